@@ -1,0 +1,17 @@
+// The allocator behind every object, string and list whose lack of memory has to be reported.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// Null when the code already holds an error, or when there is no memory: the code is then outOfMemory.
+// Blocks are aligned like malloc's. No flags are defined.
+void* _memNewUsingCRT(size_t size, uint32_t flags, int32_t& code);
+void _memDelete(void* block);
+
+// Base of classes whose `new` draws on this allocator, and answers null instead of throwing.
+struct tPlatformAllocated
+{
+    static void* operator new(size_t size) noexcept;
+    static void operator delete(void* block) noexcept;
+};
