@@ -18,13 +18,19 @@ constexpr size_t largestBlock = size_t{1} << 39;
 
 }
 
+bool admitAllocation(int32_t& code)
+{
+    if (code < 0) return false;
+    ++asked.requests;
+    if (requestsUntilRefusal != 0 && --requestsUntilRefusal == 0) code = statuses::outOfMemory;
+    return code >= 0;
+}
+
 void* _memNewUsingCRT(size_t size, uint32_t, int32_t& code)
 {
-    if (code < 0) return nullptr;
-    ++asked.requests;
+    if (!admitAllocation(code)) return nullptr;
     asked.bytes += size;
-    const bool refused = requestsUntilRefusal != 0 && --requestsUntilRefusal == 0;
-    void* block = refused || size > largestBlock ? nullptr : std::malloc(size != 0 ? size : 1);
+    void* block = size > largestBlock ? nullptr : std::malloc(size != 0 ? size : 1);
     if (!block)
     {
         code = statuses::outOfMemory;

@@ -1,0 +1,117 @@
+// The registry of classes: the only way in which the framework reaches a library's objects.
+//
+//     static const tRegistration<tFoo> registration{"nKVMEX100::tFoo"};
+#pragma once
+
+#include "kvobxu/tObject.h"
+#include "os/tBasicString.h"
+#include "os/tVector.h"
+
+#include <string_view>
+
+namespace nKVOBX100
+{
+
+// Keeps a class registered as long as it exists. A second class of the same name is dropped, and logged.
+class tClassImplementation
+{
+public:
+    using tCreate = tObject* (*)(int32_t& code);
+    using tDestroy = void (*)(tObject*, int32_t& code);
+
+    // The name isn't copied.
+    tClassImplementation(std::string_view name, tCreate, tDestroy, tClassKeyBase* key);
+    ~tClassImplementation();
+    tClassImplementation(const tClassImplementation&) = delete;
+    tClassImplementation& operator=(const tClassImplementation&) = delete;
+
+private:
+    friend class tClass;
+    static tClassImplementation** placeOf(std::string_view name);
+
+    std::string_view _name;
+    tCreate _create;
+    tDestroy _destroy;
+    tClassKeyBase* _key;
+    // Mutable, because registrations are constants that their neighbours link to.
+    mutable tClassImplementation* _next = nullptr;
+};
+
+// Stands for a class, registered or not. It is of no use once the class's library is unloaded.
+class tClass
+{
+public:
+    constexpr tClass() = default;
+    explicit constexpr tClass(const tClassKeyBase* key) : _key(key) {}
+
+    // Names are exact. An unknown one gives unknownClass, explained by the name.
+    static tClass forName(std::string_view name, tStatus2&);
+    static tClass forName(std::u16string_view name, tStatus2&);
+    // Sorted.
+    static tVector<tNarrowString> registeredNames(tStatus2&);
+
+    const void* key() const { return _key; }
+    // Empty unless the class is registered.
+    std::string_view getName() const;
+
+    tObject* newInstance(tStatus2&) const;
+    // Leaves the object alone under an error: give it a status of its own.
+    void deleteInstance(tObject*, tStatus2&) const;
+
+    friend bool operator==(const tClass&, const tClass&) = default;
+
+private:
+    const tClassImplementation* implementation(tStatus2&) const;
+
+    const tClassKeyBase* _key = nullptr;
+};
+
+template <class T> tClass staticGetClass()
+{
+    return tClass(keyOf<T>());
+}
+
+// An object of another class is destroyed again, and gives wrongInterface.
+template <class T> std::unique_ptr<T> newInstanceOf(const tClass& itsClass, tStatus2& status)
+{
+    return castOwned<T>(std::unique_ptr<tObject>(itsClass.newInstance(status)), status);
+}
+
+template <class T> std::unique_ptr<T> newInstanceOf(std::string_view className, tStatus2& status)
+{
+    return newInstanceOf<T>(tClass::forName(className, status), status);
+}
+
+template <class T> tObject* createObject(int32_t& code)
+{
+    if (code < 0) return nullptr;
+    T* object = new T;
+    if (!object) code = statuses::outOfMemory;
+    return object;
+}
+void destroyObject(tObject*, int32_t& code);
+tObject* createAbstractObject(int32_t& code);
+void destroyAbstractObject(tObject*, int32_t& code);
+
+template <class T> struct tRegistration : tClassImplementation
+{
+    explicit tRegistration(std::string_view name)
+        : tClassImplementation(name, createObject<T>, destroyObject, keyOf<T>())
+    {}
+};
+
+// Makes the name of an interface or abstract class known. Creating one gives abstractClass.
+template <class T> struct tAbstractRegistration : tClassImplementation
+{
+    explicit tAbstractRegistration(std::string_view name)
+        : tClassImplementation(name, createAbstractObject, destroyAbstractObject, keyOf<T>())
+    {}
+};
+
+}
+
+using nKVOBX100::newInstanceOf;
+using nKVOBX100::staticGetClass;
+using nKVOBX100::tAbstractRegistration;
+using nKVOBX100::tClass;
+using nKVOBX100::tRegistration;

@@ -1,0 +1,98 @@
+#include "os/tBasicString.h"
+
+#include "kvaqxfu/tCaseInsensitiveWString.h"
+#include "os/memory.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+template <class Unit, class Comparitor> tBasicString<Unit, Comparitor>::~tBasicString()
+{
+    _memDelete(_heap);
+}
+
+template <class Unit, class Comparitor>
+auto tBasicString<Unit, Comparitor>::operator=(const tBasicString& other) -> tBasicString&
+{
+    if (this != &other && assign(other.view())) _failed = other._failed;
+    return *this;
+}
+
+template <class Unit, class Comparitor>
+auto tBasicString<Unit, Comparitor>::operator=(tBasicString&& other) noexcept -> tBasicString&
+{
+    tBasicString(std::move(other)).swap(*this);
+    return *this;
+}
+
+template <class Unit, class Comparitor> bool tBasicString<Unit, Comparitor>::reserve(size_t capacity)
+{
+    if (capacity <= _capacity) return true;
+    int32_t code = 0;
+    const size_t bytes = capacity >= SIZE_MAX / sizeof(Unit) ? SIZE_MAX : (capacity + 1) * sizeof(Unit);
+    auto* units = static_cast<Unit*>(_memNewUsingCRT(bytes, 0, code));
+    if (!units)
+    {
+        _failed = true;
+        return false;
+    }
+    std::copy_n(data(), _size + 1, units);
+    _memDelete(std::exchange(_heap, units));
+    _capacity = capacity;
+    return true;
+}
+
+template <class Unit, class Comparitor> bool tBasicString<Unit, Comparitor>::resize(size_t size, Unit fill)
+{
+    if (!reserve(size)) return false;
+    if (size > _size) std::fill(data() + _size, data() + size, fill);
+    _size = size;
+    data()[size] = Unit();
+    return true;
+}
+
+template <class Unit, class Comparitor> bool tBasicString<Unit, Comparitor>::assign(tView text)
+{
+    // A part of this string fits already, so it isn't moved from under us.
+    if (!reserve(text.size())) return false;
+    std::char_traits<Unit>::move(data(), text.data(), text.size());
+    _size = text.size();
+    data()[_size] = Unit();
+    _failed = false;
+    return true;
+}
+
+template <class Unit, class Comparitor>
+bool tBasicString<Unit, Comparitor>::replace(size_t position, size_t count, tView text)
+{
+    const std::less<const Unit*> before;
+    if (!text.empty() && !before(text.data(), begin()) && before(text.data(), end()))
+    {
+        const tBasicString copy(text);
+        _failed |= copy._failed;
+        return !copy._failed && replace(position, count, copy.view());
+    }
+    position = std::min(position, _size);
+    count = std::min(count, _size - position);
+    const size_t size = _size - count + text.size();
+    if (size > _capacity && !reserve(std::max(size, 2 * _capacity))) return false;
+
+    Unit* gap = data() + position;
+    std::char_traits<Unit>::move(gap + text.size(), gap + count, _size - position - count + 1);
+    std::copy(text.begin(), text.end(), gap);
+    _size = size;
+    return true;
+}
+
+template <class Unit, class Comparitor> void tBasicString<Unit, Comparitor>::swap(tBasicString& other) noexcept
+{
+    std::swap(_heap, other._heap);
+    std::swap(_size, other._size);
+    std::swap(_capacity, other._capacity);
+    std::swap(_local, other._local);
+    std::swap(_failed, other._failed);
+}
+
+template class tBasicString<char, tExactComparitor>;
+template class tBasicString<char16_t, nKVAQXS100::tLocaleConsideringWideStringComparitor>;
