@@ -1,0 +1,28 @@
+#include "sim/tDevice.h"
+
+#include <algorithm>
+
+namespace nSimulation
+{
+namespace
+{
+
+template <class Unit> uint32_t lowered(Unit unit)
+{
+    const uint32_t value = static_cast<std::make_unsigned_t<Unit>>(unit);
+    return value >= 'A' && value <= 'Z' ? value - 'A' + 'a' : value;
+}
+
+}
+
+bool isSameName(std::string_view a, std::string_view b)
+{
+    return std::ranges::equal(a, b, {}, lowered<char>, lowered<char>);
+}
+
+bool isSameName(std::string_view a, std::u16string_view b)
+{
+    return std::ranges::equal(a, b, {}, lowered<char>, lowered<char16_t>);
+}
+
+}

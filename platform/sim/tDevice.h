@@ -1,0 +1,75 @@
+// A simulated device as data: its entry in the configuration store, and what its driver answers.
+#pragma once
+
+#include "kvobxu/tGUID.h"
+#include "sim/tStates.h"
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+namespace nSimulation
+{
+
+using tBytes = std::vector<uint8_t>;
+
+// Little-endian and without padding, as in parameter blocks: bytesOf(uint32_t{2}, uint16_t{7}).
+template <class... Numbers> tBytes bytesOf(Numbers... numbers)
+{
+    tBytes bytes;
+    const auto append = [&](auto number) {
+        for (size_t i = 0; i < sizeof number; ++i) bytes.push_back(static_cast<uint8_t>(number >> (8 * i)));
+    };
+    (append(numbers), ...);
+    return bytes;
+}
+
+// The names of hosts, devices and terminals are ASCII, and compare without case.
+bool isSameName(std::string_view, std::string_view);
+bool isSameName(std::string_view, std::u16string_view);
+
+enum class tDeviceKind
+{
+    chassis,
+    module,
+    accessory
+};
+
+// The registered names of the objects that serve the device. An empty one is not needed.
+struct tDriverClasses
+{
+    std::string initializer{};
+    std::string client{};
+    std::string finalizer{};
+};
+
+struct tDevice
+{
+    // Unique over all hosts: scripts and the log know the device by it.
+    std::string name{};
+    tDeviceKind kind = tDeviceKind::chassis;
+    uint32_t productID = 0;
+    // Empty for this computer.
+    std::string host{};
+    // Left null, it is made when the device is added.
+    tGUID guid{};
+    // A module sits in a slot of its chassis, an accessory on a connector of its device. Both count from 0.
+    tGUID parent{};
+    uint32_t position = 0;
+
+    tDriverClasses driver{};
+    // Of the store's entry, by storeProperty. Those that the members here tell needn't be listed.
+    std::map<uint32_t, uint32_t> properties{};
+    // Local names of terminals, by the name of the group.
+    std::map<std::string, std::vector<std::string>> terminalGroups{};
+
+    // A device that admits to being simulated is spared much of what the library does for a real one.
+    bool saysItIsSimulated = false;
+    bool wantsDetectionThread = false;
+    std::vector<uint32_t> dmaBufferSizes{};
+    std::vector<uint16_t> temperatureWords{};
+
+    tStates states{};
+};
+
+}
