@@ -286,6 +286,14 @@ inline constexpr uint32_t chassis = 2;
 inline constexpr uint32_t controller = 3;
 }
 
+namespace moduleFunction
+{
+inline constexpr uint32_t parallelDigital = 2;
+inline constexpr uint32_t serialDigital = 4;
+inline constexpr uint32_t counter = 8;
+inline constexpr uint32_t simultaneousInput = 9;
+}
+
 namespace channelCapsKind
 {
 inline constexpr uint32_t analogOutput = 1;
@@ -410,6 +418,7 @@ inline constexpr int16_t ohms = 5;
 
 namespace excitationKind
 {
+inline constexpr uint32_t empty = 0;
 inline constexpr uint32_t fixedValue = 1;
 inline constexpr uint32_t external = 2;
 inline constexpr uint32_t none = 3;

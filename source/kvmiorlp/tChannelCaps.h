@@ -1,0 +1,70 @@
+// The physical channels of a product, and what each of them can do.
+#pragma once
+
+#include "kvmiorlp/channelLists.h"
+
+#include <span>
+#include <string_view>
+
+namespace nKVMRX100
+{
+
+namespace cjcKind
+{
+inline constexpr uint32_t none = 0;
+inline constexpr uint32_t coldJunctionSensor = 2;
+inline constexpr uint32_t boardSensor = 3;
+}
+
+// A channel either is a temperature sensor, or names the channel that measures its cold junction, or neither.
+struct tCJCSource
+{
+    uint32_t kind = cjcKind::none;
+    const char16_t* suffix = u"";
+};
+
+namespace couplings
+{
+inline constexpr uint32_t dc = 1;
+inline constexpr uint32_t ac = 2;
+inline constexpr uint32_t ground = 4;
+}
+
+struct tChannelCaps
+{
+    const char16_t* name = u"";           // those of a chassis begin with an underscore
+    const char16_t* parentName = nullptr; // the chassis channel that carries a module's channel
+    uint32_t kind = 0;                    // channelCapsKind
+    int32_t index = 0;
+    const tTerminalConfigList* terminalConfigList = nullptr;
+    const tUsageTypeList* usageTypeList = nullptr;
+    const char* deviceExpert = "";
+    const tCJCSource* cjcSource = nullptr;
+    const char* sensorARIClassName = "";
+    uint32_t couplingSet = couplings::dc;
+
+    // Digital channels only.
+    uint8_t port = 0;
+    uint8_t line = 0;
+    bool isPort = false;
+};
+
+using tChannelList = std::span<const tChannelCaps>;
+
+struct tChannelCapsBlock
+{
+    tChannelList analogInput{};
+    tChannelList internalInput{};
+    tChannelList analogOutput{};
+    tChannelList digital{}; // each port, then its lines
+    tChannelList counter{};
+};
+
+// Case doesn't count. No such channel is no error: the answer is null.
+const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
+const tChannelCaps* findAIChannelCapsInSecondList(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
+const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
+const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
+const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
+
+}

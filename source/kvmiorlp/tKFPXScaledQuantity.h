@@ -1,0 +1,78 @@
+// Ranges and excitations are stored exactly, as a mantissa with a power of ten, so that they can be compared for
+// equality.
+#pragma once
+
+#include <cstdint>
+
+namespace nKVMRX100
+{
+
+struct tTaggedQuantity;
+
+struct tKFPXScaledQuantity
+{
+    int32_t mantissa = 0;
+    int16_t exponent = 0;
+    int16_t unit = 0; // rangeUnit
+
+    // Brings both to the lower exponent. Fails, changing neither, when the units differ, the exponents aren't a
+    // multiple of three apart or a mantissa outgrows 32 bits.
+    static void alignExponents(tKFPXScaledQuantity& a, tKFPXScaledQuantity& b, int32_t& status);
+
+    // Quantities that can't be aligned leave that error, and their mantissas are compared as they are.
+    static bool isEqual(const tTaggedQuantity& a, const tTaggedQuantity& b, int32_t& status);
+};
+
+struct tTaggedQuantity
+{
+    uint32_t kind = 0;
+    tKFPXScaledQuantity value;
+};
+
+struct tKFPXScaledRange
+{
+    tKFPXScaledQuantity low;
+    tKFPXScaledQuantity high;
+
+    static bool isEqual(const tKFPXScaledRange& a, const tKFPXScaledRange& b, int32_t& status);
+};
+
+// The tables use the engineering steps from femto to mega; any other exponent counts as 0.
+constexpr double valueToDouble(const tKFPXScaledQuantity& quantity)
+{
+    const double mantissa = quantity.mantissa;
+    switch (quantity.exponent)
+    {
+    case -15: return mantissa * 1e-15;
+    case -12: return mantissa * 1e-12;
+    case -9: return mantissa * 1e-9;
+    case -6: return mantissa * 1e-6;
+    case -3: return mantissa * 1e-3;
+    case 3: return mantissa * 1e3;
+    case 6: return mantissa * 1e6;
+    default: return mantissa;
+    }
+}
+
+// For tables: 0.065 becomes 65 thousandths. A value with too many digits doesn't compile.
+consteval tKFPXScaledQuantity scaledQuantity(double value, int16_t unit)
+{
+    double scale = 1;
+    for (int exponent = 0;; exponent -= 3, scale *= 1000)
+    {
+        const auto mantissa = static_cast<int32_t>(value * scale + (value < 0 ? -0.5 : 0.5));
+        if (mantissa / scale == value) return {mantissa, static_cast<int16_t>(exponent), unit};
+    }
+}
+
+consteval tKFPXScaledRange scaledRange(double low, double high, int16_t unit)
+{
+    return {scaledQuantity(low, unit), scaledQuantity(high, unit)};
+}
+
+consteval tKFPXScaledRange plusMinus(double high, int16_t unit)
+{
+    return scaledRange(-high, high, unit);
+}
+
+}

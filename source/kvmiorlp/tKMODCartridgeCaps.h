@@ -1,0 +1,73 @@
+// What every module has: its identities, its interface to the backplane, its firmware and its connector.
+#pragma once
+
+#include "kvmiorlp/tShortList.h"
+
+#include <array>
+#include <optional>
+#include <span>
+
+namespace nKVMRX100
+{
+
+using tProductName = tShortText<char, 23>;
+
+// The same module with another connector. Only some variants are sold as products of their own; the others have no
+// product ID and empty names.
+struct tModuleVariant
+{
+    uint32_t moduleID = 0; // what the module answers when it is detected
+    tProductName productName{};
+    tProductName displayName{};
+    std::optional<uint32_t> productID{};
+    bool isDefault = false;
+};
+
+struct tModuleSupervisors
+{
+    const char* actionBit;
+    const char* dataMemory;
+    const char* fifo;
+    const char* lineFilter;
+    const char* misc;
+    const char* processor;
+    const char* spi;
+    const char* hsi;
+    const char* timer;
+    const char* batch;
+};
+
+struct tConnectorTerminal
+{
+    int32_t key = 0; // a physical channel, one with an offset, or a terminalCode
+    tShortText<char16_t, 5> label{};
+    int32_t pin = 0;
+};
+
+struct tConnectorCaps
+{
+    const char* name = "";
+    uint32_t variantClass = 0;
+    bool nameFlag = false;
+    bool nrseTerminalFlag = false;
+    std::span<const tConnectorTerminal> terminals{}; // by ascending key
+};
+
+struct tKMODCartridgeCaps
+{
+    // Names of images: for timed tasks in a chassis and in a controller, then for static use in each. May be null.
+    std::array<const char*, 4> firmware{};
+    uint16_t modelDesignation = 0; // the number in the product's name
+    tShortList<tModuleVariant, 2> variants{};
+    uint32_t functionType = 0; // moduleFunction
+    int32_t kindEnumeration = 0;
+    std::array<uint32_t, 6> spi{};
+    std::optional<std::array<uint32_t, 4>> hsi{}; // the high-speed serial interface, used in place of SPI
+    const tModuleSupervisors* supervisors = nullptr;
+    uint32_t temperatureSensorKind = 0; // 0: none
+    uint32_t syncConnections = 0;
+    uint32_t timebaseExport = 0; // not 0: exports its oversample timebase
+    std::optional<tConnectorCaps> connector{};
+};
+
+}

@@ -1,0 +1,167 @@
+// What an analog-input module can do: its converter, its clocks and its front end.
+#pragma once
+
+#include "kvmiorlp/commonCaps.h"
+#include "kvmiorlp/excitations.h"
+
+namespace nKVMRX100
+{
+
+struct tTimingMode
+{
+    int32_t mode = 0; // the caps index of an ADC timing mode
+    uint32_t divisor = 0;
+    uint32_t conversionDelayTicks = 0;
+    std::optional<double> rate{};
+};
+
+struct tTimingModes
+{
+    int32_t defaultMode = 0;
+    tShortList<tTimingMode, 4> entries{};
+};
+
+struct tOversampleMode
+{
+    uint32_t factor = 0;
+    tCountLimits divisors{};
+};
+
+// A delta-sigma converter samples at timebase / (factor x divisor).
+struct tOversampleCaps
+{
+    uint32_t smallestDivisor = 0; // this and the next: of factor and divisor together
+    uint32_t largestDivisor = 0;
+    tShortList<tOversampleMode, 2> modes{};
+};
+
+struct tTimerLimits
+{
+    uint32_t capacity = 0;
+    uint32_t fewestSamples = 0;
+    uint32_t mostRecords = 0;
+};
+
+// Removes a range from those that a channel may use, or keeps it alone, when the channel's settings meet the keys.
+struct tRangeRule
+{
+    uint32_t kind = 0;
+    const tKFPXScaledRange* range = nullptr;
+    uint32_t key1 = 0;
+    uint32_t key2 = 0;
+    const char16_t* inputSource = nullptr;
+};
+
+struct tCurrentMeasurementCaps
+{
+    double shuntResistance = 0;
+    tLimits limits{};
+};
+
+struct tResistanceCaps
+{
+    tLimits limits{};
+    tShortList<uint8_t, 3> configurations{}; // numbers of wires
+};
+
+struct tBridgeCaps
+{
+    tLimits limits{};
+    bool softwareQuarterCompletion = false;
+};
+
+struct tExcitationCaps
+{
+    tShortList<const tExcitationCapsEntry*, 7> supported{};
+    const tExcitationCapsEntry* currentLimit = excitations::empty;
+    const tExcitationCapsEntry* voltageLimit = excitations::empty;
+    bool perChannel = false;
+};
+
+// The cutoffs are either fixed frequencies or fractions of the sample rate.
+struct tFilterCaps
+{
+    int32_t response = 0;
+    uint32_t order = 0;
+    std::span<const double> frequencies{};
+    std::span<const double> divisors{};
+    std::span<const double> widths{}; // counter inputs: seconds, one for each frequency
+};
+
+struct tAnalogTriggerCaps
+{
+    uint32_t codeBits = 0;
+    double maximumHysteresis = 0;
+    double defaultHysteresisFraction = 0;
+    tLimits defaultRange{};                      // for a source that is no channel of the task
+    std::span<const char* const> extraSources{}; // the names of such sources
+    bool rawRange = false;                       // the codes span the source's own range, not a symmetric one
+    bool acAllowed = false;
+    const char* supervisor = "";
+    bool multiEdge = false;
+    bool sampleCompare = false; // compares converted samples; otherwise it has a comparator
+    uint32_t signalModifier = 0;
+};
+
+struct tInputSource
+{
+    const char16_t* name = u"";
+    int32_t physicalChannel = -1; // -1: the channel's own
+    int32_t terminalCode = -1;    // likewise
+};
+
+struct tModuleAICaps
+{
+    uint32_t channelCount = 0;
+    std::optional<uint32_t> kind{}; // set for the modules that some expert treats in a way of their own
+
+    // Converter
+    uint32_t resolution = 0; // bits
+    tLimits inputLimits{};
+    bool multiplexed = false; // one converter for all channels
+    bool multiplexerExtended = false;
+    int32_t autoZeroCount = 0;
+
+    // Timing, in ticks of the module's timebase
+    uint32_t slowWord = 0; // 0: a slow module, in single-convert mode by default
+    uint32_t timingKindWord = 0;
+    uint32_t modeWord = 0;         // selects the mode flags of the Misc record
+    uint32_t pauseTriggerWord = 0; // 0: no pause trigger
+    tConvertTicks leastConvertTicks{};
+    tCountLimits convertDivisors{};
+    tCountLimits delayTicks{};  // beyond the least of the chassis
+    uint32_t convertSource = 0; // 1 slot timer, 2 software, 3 sample clock
+    uint32_t conversionDelay = 0;
+    uint32_t perScanTicks = 0;
+    uint32_t addedTicks = 0; // for some measurements of a universal module
+    uint32_t replicationTicks = 0;
+    std::optional<uint32_t> channelTicks{}; // channel n converts after n + 1 times these
+    std::optional<tTimingModes> timingModes{};
+    std::optional<tOversampleCaps> oversample{};
+    bool idleTiming = false;
+    bool extendedTiming = false;
+    const tTimerLimits* timerLimits = nullptr; // null: can't be timed by the cartridge timer
+
+    // Front end
+    tShortList<tKFPXScaledRange, 4> ranges{}; // widest first; known by their address
+    int16_t rangeUnit = 0;
+    std::span<const tRangeRule> rangeRules{};
+    double thresholdDefault = 0;
+    uint32_t thresholdWord = 0;
+    std::optional<tCurrentMeasurementCaps> currentMeasurement{};
+    std::optional<tResistanceCaps> resistance{};
+    std::optional<tBridgeCaps> bridge{};
+    const tExcitationCaps* excitation = nullptr;
+    const tFilterCaps* filter = nullptr;
+    const tAnalogTriggerCaps* analogTrigger = nullptr;
+    uint32_t frontEndKind = 0;       // 0: the negative terminal is that of channel + 8
+    uint32_t differentialOffset = 0; // otherwise that of channel + this
+    std::span<const tInputSource> inputSources{};
+
+    const char* frontEndSupervisor = nullptr;
+    const char* subsystemSupervisor = nullptr;
+    const char* timingControllerSupervisor = nullptr;
+    const char* timingExpert = nullptr;
+};
+
+}
