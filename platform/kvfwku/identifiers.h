@@ -1,0 +1,134 @@
+// Names of hardware resources, by which runtimes find out that two tasks want the same one.
+#pragma once
+
+#include "kvobxu/iCloneableExternalizable.h"
+#include "kvobxu/tClass.h"
+
+namespace nKVRTL100
+{
+
+class iResourceIdentifier : public nKVOBX100::iCloneableExternalizable
+{
+public:
+    static tClassKey<iResourceIdentifier> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override;
+
+    iResourceIdentifier() = default;
+    // The place in a chain is no part of the value.
+    iResourceIdentifier(const iResourceIdentifier&) : tObject() {}
+    iResourceIdentifier& operator=(const iResourceIdentifier&) { return *this; }
+
+    virtual uint32_t getHashCode() const = 0;
+    // False for null, and for an identifier of another class.
+    virtual bool equalTo(const iResourceIdentifier* other) const = 0;
+
+    // A chain doesn't own its identifiers.
+    virtual iResourceIdentifier* getNextIdentifier() const { return _next; }
+    virtual void setNextIdentifier(iResourceIdentifier* next) { _next = next; }
+
+private:
+    iResourceIdentifier* _next = nullptr;
+};
+
+uint32_t hashOf(uint32_t);
+uint32_t hashOf(const tGUID&);
+uint32_t hashOf(const tNarrowString&);
+
+// An identifier that is one value. Self has the member `value`, a class key and a registration.
+template <class Self> class tValueIdentifier : public iResourceIdentifier
+{
+public:
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<iResourceIdentifier>(static_cast<Self*>(this), key);
+    }
+    tClass getClass(tStatus2& status) const override { return status.isError() ? tClass() : staticGetClass<Self>(); }
+
+    uint32_t getHashCode() const override { return hashOf(self().value); }
+    bool equalTo(const iResourceIdentifier* other) const override
+    {
+        const Self* sameClass = castTo<Self>(other);
+        return sameClass && sameClass->value == self().value;
+    }
+
+    std::unique_ptr<iCloneable> clone(tStatus2& status) const override
+    {
+        auto copy = newInstanceOf<Self>(staticGetClass<Self>(), status);
+        if (!copy) return nullptr;
+        copy->value = self().value;
+        return checkAllocation(copy->value, status) ? std::move(copy) : nullptr;
+    }
+    void writeExternal(iObjectWriter& out, tStatus2& status) const override
+    {
+        if (checkAllocation(self().value, status)) writeValue(out, self().value, status);
+    }
+    void readExternal(iObjectReader& in, tStatus2& status) override
+    {
+        if (!status.isError()) readValue(in, static_cast<Self*>(this)->value, status);
+    }
+
+private:
+    const Self& self() const { return static_cast<const Self&>(*this); }
+};
+
+struct tGUIDIdentifier : tValueIdentifier<tGUIDIdentifier>
+{
+    static tClassKey<tGUIDIdentifier> ___classID;
+    tGUID value;
+};
+
+struct tStringIdentifier : tValueIdentifier<tStringIdentifier>
+{
+    static tClassKey<tStringIdentifier> ___classID;
+    tNarrowString value;
+};
+
+struct tNumberIdentifier : tValueIdentifier<tNumberIdentifier>
+{
+    static tClassKey<tNumberIdentifier> ___classID;
+    uint32_t value = 0xFFFFFFFF;
+};
+
+// One of a device's resources of one kind: its second timing engine, the FIFO of its third slot.
+class tGeneralIdentifier final : public iResourceIdentifier
+{
+public:
+    // Whichever is free.
+    static constexpr int32_t anyIndex = -1;
+
+    static tClassKey<tGeneralIdentifier> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override;
+    tClass getClass(tStatus2&) const override;
+
+    // Out of line, because every record would carry a copy of them.
+    tGeneralIdentifier();
+    tGeneralIdentifier(const tGUID& device, std::string_view name, int32_t index, tStatus2&);
+    tGeneralIdentifier(const tGeneralIdentifier&);
+    tGeneralIdentifier& operator=(const tGeneralIdentifier&);
+    ~tGeneralIdentifier() override;
+
+    // Takes the new value in place: unlike an assignment, this reports a lack of memory.
+    void assign(const tGUID& device, std::string_view name, int32_t index, tStatus2&);
+
+    const tGUID& getGUID() const { return _device.value; }
+    std::string_view getName() const { return _name.value; }
+    int32_t getIndex() const { return static_cast<int32_t>(_index.value); }
+    bool allocationFailed() const { return _name.value.allocationFailed(); }
+
+    uint32_t getHashCode() const override;
+    bool equalTo(const iResourceIdentifier* other) const override;
+    bool operator==(const tGeneralIdentifier& other) const;
+
+    std::unique_ptr<iCloneable> clone(tStatus2&) const override;
+    void writeExternal(iObjectWriter&, tStatus2&) const override;
+    void readExternal(iObjectReader&, tStatus2&) override;
+
+private:
+    tGUIDIdentifier _device;
+    tStringIdentifier _name;
+    tNumberIdentifier _index;
+};
+
+}
+
+using nKVRTL100::tGeneralIdentifier;

@@ -1,0 +1,62 @@
+// The arguments and the answer of a control operation, as little-endian bytes without padding.
+//
+// Each access goes on where the last one ended. Reading and writing have places of their own, so an answer reads from
+// its start. An access past the end touches nothing, answers 0 and gives the warning endOfBlock.
+#pragma once
+
+#include "kvobxu/byteStreams.h"
+
+namespace nKVRTL100
+{
+
+class iControlParameterBlock
+{
+public:
+    iControlParameterBlock(const iControlParameterBlock&) = delete;
+    iControlParameterBlock& operator=(const iControlParameterBlock&) = delete;
+
+    uint8_t* getBufferPtr() const { return _buffer.data(); }
+    uint32_t getBufferSize() const { return static_cast<uint32_t>(_buffer.size()); }
+
+    uint8_t readU8(int32_t& code);
+    uint16_t readU16(int32_t& code);
+    uint32_t readU32(int32_t& code);
+    uint64_t readU64(int32_t& code);
+    int32_t readI32(int32_t& code);
+    int64_t readI64(int32_t& code);
+    void writeU8(uint8_t, int32_t& code);
+    void writeU16(uint16_t, int32_t& code);
+    void writeU32(uint32_t, int32_t& code);
+    void writeU64(uint64_t, int32_t& code);
+    void writeI32(int32_t, int32_t& code);
+
+    // The same two places, for objects that stream themselves.
+    nKVOBX100::tByteReader& reader() { return _reader; }
+    nKVOBX100::tByteWriter& writer() { return _writer; }
+
+protected:
+    iControlParameterBlock() = default;
+    ~iControlParameterBlock() = default;
+
+    void _useBuffer(std::span<uint8_t>);
+
+private:
+    std::span<uint8_t> _buffer;
+    nKVOBX100::tByteReader _reader{_buffer};
+    nKVOBX100::tByteWriter _writer{_buffer};
+};
+
+// Under an error, and without memory, a block is empty.
+class tFixedSizeControlParameterBlock final : public iControlParameterBlock
+{
+public:
+    // Zeroed.
+    tFixedSizeControlParameterBlock(size_t size, tStatus2&);
+    // Over the caller's bytes, as they are. They have to outlive the block.
+    tFixedSizeControlParameterBlock(void* buffer, size_t size, tStatus2&);
+
+private:
+    tVector<uint8_t> _ownBytes;
+};
+
+}
