@@ -1,0 +1,82 @@
+#include "kvkiwano/jsonStatus.h"
+
+#include "kvdiagu/tStatus2.h"
+#include "kvkiwano/jsonValidator.h"
+
+#include <bit>
+
+namespace nKVKIWANO_1_0
+{
+namespace
+{
+
+constexpr uint32_t emptyObjectCapacity = 4;
+constexpr uint32_t firstCapacity = 512;
+constexpr uint32_t largestRequest = INT32_MAX;
+
+bool requestCapacity(tJsonStatus& record, uint64_t capacity)
+{
+    if (capacity <= record.capacity) return true;
+    return capacity <= largestRequest && record.grow && record.grow(&record, static_cast<uint32_t>(capacity));
+}
+
+// Answers the closing brace, or null and leaves the text alone.
+char* resetText(tJsonStatus& record)
+{
+    return requestCapacity(record, emptyObjectCapacity) ? jsonBufferInit(record.text, record.capacity, "{}") : nullptr;
+}
+
+char* growText(char* position, void* argument)
+{
+    auto& record = *static_cast<tJsonStatus*>(argument);
+    const ptrdiff_t offset = position - record.text;
+    const uint32_t before = record.capacity;
+    // Doubles all but terminator and end mark. The callback is the record owner's, so its work is checked.
+    const bool grew = requestCapacity(record, 2 * uint64_t{before} - 2) && record.capacity > before;
+    return grew && validateJson(record.text) ? record.text + offset : nullptr;
+}
+
+}
+
+bool jsonStatusGrow(tJsonStatus* record, uint32_t capacity)
+{
+    if (capacity != 0 && capacity <= record->capacity) return true;
+    if (capacity > largestRequest) return false;
+
+    char* text = nullptr;
+    if (capacity != 0)
+    {
+        capacity = std::max(firstCapacity, std::bit_ceil(capacity));
+        int32_t code = 0;
+        text = static_cast<char*>(_memNewUsingCRT(capacity, 0, code));
+        if (!text) return false;
+        jsonBufferInit(text, capacity, record->text ? record->text : "{}");
+    }
+    _memDelete(std::exchange(record->text, text));
+    record->capacity = capacity;
+    return true;
+}
+
+bool jsonStatusSetCode(tJsonStatus& record, int32_t code, const tSourceLocation& location)
+{
+    if (!statusReplaces(record.code, code)) return false;
+    record.code = code;
+    const tJsonGrower grower = jsonStatusGrower(record);
+    char* position = jsonAddString(resetText(record), "file", location.path, grower);
+    position = jsonAddLine(position, static_cast<int32_t>(location.line), grower);
+    if (location.component) jsonAddString(position, "component", location.component, grower);
+    return true;
+}
+
+void jsonStatusClear(tJsonStatus& record)
+{
+    record.code = 0;
+    resetText(record);
+}
+
+tJsonGrower jsonStatusGrower(tJsonStatus& record)
+{
+    return {growText, &record};
+}
+
+}
