@@ -1,0 +1,206 @@
+#include "kvkiwano/timeValues.h"
+
+#include "kvdiagu/tStatus2.h"
+#include "numbers/others.h"
+#include "numbers/statuses.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tU128 = unsigned __int128;
+
+struct tUnit
+{
+    uint32_t code;
+    int64_t factor;
+    bool isBelowASecond;
+};
+
+constexpr tUnit units[] = {
+    {timeUnit::attoseconds, 1'000'000'000'000'000'000, true},
+    {timeUnit::femtoseconds, 1'000'000'000'000'000, true},
+    {timeUnit::picoseconds, 1'000'000'000'000, true},
+    {timeUnit::nanoseconds, 1'000'000'000, true},
+    {timeUnit::hundredNanoseconds, 10'000'000, true},
+    {timeUnit::microseconds, 1'000'000, true},
+    {timeUnit::milliseconds, 1'000, true},
+    {timeUnit::seconds, 1, false},
+    {timeUnit::minutes, 60, false},
+    {timeUnit::hours, 3'600, false},
+    {timeUnit::days, 86'400, false},
+};
+
+struct tEpoch
+{
+    uint32_t code;
+    int64_t secondsSince1904;
+};
+
+constexpr tEpoch epochs[] = {
+    {epoch::year1, epochOffset::from1904To1},
+    {epoch::year1601, epochOffset::from1904To1601},
+    {epoch::year1970, epochOffset::from1904To1970},
+};
+
+template <class Row, size_t size> const Row* lookUp(const Row (&table)[size], uint32_t wanted, int32_t& code)
+{
+    for (const Row& row : table)
+        if (row.code == wanted) return &row;
+    mergeCode(code, statuses::unknownValue);
+    return nullptr;
+}
+
+tU128 bitsOf(const tSSTimeAbsolute& time)
+{
+    return tU128{static_cast<uint64_t>(time.seconds)} << 64 | time.fraction;
+}
+
+tSSTimeAbsolute timeOf(tU128 bits)
+{
+    return {static_cast<uint64_t>(bits), static_cast<int64_t>(bits >> 64)};
+}
+
+tU128 magnitudeOf(const tSSTimeAbsolute& time)
+{
+    return time.seconds < 0 ? -bitsOf(time) : bitsOf(time);
+}
+
+bool signsDiffer(const tSSTimeAbsolute& a, const tSSTimeAbsolute& b)
+{
+    return (a.seconds < 0) != (b.seconds < 0);
+}
+
+// Magnitudes are at most 2^127, so doubling a remainder can't overflow.
+tU128 divideTimeUnsigned(tU128 dividend, tU128 divisor)
+{
+    tU128 quotient = dividend / divisor;
+    tU128 remainder = dividend % divisor;
+    for (int bit = 0; bit < 64; ++bit)
+    {
+        quotient <<= 1;
+        remainder <<= 1;
+        if (remainder < divisor) continue;
+        remainder -= divisor;
+        quotient |= 1;
+    }
+    return quotient;
+}
+
+// The whole seconds of a time are its floor, whatever its sign.
+bool roundsUp(uint32_t mode, const tSSTimeAbsolute& time, int32_t& code)
+{
+    constexpr uint64_t half = uint64_t{1} << 63;
+    switch (mode)
+    {
+    case rounding::nearestEven: return time.fraction > half || (time.fraction == half && time.seconds % 2 != 0);
+    case rounding::towardZero: return time.fraction != 0 && time.seconds < 0;
+    case rounding::up: return time.fraction != 0;
+    case rounding::down: return false;
+    }
+    mergeCode(code, statuses::unknownValue);
+    return false;
+}
+
+}
+
+bool multiplyTime(tSSTimeAbsolute& time, const tSSTimeAbsolute& factor)
+{
+    const bool isNegative = signsDiffer(time, factor);
+    const tU128 a = magnitudeOf(time), b = magnitudeOf(factor);
+    const tU128 wholeA = a >> 64, fractionA = a & UINT64_MAX;
+    const tU128 wholeB = b >> 64, fractionB = b & UINT64_MAX;
+
+    // Whole parts are at most 2^63, so neither the middle nor the top word of the product overflows.
+    const tU128 lowest = fractionA * fractionB;
+    const tU128 middle = wholeA * fractionB + fractionA * wholeB + (lowest >> 64) + (lowest >> 63 & 1);
+    const tU128 whole = wholeA * wholeB + (middle >> 64);
+    const tU128 magnitude = whole << 64 | (middle & UINT64_MAX);
+
+    time = timeOf(isNegative ? -magnitude : magnitude);
+    return whole <= UINT64_MAX && (magnitude == 0 || (time.seconds < 0) == isNegative);
+}
+
+tSSTimeAbsolute divideTime(const tSSTimeAbsolute& dividend, const tSSTimeAbsolute& divisor)
+{
+    if (divisor == tSSTimeAbsolute{}) return {};
+    const tU128 magnitude = divideTimeUnsigned(magnitudeOf(dividend), magnitudeOf(divisor));
+    return timeOf(signsDiffer(dividend, divisor) ? -magnitude : magnitude);
+}
+
+void shiftTime128(tSSTimeAbsolute& time, int32_t count, bool isSigned)
+{
+    const tU128 bits = bitsOf(time);
+    const tU128 sign = isSigned && time.seconds < 0 ? ~tU128{0} : 0;
+    if (count >= 0)
+        time = timeOf(count < 128 ? sign ^ ((sign ^ bits) >> count) : sign);
+    else
+        time = timeOf(count > -128 ? bits << -count : 0);
+}
+
+void scaleTimeByUnit(tTimeDirection direction, uint32_t unitCode, tSSTimeAbsolute& time, int32_t& code)
+{
+    const tUnit* unit = lookUp(units, unitCode, code);
+    if (!unit) return;
+    const tSSTimeAbsolute factor{0, unit->factor};
+    if (unit->isBelowASecond == (direction == tTimeDirection::toStandard))
+        time = divideTime(time, factor);
+    else if (!multiplyTime(time, factor))
+        mergeCode(code, statuses::numberTooLarge);
+}
+
+void shiftTimeEpoch(tTimeDirection direction, uint32_t epochCode, tSSTimeAbsolute& time, int32_t& code)
+{
+    const tEpoch* epoch = lookUp(epochs, epochCode, code);
+    if (!epoch) return;
+    const int64_t shift = direction == tTimeDirection::toStandard ? epoch->secondsSince1904 : -epoch->secondsSince1904;
+    if (__builtin_add_overflow(time.seconds, shift, &time.seconds)) mergeCode(code, statuses::numberTooLarge);
+}
+
+void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTimeAbsolute& time, int32_t& code)
+{
+    const bool wrapped = __builtin_add_overflow(time.seconds, roundsUp(mode, time, code) ? 1 : 0, &time.seconds);
+    time.fraction = 0;
+    if (wrapped || time.seconds < minimum || time.seconds > maximum) mergeCode(code, statuses::numberTooLarge);
+}
+
+int64_t timeToCount(tSSTimeAbsolute time, uint32_t unit, uint32_t mode, int32_t& code)
+{
+    scaleTimeByUnit(tTimeDirection::fromStandard, unit, time, code);
+    roundTimeToInteger(mode, INT64_MAX, INT64_MIN, time, code);
+    return time.seconds;
+}
+
+int64_t timeToCountSinceEpoch(tSSTimeAbsolute time, uint32_t epoch, uint32_t unit, uint32_t mode, int32_t& code)
+{
+    shiftTimeEpoch(tTimeDirection::fromStandard, epoch, time, code);
+    return timeToCount(time, unit, mode, code);
+}
+
+}
+
+namespace nKVMRX100
+{
+
+using nKVMEX100::tTimeDirection;
+
+tSSTimeAbsolute makeTimeFromUnitCount(int64_t nanoseconds)
+{
+    tSSTimeAbsolute time{0, nanoseconds};
+    int32_t neverFails = 0;
+    scaleTimeByUnit(tTimeDirection::toStandard, timeUnit::nanoseconds, time, neverFails);
+    return time;
+}
+
+tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, int32_t* code)
+{
+    tSSTimeAbsolute time{0, value};
+    int32_t own = 0;
+    scaleTimeByUnit(tTimeDirection::toStandard, unit, time, own);
+    shiftTimeEpoch(tTimeDirection::toStandard, epoch, time, own);
+    if (code) mergeCode(*code, own);
+    return time;
+}
+
+}

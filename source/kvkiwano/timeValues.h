@@ -1,0 +1,46 @@
+// Arithmetic on 64.64 times, and their conversion to and from counts of a unit since an epoch. Units, epochs and
+// rounding modes are those of numbers/others.h.
+//
+// These functions work under an error too. An unknown unit, epoch or mode gives unknownValue. A result that doesn't fit
+// gives numberTooLarge, and is stored wrapped.
+#pragma once
+
+#include "os/tSSTimeAbsolute.h"
+
+#include <cstdint>
+
+namespace nKVMEX100
+{
+
+// The product is rounded to nearest. False when it doesn't fit.
+bool multiplyTime(tSSTimeAbsolute& time, const tSSTimeAbsolute& factor);
+// The quotient is cut towards zero. A divisor of zero gives zero.
+tSSTimeAbsolute divideTime(const tSSTimeAbsolute& dividend, const tSSTimeAbsolute& divisor);
+// To the right; a negative count shifts to the left.
+void shiftTime128(tSSTimeAbsolute&, int32_t count, bool isSigned);
+
+// "Standard" is seconds, counted from 1904.
+enum class tTimeDirection : uint32_t
+{
+    toStandard = 1,
+    fromStandard = 2
+};
+
+void scaleTimeByUnit(tTimeDirection, uint32_t unit, tSSTimeAbsolute&, int32_t& code);
+void shiftTimeEpoch(tTimeDirection, uint32_t epoch, tSSTimeAbsolute&, int32_t& code);
+void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTimeAbsolute&, int32_t& code);
+
+int64_t timeToCount(tSSTimeAbsolute, uint32_t unit, uint32_t mode, int32_t& code);
+int64_t timeToCountSinceEpoch(tSSTimeAbsolute, uint32_t epoch, uint32_t unit, uint32_t mode, int32_t& code);
+
+}
+
+namespace nKVMRX100
+{
+
+// A span of time. Every count fits.
+tSSTimeAbsolute makeTimeFromUnitCount(int64_t nanoseconds);
+// A point in time. The code may be null.
+tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, int32_t* code);
+
+}
