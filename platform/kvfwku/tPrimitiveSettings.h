@@ -33,7 +33,7 @@ public:
     void writeExternal(iObjectWriter&, tStatus2&) const override;
     void readExternal(iObjectReader&, tStatus2&) override;
 
-private:
+protected:
     uint32_t _runtimePrimitiveID = noRuntimePrimitiveID;
 };
 
