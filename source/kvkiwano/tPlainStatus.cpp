@@ -1,0 +1,71 @@
+#include "kvkiwano/tPlainStatus.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+
+// A record that another program filled may lack its terminators.
+template <size_t size> std::string_view textOf(const char (&field)[size])
+{
+    return {field, strnlen(field, size - 1)};
+}
+
+template <size_t size> void fill(char (&field)[size], std::string_view text)
+{
+    std::fill(field + text.copy(field, size - 1), field + size, '\0');
+}
+
+// Both ends of a path tell something: the start which component it is, the end which file.
+void storePath(tPlainStatus& record, std::string_view path)
+{
+    fill(record.path, path);
+    if (path.size() < sizeof record.path) return;
+    constexpr std::string_view gap = "..";
+    constexpr size_t kept = (sizeof record.path - 1 - gap.size()) / 2;
+    gap.copy(record.path + kept, gap.size());
+    path.copy(record.path + kept + gap.size(), kept, path.size() - kept);
+}
+
+}
+
+bool statusRecordSet(tPlainStatus& record, int32_t code, std::string_view component, std::string_view path,
+                     uint32_t line)
+{
+    if (!statusReplaces(record.code, code)) return false;
+    record.code = code;
+    if (!record.isFull()) return true;
+    fill(record.component, component);
+    storePath(record, path);
+    record.line = line;
+    record.details[0] = 0;
+    return true;
+}
+
+bool statusRecordMerge(tPlainStatus& destination, const tPlainStatus& source)
+{
+    if (!source.isFull()) return statusRecordSet(destination, source.code, "", "", 0);
+    if (!statusRecordSet(destination, source.code, textOf(source.component), textOf(source.path), source.line))
+        return false;
+    if (!destination.isFull()) return true;
+    for (size_t i = 0; i < std::size(source.details); ++i)
+    {
+        destination.details[i] = source.details[i];
+        if (source.details[i] == 0) break;
+    }
+    return true;
+}
+
+bool statusRecordMerge(tPlainStatus& destination, const tStatus2& source)
+{
+    return statusRecordSet(destination, source.code(), source.component(), source.path(), source.line());
+}
+
+bool statusRecordMerge(tStatus2& destination, const tPlainStatus& source)
+{
+    // Our own copy is full and has its terminators, whatever the source is like.
+    tPlainStatus whole;
+    statusRecordMerge(whole, source);
+    return destination.set(whole.code, whole.component, whole.path, whole.line);
+}
