@@ -254,13 +254,20 @@ inline constexpr uint32_t hours = 6;
 
 namespace addressFamily
 {
+inline constexpr uint32_t unspecified = 0;
 inline constexpr uint32_t ipv4 = 2;
 inline constexpr uint32_t ipv6 = 23;
 }
 
 namespace codePage
 {
+inline constexpr uint32_t system = 0;
+inline constexpr uint32_t japanese = 932;
+inline constexpr uint32_t simplifiedChinese = 936;
+inline constexpr uint32_t korean = 949;
+inline constexpr uint32_t western = 1252;
 inline constexpr uint32_t utf8 = 65001;
+inline constexpr uint32_t none = 65535;
 }
 
 namespace productClass

@@ -1,0 +1,23 @@
+// Conversion between bytes and 16-bit units. The system's code page is UTF-8 here, and no other is installed.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+struct tConversion
+{
+    enum class tOutcome
+    {
+        done,
+        bufferTooSmall,
+        cannotConvert // malformed text, or an unknown code page
+    };
+
+    tOutcome outcome;
+    size_t length; // units written; without a destination, units needed
+};
+
+// A destination whose data() is null only measures. Nothing is terminated, and a NUL is a character like any other.
+tConversion convertText(uint32_t page, std::string_view source, std::span<char16_t> destination);
+tConversion convertText(uint32_t page, std::u16string_view source, std::span<char> destination);
