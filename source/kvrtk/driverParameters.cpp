@@ -1,0 +1,67 @@
+#include "kvrtk/driverParameters.h"
+
+#include "kvkiwano/textConversions.h"
+#include "os/registry.h"
+
+namespace nKVRTK100
+{
+namespace
+{
+
+constinit tRegistryDriverParametersDataProvider registryProvider;
+constinit tDriverParameterCache globalCache{registryProvider};
+
+tNarrowString parametersKeyOf(std::string_view component, tStatus2& status)
+{
+    if (component.empty()) report(status, statuses::unknownValue);
+    if (status.isError()) return {};
+    if (component.ends_with('k') || component.ends_with('u')) component.remove_suffix(1);
+    tNarrowString key("SYSTEM\\CurrentControlSet\\Services\\");
+    key.append(component);
+    key.append("k\\Parameters");
+    checkAllocation(key, status);
+    return key;
+}
+
+}
+
+uint32_t getGlobalDriverParameter(const tDriverParameter& parameter, tRead read, tStatus2& status)
+{
+    return globalCache.get(parameter, read, status);
+}
+
+std::optional<uint32_t> tRegistryDriverParametersDataProvider::read(std::string_view component,
+                                                                    std::u16string_view name, tStatus2& status) const
+{
+    const tNarrowString key = parametersKeyOf(component, status);
+    tNarrowString narrowName;
+    nKVMRX100::convertWideToMultiByte(name, narrowName, status);
+    if (status.isError()) return {};
+
+    const tRegistryValue value = queryRegistry(key, narrowName);
+    if (value.kind == tRegistryValue::tKind::number) return value.number;
+    if (value.kind == tRegistryValue::tKind::unreadable) report(status, statuses::systemEntryNotFound);
+    if (value.kind == tRegistryValue::tKind::text) report(status, statuses::internalFault);
+    return {};
+}
+
+uint32_t tDriverParameterCache::get(const tDriverParameter& parameter, tRead read, tStatus2& status)
+{
+    if (status.isError()) return parameter.defaultValue;
+    const std::scoped_lock lock(_lock);
+    tEntry* known = std::ranges::find(_entries, parameter.name, [](const tEntry& entry) { return entry.name.view(); });
+    if (known != _entries.end() && read == tRead::cached) return known->value;
+
+    const uint32_t value = _provider.read(KV_COMPONENT, parameter.name, status).value_or(parameter.defaultValue);
+    if (status.isError()) return value;
+    if (known != _entries.end())
+    {
+        known->value = value;
+        return value;
+    }
+    tEntry entry{tCaseInsensitiveWString(parameter.name), value};
+    if (entry.name.allocationFailed() || !_entries.tryAppend(std::move(entry))) report(status, statuses::outOfMemory);
+    return value;
+}
+
+}
