@@ -50,6 +50,12 @@ tHost* tSimulation::findHost(std::string_view name)
     return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, name); });
 }
 
+tHost* tSimulation::findHost(std::u16string_view name)
+{
+    const auto guard = lock();
+    return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, name); });
+}
+
 tDevice* tSimulation::findDevice(const tGUID& guid)
 {
     const auto guard = lock();

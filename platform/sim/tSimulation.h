@@ -44,6 +44,7 @@ public:
     tHost& addHost(std::string_view name);
     tDevice& addDevice(tDevice);
     tHost* findHost(std::string_view name);
+    tHost* findHost(std::u16string_view name);
     tDevice* findDevice(const tGUID&);
     tDevice* findDevice(std::string_view host, const tGUID&);
     tDevice* findDevice(std::string_view host, std::u16string_view name);

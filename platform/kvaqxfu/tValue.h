@@ -1,0 +1,47 @@
+// A number, a text or a list of them, for a receiver that doesn't know the type beforehand. Plain data: a copy is a
+// clone, and outlives the library that made the value.
+#pragma once
+
+#include "kvdiagu/tReport.h"
+
+#include <variant>
+
+namespace nKVVLU100
+{
+
+class iValue
+{
+public:
+    using tContent = std::variant<int32_t, uint32_t, double, tCaseInsensitiveWString, tVector<int32_t>,
+                                  tVector<uint32_t>, tVector<double>, tVector<tCaseInsensitiveWString>>;
+
+    const tContent& content() const { return _content; }
+    bool allocationFailed() const;
+
+    // A copy. Single numbers convert to each other, cut toward zero; one that doesn't fit is numberTooLarge. Any other
+    // change of type is wrongInterface.
+    template <class T> T convertTo(tStatus2&) const;
+
+protected:
+    explicit iValue(tContent content) : _content(std::move(content)) {}
+
+private:
+    tContent _content;
+};
+
+template <class T> struct tValue : iValue
+{
+    explicit tValue(T value) : iValue(tContent(std::in_place_type<T>, std::move(value))) {}
+};
+
+class iValueReceiver
+{
+public:
+    // Of several values the last one counts.
+    virtual void setValue(const iValue&, tStatus2&) = 0;
+
+protected:
+    ~iValueReceiver() = default;
+};
+
+}

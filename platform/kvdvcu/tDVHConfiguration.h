@@ -1,0 +1,79 @@
+// An opened hardware configuration: which devices a host has, and which module sits where. A device that the host
+// doesn't have is deviceNotFound in every operation.
+#pragma once
+
+#include "kvdiagu/tReport.h"
+#include "kvdvcu/storeObjects.h"
+
+namespace nKVDVC100
+{
+
+class tDeviceConfiguration
+{
+public:
+    uint32_t getProductNumber(const tGUID& device, tStatus2&) const;
+    // The name by which the user knows the device.
+    tCaseInsensitiveWString getDeviceIdentifier(const tGUID& device, tStatus2&) const;
+    tGUID getDeviceGuidByDeviceIdentifier(std::u16string_view name, tStatus2&) const;
+    // Chassis and modules, plugged in or not.
+    tVector<tGUID> getDevices(tStatus2&) const;
+    bool getDevicePresentState(const tGUID& device, tStatus2&) const;
+
+    // Cold-junction accessories are those on the device's accessories.
+    void getConnectedAccessoriesForDevice(const tGUID& device, tVector<tGUID>& accessories,
+                                          tVector<tGUID>& coldJunctionAccessories, tStatus2&) const;
+    // Null GUIDs where there is none.
+    void getConnectedAccessoryForDeviceConnector(const tGUID& device, uint32_t connector, tGUID& accessory,
+                                                 tGUID& coldJunctionAccessory, tStatus2&) const;
+
+private:
+    friend class tDVHConfiguration;
+    explicit tDeviceConfiguration(const tStore& store) : _store(store) {}
+
+    const tStore& _store;
+};
+
+// Slots are logical: they count from 0, and only those that take a module.
+class tKMODConfiguration
+{
+public:
+    tGUID getKMODChassisGUIDFromKMODModule(const tGUID& module, tStatus2&) const;
+    // specialValue::none when the module isn't in that chassis.
+    uint32_t getKMODModuleSlot(const tGUID& chassis, const tGUID& module, tStatus2&) const;
+    // An empty slot has an object too, which isn't of the module class.
+    tGUID getKMODModuleGUID(const tGUID& chassis, uint32_t slot, tStatus2&) const;
+
+private:
+    friend class tDVHConfiguration;
+    explicit tKMODConfiguration(const tStore& store) : _store(store) {}
+
+    const tStore& _store;
+};
+
+class tDVHConfiguration : public tPlatformAllocated
+{
+public:
+    // Null exactly when the status ends with an error. The empty host is this computer.
+    static tDVHConfiguration* initialize(std::u16string_view host, uint32_t mode, tStatus2&);
+    static tDVHConfiguration* initialize2(const IcfsStorage&, tStatus2&);
+
+    void revertConfiguration(tStatus2&);
+    // Destroys the configuration, also when it reports a failure; but not under an error on entry.
+    void finalize(tStatus2&);
+
+    const tDeviceConfiguration& getDeviceConfiguration() const { return _devices; }
+    const tKMODConfiguration& getKMODConfiguration() const { return _modules; }
+    IcfsStorage getStorage() const { return _storage; }
+
+private:
+    explicit tDVHConfiguration(const IcfsStorage&);
+    ~tDVHConfiguration() = default;
+
+    static tDVHConfiguration* open(const IcfsStorage&, uint32_t mode, tStatus2&);
+
+    IcfsStorage _storage;
+    tDeviceConfiguration _devices;
+    tKMODConfiguration _modules;
+};
+
+}

@@ -1,0 +1,31 @@
+// For the store's own files: what its handles share, and the one way in which they ask the simulation.
+#pragma once
+
+#include "numbers/statuses.h"
+#include "sim/tSimulation.h"
+
+namespace nKVDVC100
+{
+
+// What an empty slot holds in place of a module.
+inline constexpr tGUID emptySlot = tGUID::fromText("E0000000-0000-4000-8000-000000000000");
+
+// Every handle holds the store of its host, so its use count tells how many are open.
+struct tStore
+{
+    // Null for a host that the simulation doesn't know.
+    static std::shared_ptr<const tStore> open(std::u16string_view host);
+
+    // Runs the look-up under the simulation's lock, unless a script refuses it. Answers the result of either.
+    int32_t lookUp(const char* name, uint32_t code, const std::function<int32_t(nSimulation::tSimulation&)>&) const;
+    // The same in the entry of one device.
+    int32_t lookUpIn(const tGUID& device, int32_t resultIfUnknown, const char* name, uint32_t code,
+                     const std::function<int32_t(const nSimulation::tDevice&)>&) const;
+
+    std::string host;
+};
+
+// For a request that needs no look-up.
+int32_t admitStoreRequest(const char* name, uint32_t code = 0);
+
+}
