@@ -1,0 +1,27 @@
+#include "kvmior/configurationStore.h"
+
+namespace nKVMRX100
+{
+
+int32_t storeStatusCode(int32_t result)
+{
+    return result == storeResult::propertyNotFound ? statuses::storeEntryNotFound : std::min(result, 0);
+}
+
+uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, int32_t& code)
+{
+    if (code < 0) return 0;
+    uint32_t value = 0;
+    mergeCode(code, storeStatusCode(device.getAttributeU32(id, value)));
+    return value;
+}
+
+tDVHConfigurationScope::~tDVHConfigurationScope()
+{
+    if (!_configuration) return;
+    if (_ending == revertAndFinalize)
+        withOwnStatus(_status, [&](tStatus2& own) { _configuration->revertConfiguration(own); });
+    withOwnStatus(_status, [&](tStatus2& own) { _configuration->finalize(own); });
+}
+
+}
