@@ -95,7 +95,8 @@ struct tModuleDIOCaps
     bool channelOutputAttributes = false;
 };
 
-using tTerminalList = std::span<const tShortText<char16_t, 7>>;
+using tTerminalName = tShortText<char16_t, 7>;
+using tTerminalList = std::span<const tTerminalName>;
 
 // A counter module has counters of its own; a parallel digital module borrows those of the chassis.
 struct tModuleCounterCaps

@@ -1,6 +1,7 @@
 // What every module has: its identities, its interface to the backplane, its firmware and its connector.
 #pragma once
 
+#include "kvmiorlp/moduleFirmware.h"
 #include "kvmiorlp/tShortList.h"
 
 #include <array>
@@ -53,6 +54,9 @@ struct tConnectorCaps
     std::span<const tConnectorTerminal> terminals{}; // by ascending key
 };
 
+// Null when the connector has no such terminal.
+const tConnectorTerminal* findSortedCapsEntry(std::span<const tConnectorTerminal>, int32_t key);
+
 struct tKMODCartridgeCaps
 {
     // Names of images: for timed tasks in a chassis and in a controller, then for static use in each. May be null.
@@ -68,6 +72,11 @@ struct tKMODCartridgeCaps
     uint32_t syncConnections = 0;
     uint32_t timebaseExport = 0; // not 0: exports its oversample timebase
     std::optional<tConnectorCaps> connector{};
+
+    // The code by which the module's interface logic knows a kindEnumeration. -1 for an unknown one.
+    static int32_t lookupKindCode(int32_t kindEnumeration, tStatus2&);
+    // For the engineScheme of the chassis. Null without an error when the module has no such image.
+    const tModuleFirmware* getFirmwareRecord(uint32_t engineScheme, bool timed, tStatus2&) const;
 };
 
 }

@@ -1,0 +1,101 @@
+// Turns drafts into descriptors, and fills in what follows from other fields.
+#pragma once
+
+#include "kvmiorlp/catalogue/placeholders.h"
+
+namespace nKVMRX100::catalogue
+{
+
+// One record of a draft, on its own: nothing refers to the draft itself, so it doesn't end up in the library.
+template <const auto& draft, auto member> constexpr auto kept = draft.*member;
+template <const auto& draft, auto member> constexpr auto keptValue = *(draft.*member);
+
+template <const auto& draft, auto member, typename tRecord> constexpr void keepIfPresent(const tRecord*& record)
+{
+    if constexpr ((draft.*member).has_value()) record = &keptValue<draft, member>;
+}
+
+// Chassis and controllers
+
+inline constexpr uint32_t chassisTimebaseDivisors[] = {1, 4, 800};
+inline constexpr const char16_t* chassisTimebaseNames[] = {u"80MHzTimebase", u"20MHzTimebase", u"100kHzTimebase"};
+inline constexpr tTimebaseCaps chassisTimebases{.baseRate = clockRate::timebase80MHz,
+                                                .secondRate = clockRate::timebase80MHz,
+                                                .divisors = chassisTimebaseDivisors,
+                                                .names = chassisTimebaseNames};
+
+template <const tChassisDraft& family, const tBackplaneCaps& backplane>
+constexpr tChassisDraft withBackplane = [] {
+    tChassisDraft c = family;
+    static_cast<tBackplaneCaps&>(c.chassis) = backplane;
+    c.chassis.slotTable = placeholder::slotTable<backplane>;
+    c.channels.digital = channelTable<chassisPortDrafts<family.dio, backplane.slotPositions>>;
+    return c;
+}();
+
+template <const tChassisDraft& family, const tBackplaneCaps& backplane>
+constexpr tProductDescriptor describeChassis(const char* name, uint32_t productID)
+{
+    tProductDescriptor product{
+        .productName = name, .displayName = name, .productID = productID, .familyTag = tFamilyTag::chassis};
+    product.busCaps = &kept<family, &tChassisDraft::bus>;
+    product.timebaseCaps = &chassisTimebases;
+    product.driverCaps = &kept<family, &tChassisDraft::driver>;
+    product.chassisFirmwareCaps = &kept<family, &tChassisDraft::firmware>;
+    product.chassisCaps = &kept<withBackplane<family, backplane>, &tChassisDraft::chassis>;
+    if (!family.hasTimingChip) return product;
+
+    product.timingChipCaps = &kept<family, &tChassisDraft::timingChip>;
+    product.aiCaps.chassis = &kept<family, &tChassisDraft::ai>;
+    product.aoCaps.chassis = &kept<family, &tChassisDraft::ao>;
+    product.dioCaps.chassis = &kept<family, &tChassisDraft::dio>;
+    product.counterCaps.chassis = &kept<family, &tChassisDraft::counter>;
+    product.cdioCaps = &kept<family, &tChassisDraft::cdio>;
+    product.channelCaps = &kept<withBackplane<family, backplane>, &tChassisDraft::channels>;
+    return product;
+}
+
+// Modules
+
+template <const tModuleDraft& draft> constexpr placeholder::tPinout pinout = placeholder::pinoutOf(draft);
+
+template <const tModuleDraft& draft>
+constexpr auto connectorTerminals = [] {
+    std::array<tConnectorTerminal, pinout<draft>.terminals.size()> terminals{};
+    std::ranges::copy(pinout<draft>.terminals, terminals.begin());
+    return terminals;
+}();
+
+template <const tModuleDraft& draft>
+constexpr tModuleDraft completed = [] {
+    tModuleDraft m = draft;
+    if (m.ai)
+    {
+        m.ai->channelCount = static_cast<uint32_t>(m.channels.analogInput.size());
+        m.ai->rangeUnit = m.ai->ranges[0].high.unit;
+    }
+    if (m.ao) m.ao->channelCount = static_cast<uint32_t>(m.channels.analogOutput.size());
+    if constexpr (draft.dio.has_value()) m.channels.digital = channelTable<modulePortDrafts<draft.dio->ports>>;
+    if constexpr (!pinout<draft>.terminals.empty())
+    {
+        m.module.connector = pinout<draft>.connector;
+        m.module.connector->terminals = connectorTerminals<draft>;
+    }
+    return m;
+}();
+
+template <const tModuleDraft& draft>
+constexpr tProductDescriptor describeModule = [] {
+    tProductDescriptor product = draft.product;
+    product.moduleCaps = &kept<completed<draft>, &tModuleDraft::module>;
+    keepIfPresent<completed<draft>, &tModuleDraft::calibration>(product.calibrationCaps);
+    keepIfPresent<completed<draft>, &tModuleDraft::ai>(product.aiCaps.module);
+    keepIfPresent<completed<draft>, &tModuleDraft::ao>(product.aoCaps.module);
+    keepIfPresent<completed<draft>, &tModuleDraft::dio>(product.dioCaps.module);
+    keepIfPresent<completed<draft>, &tModuleDraft::counter>(product.counterCaps.module);
+    if (draft.ai || draft.ao || draft.dio || draft.counter)
+        product.channelCaps = &kept<completed<draft>, &tModuleDraft::channels>;
+    return product;
+}();
+
+}

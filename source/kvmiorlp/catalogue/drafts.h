@@ -1,0 +1,71 @@
+// A draft holds a product's records by value, so that a family can be copied and changed field by field. Drafts exist
+// only at compile time: describe.h keeps the records that a product has and points its descriptor at them.
+#pragma once
+
+#include "kvmiorlp/tProductDescriptor.h"
+#include "numbers/others.h"
+
+namespace nKVMRX100::catalogue
+{
+
+inline constexpr uint32_t noLimit = 0xFFFFFFFF;
+
+struct tChassisDraft
+{
+    tBusCaps bus{};
+    tDriverCaps driver{};
+    tChassisFirmwareCaps firmware{};
+    tChassisCaps chassis{};
+
+    bool hasTimingChip = true; // without one it has none of the following
+    nKVTMX5RLP100::tTMX5Caps timingChip{};
+    tChassisAICaps ai{};
+    tChassisAOCaps ao{};
+    tChassisDIOCaps dio{};
+    tCDIOCaps cdio{};
+    tChassisCounterCaps counter{};
+    tChannelCapsBlock channels{};
+};
+
+struct tModuleDraft
+{
+    tProductDescriptor product{}; // the name, and the records that whole families share
+    tKMODCartridgeCaps module{};
+    std::optional<tCalibrationCaps> calibration{};
+    std::optional<tModuleAICaps> ai{};
+    std::optional<tModuleAOCaps> ao{};
+    std::optional<tModuleDIOCaps> dio{};
+    std::optional<tModuleCounterCaps> counter{};
+    tChannelCapsBlock channels{};
+    std::string_view connectorName{}; // where it is known
+};
+
+using tFirmware = decltype(tKMODCartridgeCaps::firmware);
+
+// For a module that runs the same images in a chassis and in a controller.
+constexpr tFirmware sameInControllers(const char* timedImage, const char* staticImage = nullptr)
+{
+    return {timedImage, timedImage, staticImage, staticImage};
+}
+
+// "kMOD-Q142 (DSUB)" is shown as "KV Q142 (DSUB)".
+constexpr tProductName displayNameOf(const tProductName& moduleName)
+{
+    return tProductName("KV ") + moduleName.view().substr(moduleName.view().find('-') + 1);
+}
+
+constexpr void addVariant(tModuleDraft& m, uint32_t moduleID)
+{
+    m.module.variants.append({.moduleID = moduleID, .isDefault = m.module.variants.empty()});
+}
+
+// The variant added last is sold as a product of its own, under the module's name and that of its connector.
+constexpr void sellVariant(tModuleDraft& m, std::string_view connector, uint32_t productID)
+{
+    tModuleVariant& variant = m.module.variants.items[m.module.variants.size() - 1];
+    variant.productName = m.product.productName + " (" + connector + ")";
+    variant.displayName = displayNameOf(variant.productName);
+    variant.productID = productID;
+}
+
+}

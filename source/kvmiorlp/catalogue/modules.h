@@ -1,0 +1,120 @@
+// What all modules have in common, and what all analog-input modules do.
+#pragma once
+
+#include "kvmiorlp/catalogue/placeholders.h"
+#include "kvmiorlp/inputTypes.h"
+
+namespace nKVMRX100::catalogue
+{
+
+inline constexpr tBusCaps moduleBus{.kind = busKind::module};
+inline constexpr tTimebaseCaps timebase80MHz{.baseRate = clockRate::timebase80MHz,
+                                             .secondRate = clockRate::timebase80MHz};
+inline constexpr tTimebaseCaps timebase12M8Hz{
+    .baseRate = clockRate::timebase12M8Hz, .secondRate = 13.15e6, .deltaSigma = true};
+inline constexpr tTimebaseCaps timebase13M1072Hz{
+    .baseRate = clockRate::timebase13M1072Hz, .secondRate = 13.15e6, .deltaSigma = true};
+
+constexpr tEEPROMCaps eepromOf(uint32_t size)
+{
+    return {.supervisor = "nKVMRX100::tKMODCartridgeEEPROMSupervisor",
+            .format = 1,
+            .runtimeManager = "nKVMRX100::tKMODCartridgeEEPROMRuntimeManager",
+            .size = size};
+}
+
+inline constexpr tEEPROMCaps usualEEPROM = eepromOf(1024);
+
+inline constexpr tModuleSupervisors moduleSupervisors{.actionBit = "nKVMRX100::tKMODCartridgeActionBitSupervisor",
+                                                      .dataMemory = "nKVMRX100::tKMODCartridgeDataMemorySupervisor",
+                                                      .fifo = "nKVMRX100::tKMODCartridgeFIFOSupervisor",
+                                                      .lineFilter = "nKVMRX100::tKMODCartridgeLineFilterSupervisor",
+                                                      .misc = "nKVMRX100::tKMODCartridgeMiscSupervisor",
+                                                      .processor = "nKVMRX100::tKMODCartridgeProcessorSupervisor",
+                                                      .spi = "nKVMRX100::tKMODCartridgeSPISupervisor",
+                                                      .hsi = "nKVMRX100::tKMODCartridgeHSISupervisor",
+                                                      .timer = "nKVMRX100::tKMODCartridgeTimerSupervisor",
+                                                      .batch = "nKVMRX100::tTandemBatchSupervisor"};
+
+constexpr tModuleDraft bareModule(const char* name, uint32_t productID)
+{
+    tModuleDraft m = placeholder::module();
+    m.product = {.productName = name,
+                 .displayName = displayNameOf(name),
+                 .productID = productID,
+                 .busCaps = &moduleBus,
+                 .eepromCaps = &usualEEPROM};
+    m.module.modelDesignation = static_cast<uint16_t>(*numberIn(m.product.productName.view()));
+    m.module.kindEnumeration = placeholder::kindEnumeration::input;
+    m.module.functionType = placeholder::functionType::none;
+    m.module.supervisors = &moduleSupervisors;
+    addVariant(m, placeholder::moduleID(m));
+    return m;
+}
+
+constexpr tModuleDraft analogModule(const char* name, uint32_t productID, const tTimebaseCaps& timebase = timebase80MHz)
+{
+    tModuleDraft m = bareModule(name, productID);
+    m.product.timebaseCaps = &timebase;
+    m.calibration = placeholder::calibration;
+    m.calibration->storageKind = 1;
+    return m;
+}
+
+// The same module under another name, without the variants of the first.
+constexpr tModuleDraft sisterOf(tModuleDraft m, const char* name, uint32_t productID)
+{
+    const tModuleDraft sister = bareModule(name, productID);
+    m.product.productName = sister.product.productName;
+    m.product.displayName = sister.product.displayName;
+    m.product.productID = productID;
+    m.module.modelDesignation = sister.module.modelDesignation;
+    m.module.variants = sister.module.variants;
+    return m;
+}
+
+constexpr tModuleDraft disabled(tModuleDraft m)
+{
+    m.product.enabled = false;
+    return m;
+}
+
+template <uint32_t... lines> constexpr std::array pfi{tTerminalName(u"PFI") + lines...};
+
+// Analog input
+
+namespace in = inputTypes;
+using rangeUnit::volts;
+
+template <tRun... runs>
+constexpr tChannelList internalInputs = channelTable<runDrafts<true, placeholder::internalInputIndex, runs...>>;
+
+inline constexpr tInputSource externalSourceOnly[] = {placeholder::externalChannel};
+
+constexpr tModuleDraft inputModule(const char* name, uint32_t productID, const tTimebaseCaps& timebase = timebase80MHz)
+{
+    tModuleDraft m = analogModule(name, productID, timebase);
+    m.ai = placeholder::analogInput;
+    m.ai->slowWord = 1;
+    m.ai->convertDivisors = {2, noLimit};
+    m.ai->inputSources = externalSourceOnly;
+    m.ai->frontEndSupervisor = "nKVMRX100::tKMODCartridgeAIScanningFrontEndSupervisor";
+    m.ai->subsystemSupervisor = "nKVMRX100::tBaseAISubsystemSupervisor";
+    m.ai->timingControllerSupervisor = "nKVMRX100::tKMODCartridgeAITimingControllerSupervisor";
+    m.ai->timingExpert = "nKVMEX100::tKMODCartridgeAITimingExpert";
+    return m;
+}
+
+constexpr void setTimingModes(tModuleDraft& m, int32_t defaultMode, std::initializer_list<int32_t> modes,
+                              uint32_t fastestTicks)
+{
+    m.ai->timingModes = {defaultMode, placeholder::modeTimes(modes, fastestTicks, m.product.timebaseCaps->baseRate)};
+}
+
+// After the input limits.
+constexpr void setShunt(tModuleAICaps& ai, double ohms)
+{
+    ai.currentMeasurement = {ohms, placeholder::currentLimits(ai.inputLimits, ohms)};
+}
+
+}

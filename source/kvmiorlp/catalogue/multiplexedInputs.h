@@ -1,0 +1,283 @@
+// Analog-input modules with one converter for all channels.
+#pragma once
+
+#include "kvmiorlp/catalogue/modules.h"
+
+namespace nKVMRX100::catalogue
+{
+
+constexpr tModuleDraft multiplexed(const char* name, uint32_t productID)
+{
+    tModuleDraft m = inputModule(name, productID);
+    m.ai->multiplexed = true;
+    m.ai->inputSources = {};
+    m.module.functionType = placeholder::functionType::multiplexedInput;
+    return m;
+}
+
+constexpr void setConvertTicks(tModuleAICaps& ai, uint32_t least)
+{
+    ai.leastConvertTicks = {least, least};
+}
+
+constexpr auto q142 = [] {
+    auto m = multiplexed("kMOD-Q142", 0x72C5);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::referenced)>;
+    m.ai->resolution = 12;
+    m.ai->inputLimits = {-10, 10};
+    m.ai->ranges = {plusMinus(10, volts)};
+    setConvertTicks(*m.ai, 160);
+    m.module.firmware = {"kvQ142talsa2firmware", "kvQ142talsa3firmware"};
+    m.connectorName = "10PinCombicon";
+    m.module.variants = {};
+    addVariant(m, 0x70A4);
+    addVariant(m, placeholder::q142DSubModuleID);
+    sellVariant(m, "DSUB", 0x72C6);
+    return m;
+}();
+
+constexpr auto q144 = [] {
+    auto m = multiplexed("kMOD-Q144", 0x72C8);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::q144Current)>;
+    m.ai->resolution = 16;
+    m.ai->inputLimits = {-1.91153, 1.91153};
+    m.ai->ranges = {plusMinus(0.02, placeholder::amperes), scaledRange(0, 0.02, placeholder::amperes)};
+    setShunt(*m.ai, 95.5764);
+    setConvertTicks(*m.ai, 400);
+    m.module.firmware = placeholder::firmwareOfQ142;
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+inline constexpr tEEPROMCaps selfCalibratingEEPROM = eepromOf(placeholder::selfCalibratingEEPROMSize);
+inline constexpr tAnalogTriggerCaps comparatorTrigger{.codeBits = 10,
+                                                      .maximumHysteresis = 20,
+                                                      .supervisor = "nKVMRX100::tKMODCartridgeAnalogTriggerSupervisor",
+                                                      .signalModifier = specialValue::none};
+
+constexpr auto q145 = [] {
+    auto m = multiplexed("kMOD-Q145", 0x7265);
+    m.channels.analogInput =
+        moduleChannels<run(u"ai0-ai7", in::differentialOrSingleEnded), run(u"ai8-ai15", in::singleEnded),
+                       run(u"ai16-ai23", in::differentialOrSingleEnded), run(u"ai24-ai31", in::singleEnded)>;
+    m.channels.internalInput = internalInputs<
+        run(u"_ai0_vs_calSrcHi", in::internalDifferential), run(u"_ai8_vs_calSrcHi", in::internalDifferential),
+        run(u"_aignd_vs_aisense", in::internalDifferential), run(u"_aignd_vs_calSrcHi", in::internalDifferential),
+        run(u"_calSrcHi_vs_calSrcHi", in::internalDifferential), run(u"_calref_vs_calSrcHi", in::internalDifferential),
+        run(u"_boardTempSensor_vs_aignd", in::boardTemperature), run(u"_aignd_vs_aignd", in::internalReferenced),
+        run(u"_calSrcHi_vs_aignd", in::internalReferenced), run(u"_calSrcMid_vs_aignd", in::internalReferenced),
+        run(u"_calref_vs_aignd", in::internalReferenced)>;
+    m.ai->kind = placeholder::aiKind::q145;
+    m.ai->resolution = 16;
+    m.ai->inputLimits = {-10, 10};
+    m.ai->ranges = {plusMinus(10, volts), plusMinus(5, volts), plusMinus(1, volts), plusMinus(0.2, volts)};
+    setConvertTicks(*m.ai, 320);
+    m.ai->analogTrigger = &comparatorTrigger;
+    m.module.firmware = {"kvQ145talsa2firmware", "kvQ145talsa3firmware"};
+    m.calibration->managerClass = "nKVMRX100::tQ145CalibrationManager";
+    m.calibration->calibratorClass = "nKVMRX100::tQ145BoardCalibrator";
+    m.calibration->selfCalibration = m.calibration->supportsAdjustment = true;
+    m.product.eepromCaps = &selfCalibratingEEPROM;
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q146 = [] {
+    auto m = sisterOf(placeholder::sameDesignAs(q145), "kMOD-Q146", 0x7264);
+    m.module.firmware = placeholder::firmwareOfQ145;
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q147 = [] {
+    auto m = multiplexed("kMOD-Q147", 0x7918);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differential), run(u"ai8-ai15", in::q147Current)>;
+    m.ai->resolution = 24;
+    m.ai->inputLimits = {-10.4, 10.4};
+    m.ai->ranges = {placeholder::q147Range};
+    setShunt(*m.ai, 34.01);
+    placeholder::moveNegativeTerminals(*m.ai);
+    setConvertTicks(*m.ai, 160000);
+    m.ai->slowWord = 0;
+    setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
+    m.module.firmware = placeholder::firmwareOfQ145;
+    m.calibration->managerClass = "nKVMRX100::tQ147_Q148CalibrationManager";
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q148 = [] {
+    auto m = multiplexed("kMOD-Q148", 0x7919);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::q147Current)>;
+    m.ai->resolution = 24;
+    m.ai->inputLimits = {-0.74822, 0.74822};
+    m.ai->ranges = {plusMinus(0.022, placeholder::amperes)};
+    setShunt(*m.ai, 34.01);
+    setConvertTicks(*m.ai, 160000);
+    m.ai->slowWord = 0;
+    setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
+    m.module.firmware = {"kvQ148talsa2firmware", "kvQ148talsa3firmware"};
+    m.calibration->managerClass = "nKVMRX100::tQ147_Q148CalibrationManager";
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q149 = [] {
+    auto m = multiplexed("kMOD-Q149", 0x791A);
+    m.channels.analogInput =
+        moduleChannels<run(u"ai0-ai7", in::differentialOrReferenced), run(u"ai8-ai15", in::referenced),
+                       run(u"ai16-ai23", in::differentialOrReferenced), run(u"ai24-ai31", in::referenced)>;
+    m.ai->resolution = 24;
+    m.ai->inputLimits = {-10.4, 10.4};
+    m.ai->ranges = {plusMinus(10.4, volts)};
+    setConvertTicks(*m.ai, 160000);
+    m.ai->slowWord = 0;
+    setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
+    m.module.firmware = {"kvQ149talsa2firmware", "kvQ149talsa3firmware"};
+    m.calibration->managerClass = "nKVMRX100::tQ149CalibrationManager";
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q150 = [] {
+    auto m = multiplexed("kMOD-Q150", 0x7A27);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::thermocouple)>;
+    m.channels.internalInput =
+        internalInputs<run(u"_cjtemp", in::q150ColdJunction), run(u"_aignd_vs_aignd", in::internalReferenced),
+                       run(u"_calref_vs_aignd", in::internalReferenced),
+                       run(u"_openThermocoupleBias_vs_aignd", in::internalReferenced)>;
+    m.ai->resolution = 24;
+    m.ai->inputLimits = {-2.5, 2.5};
+    m.ai->ranges = {placeholder::q150Range};
+    m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
+    setConvertTicks(*m.ai, 5600000);
+    m.ai->slowWord = 0;
+    m.module.firmware = placeholder::firmwareOfQ149;
+    m.calibration->managerClass = "nKVMRX100::tQ150_Q151CalibrationManager";
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q151 = [] {
+    auto m = sisterOf(q150, "kMOD-Q151", 0x71B0);
+    m.channels.internalInput =
+        internalInputs<run(u"_cjtemp", in::q151ColdJunction), run(u"_aignd_vs_aignd", in::internalReferenced),
+                       run(u"_calref_vs_aignd", in::internalReferenced),
+                       run(u"_openThermocoupleBias_vs_aignd", in::internalReferenced)>;
+    m.module.firmware = {"kvQ151talsa2firmware", "kvQ151talsa3firmware"};
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+inline constexpr tInputSource q153Sources[] = {placeholder::externalChannel,
+                                               {u"_cjc_cal", placeholder::secondSourceChannel}};
+
+constexpr auto q153 = [] {
+    auto m = multiplexed("kMOD-Q153", 0x73E2);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::thermocouple)>;
+    m.channels.internalInput =
+        internalInputs<run(u"_cjtemp", in::q153ColdJunction), run(u"_aignd_vs_aignd", in::internalReferenced)>;
+    m.ai->kind = placeholder::aiKind::q153;
+    m.ai->resolution = 24;
+    m.ai->inputLimits = {-2.5, 2.5};
+    m.ai->ranges = {placeholder::q152Range};
+    m.ai->inputSources = q153Sources;
+    m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
+    placeholder::moveNegativeTerminals(*m.ai);
+    setConvertTicks(*m.ai, 59200);
+    m.ai->slowWord = 0;
+    setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
+    m.module.firmware = {"kvQ153talsa2firmware", "kvQ153talsa3firmware"};
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q154 = [] {
+    auto m = multiplexed("kMOD-Q154", 0x752B);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::differential)>;
+    m.channels.internalInput =
+        internalInputs<run(u"_cjtemp0-_cjtemp2", in::coldJunction), run(u"_aignd_vs_aignd", in::internalReferenced)>;
+    m.ai->kind = 12;
+    m.ai->resolution = 24;
+    m.ai->inputLimits = {-2.5, 2.5};
+    m.ai->ranges = {placeholder::q152Range};
+    m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
+    placeholder::moveNegativeTerminals(*m.ai);
+    setConvertTicks(*m.ai, 58800);
+    m.ai->slowWord = 0;
+    setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
+    m.module.firmware = {"kvQ154talsa2firmware", "kvQ154talsa3firmware"};
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+inline constexpr auto excitation1mA = placeholder::onlyCurrent(excitations::amperes(0.001));
+
+constexpr auto q156 = [] {
+    auto m = multiplexed("kMOD-Q156", 0x77D8);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differentialResistance)>;
+    m.ai->resolution = 24;
+    m.ai->inputLimits = {0, 0.4};
+    m.ai->ranges = {plusMinus(500, placeholder::ohms)};
+    m.ai->resistance = placeholder::fourWiresTo500Ohms;
+    m.ai->excitation = &excitation1mA;
+    setConvertTicks(*m.ai, 200000);
+    m.ai->slowWord = 0;
+    setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
+    m.module.firmware = {"kvQ156talsa2firmware", "kvQ156talsa3firmware"};
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q157 = [] {
+    auto m = sisterOf(q156, "kMOD-Q157", 0x72C9);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::referencedResistance)>;
+    m.module.firmware = {"kvQ157talsa2firmware", "kvQ157talsa3firmware"};
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q161 = [] {
+    auto m = multiplexed("kMOD-Q161", 0x715F);
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::referenced)>;
+    m.ai->resolution = 12;
+    m.ai->inputLimits = {-60, 60};
+    m.ai->ranges = {plusMinus(60, volts)};
+    setConvertTicks(*m.ai, 100);
+    m.module.firmware = placeholder::firmwareOfQ157;
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+inline constexpr auto excitation100uA = placeholder::onlyCurrent(excitations::amperes(0.0001));
+
+constexpr auto q166 = [] {
+    auto m = sisterOf(q156, "kMOD-Q166", 0x77D9);
+    m.ai->ranges = {plusMinus(5000, placeholder::ohms)};
+    m.ai->resistance = placeholder::fourWiresTo5000Ohms;
+    m.ai->excitation = &excitation100uA;
+    m.module.firmware = placeholder::firmwareOfQ157;
+    placeholder::addDSubVariant(m);
+    return m;
+}();
+
+constexpr auto q101 = [] {
+    auto m = multiplexed("bdFPX-Q101", 0x7A47);
+    m.channels.analogInput =
+        moduleChannels<run(u"ai0-ai7", in::differentialOrReferenced), run(u"ai8-ai15", in::referenced)>;
+    m.ai->resolution = 16;
+    m.ai->inputLimits = {-10, 10};
+    m.ai->ranges = {plusMinus(10, volts), plusMinus(5, volts), plusMinus(2, volts), plusMinus(1, volts)};
+    setConvertTicks(*m.ai, 343);
+    m.module.firmware = placeholder::firmwareOfQ142;
+    m.connectorName = "bdFPX Connector0";
+    return m;
+}();
+
+constexpr auto q237 = [] {
+    auto m = sisterOf(placeholder::sameDesignAs(q145), "KTS-Q237", 0x7AD5);
+    m.module.firmware = placeholder::firmwareOfQ157;
+    return m;
+}();
+
+}

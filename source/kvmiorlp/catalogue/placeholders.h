@@ -1,0 +1,515 @@
+// PLACEHOLDERS. Nothing in this file comes from the hardware or its documents: these values were made up to fit what
+// is known, and the simulated devices follow them. The files of the families hold the known facts and say
+// "placeholder::" wherever they lack one. When a real value turns up, write it there and take it out of here.
+//
+// The program words of the module firmware are placeholders too; they are at the end.
+#pragma once
+
+#include "kvmiorlp/catalogue/channelTables.h"
+#include "kvmiorlp/catalogue/drafts.h"
+
+namespace nKVMRX100::catalogue::placeholder
+{
+
+// Chassis and controllers
+
+// The five backplanes exist; which product has which is the guess.
+// Positions, slots, segments, stride, slots per segment, slot mask, digital ports, immediate base.
+inline constexpr tBackplaneCaps oneSlot{1, 1, 1, 1, 1, 0x1, 2, 2};
+inline constexpr tBackplaneCaps fourSlots{4, 4, 1, 4, 4, 0xF, 2, 2};
+inline constexpr tBackplaneCaps fiveSlots{8, 5, 1, 8, 5, 0x1F, 2, 2};
+inline constexpr tBackplaneCaps eightSlots{8, 8, 1, 8, 8, 0xFF, 2, 2};
+inline constexpr tBackplaneCaps fourteenSlots{16, 14, 2, 8, 7, 0xFF, 4, 4};
+
+template <const tBackplaneCaps& backplane>
+constexpr auto slotTable = [] {
+    std::array<tSlotCaps, backplane.slotPositions> slots{};
+    for (uint32_t slot = 0; slot < slots.size(); ++slot)
+        slots[slot] = {.portName = slotPortName(slot, 0).view(),
+                       .chassisPort = backplane.digitalPorts + slot,
+                       .counterFlag = true};
+    return slots;
+}();
+
+inline constexpr tUsageTypeList everyMeasurement{22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35};
+inline constexpr tUsageTypeList edgesFrequencyAndPeriod{22, 24, 25};
+inline constexpr tUsageTypeList pulseFrequency{39};
+
+inline constexpr const char* chassisCounterExpert = "nKVMEX100::tTMX5CounterDeviceExpert";
+inline constexpr auto chassisCounter = channelType(channelCapsKind::counter, chassisCounterExpert, everyMeasurement);
+inline constexpr auto frequencyOutput = channelType(channelCapsKind::counter, chassisCounterExpert, pulseFrequency);
+
+inline constexpr tPort fourLines{4, tPortDirection::both};
+inline constexpr tPort oneLine{1, tPortDirection::both};
+inline constexpr tPort eightLines{8, tPortDirection::both};
+inline constexpr uint32_t mostSamplesAroundTrigger = 0x7FFFFFFF;
+
+constexpr tChassisDraft chassis()
+{
+    tChassisDraft c;
+    c.bus = {.flag = true, .value = 0, .linkVariant = 0, .linkWord = 0, .streamEntry = false};
+    c.firmware = {.fpgaFile = "", .firmwareFile = "", .firmwareVersion = 0x01000000};
+    c.timingChip = {.kind = 0, .busType = 1, .triggerFilterLines = 4};
+    c.chassis.counterScheme = 1;
+    c.chassis.syncPulseLines = 1;
+    c.chassis.temperatureSensors = 1;
+    c.chassis.largestDelayCount = 65535;
+    c.chassis.validationFlag = false;
+    c.chassis.slowModuleAllowance = 4;
+    c.chassis.taskLimits = {3, 3};
+    c.chassis.loopback = false;
+    c.chassis.unreserveOperation = false;
+    c.chassis.extension = false;
+    c.ai = {.maxChannels = 64,
+            .sampleWords = 4,
+            .onboardMemory = {2047, 0},
+            .sampleLimits = {.mostPretrigger = mostSamplesAroundTrigger, .mostPosttrigger = mostSamplesAroundTrigger},
+            .firstConversionTicks = 2};
+    c.ao = {.loopLimits = {16777215, 2, 8191}, .startTriggerWords = {2, 2}, .rateCommittal = true};
+    c.dio = {.ports = {fourLines, oneLine}, .slotPorts = {eightLines, eightLines}};
+    c.cdio.externalTimebaseRate = 20e6;
+    c.counter = {.sampleLimits = c.ai.sampleLimits, .onboardMemory = 2047 * 8};
+    c.channels.counter = chassisChannels<run(u"_ctr0-_ctr3", chassisCounter), run(u"_freqout", frequencyOutput)>;
+    return c;
+}
+
+constexpr void makeBare(tChassisDraft& c)
+{
+    c.chassis.temperatureSensors = 0;
+}
+
+constexpr void makeTwoSegment(tChassisDraft& c)
+{
+    c.driver.kernelDriver = "nKVMRX100::tTovinChassisDriver";
+    c.timingChip.kind = 3;
+    c.chassis.syncPulseLines = 2;
+    c.ai.subsystemSupervisor = "nKVMRX100::tTovinAISubsystemSupervisor";
+    c.ao.bulkSupervisor = c.cdio.outputSupervisor = "nKVMRX100::tTovinOutputBulkTransferSupervisor";
+    c.dio.ports = {fourLines, oneLine, fourLines, oneLine};
+    c.cdio.inputSupervisor = "nKVMRX100::tTovinInputBulkTransferSupervisor";
+    c.counter.subsystemSupervisor = "nKVMRX100::tTovinCISubsystemSupervisor";
+}
+
+constexpr void makeNetwork(tChassisDraft& c)
+{
+    c.bus.networkKind = 1;
+    c.firmware.fpgaFile = "kvmrx/network/chassis.fpga";
+    c.firmware.firmwareFile = "kvmrx/network/chassis.bin";
+    c.chassis.unreserveOperation = true;
+    c.ao.defaultMechanism = 2;
+    c.counter.subsystemSupervisor = "nKVMRX100::tBaseCISubsystemSupervisor";
+}
+
+constexpr void makeTimeKeepingNetwork(tChassisDraft& c)
+{
+    c.driver.kernelDriver = "nKVMRX100::tSorvikDriver";
+    c.driver.client = "nKVMRX100::tSorvikDriverClient";
+}
+
+constexpr void makeController(tChassisDraft& c)
+{
+    c.chassis.syncPulseLines = 8;
+    c.chassis.slowModuleAllowance = 8;
+    c.chassis.taskLimits = {8, 8};
+    c.chassis.extension = true;
+    c.ao.defaultMechanism = 0;
+    c.counter.subsystemSupervisor = "nKVMRX100::tBaseCISubsystemSupervisor";
+    c.channels.counter = chassisChannels<run(u"_ctr0-_ctr7", chassisCounter), run(u"_freqout", frequencyOutput)>;
+}
+
+inline constexpr tTimeSyncCaps timeSync{.tickRatio = {25, 2},
+                                        .flag = true,
+                                        .timeTriggerSupervisor = "nKVMRX100::tChassisPeltoTimeTriggerSupervisor",
+                                        .timestampSupervisor = "nKVMRX100::tChassisPeltoTimestampSupervisor"};
+
+// Module identities: a leading digit, then the model number. Q143 identifies itself as 0x6143.
+
+constexpr uint32_t identity(uint32_t leadingDigit, const tModuleDraft& m)
+{
+    const uint32_t model = m.module.modelDesignation;
+    return leadingDigit << 12 | model / 100 << 8 | model / 10 % 10 << 4 | model % 10;
+}
+
+constexpr uint32_t moduleID(const tModuleDraft& m)
+{
+    const bool isSecondProductOfModel = m.product.productName.view().ends_with(')');
+    return identity(isSecondProductOfModel ? 4 : 6, m);
+}
+
+// Thirty-three variants are products of their own, but only four of them are known.
+constexpr void addDSubVariant(tModuleDraft& m)
+{
+    addVariant(m, identity(5, m));
+    sellVariant(m, "DSUB", identity(3, m));
+}
+
+inline constexpr uint32_t q142DSubModuleID = 0x71A1;
+
+// Every module
+
+constexpr tModuleDraft module()
+{
+    tModuleDraft m;
+    m.module.spi = {8, 0, 40, 0, 1, 0};
+    m.module.syncConnections = 0;
+    m.module.timebaseExport = 0;
+    return m;
+}
+
+inline constexpr tCalibrationCaps calibration{.managerClass = "nKVMRX100::tKMODCartridgeCalibrationManager",
+                                              .calibratorClass = "nKVMRX100::tVerifyOnlyCalibrator",
+                                              .supportsAdjustment = false,
+                                              .selfCalibration = false,
+                                              .model = 0,
+                                              .blockValue = 0,
+                                              .referenceRange = {-10, 10},
+                                              .temperatureSensorKind = 0,
+                                              .retrieverClass = "nKVMEX100::tBaseKFPX_AICalibrationDataRetriever",
+                                              .retrieverSetupWord = 0,
+                                              .coldJunctionConstants = 0,
+                                              .inputFormat = {9, 6, 2, 2}};
+
+namespace kindEnumeration
+{
+inline constexpr int32_t input = 0;
+inline constexpr int32_t output = 1;
+inline constexpr int32_t serial = 2;
+inline constexpr int32_t parallel = 3;
+}
+
+namespace functionType
+{
+inline constexpr uint32_t none = 0;
+inline constexpr uint32_t multiplexedInput = 1;
+inline constexpr uint32_t deltaSigmaInput = 3;
+inline constexpr uint32_t output = 5;
+inline constexpr uint32_t deltaSigmaOutput = 6;
+}
+
+// A module without images of its own borrows those of the nearest model of its kind.
+inline constexpr tFirmware firmwareOfQ142{"kvQ142talsa2firmware", "kvQ142talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ145{"kvQ145talsa2firmware", "kvQ145talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ149{"kvQ149talsa2firmware", "kvQ149talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ157{"kvQ157talsa2firmware", "kvQ157talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ158{"kvQ158talsa2firmware", "kvQ158talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ159{"kvQ159talsa2firmware", "kvQ159talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ174{"kvQ174talsa2firmware", "kvQ174talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ177{"kvQ177talsa2firmware", "kvQ177talsa3firmware"};
+inline constexpr tFirmware firmwareOfQ190 = sameInControllers("kvQAOxtalsa2firmware", "kvQ190stattalsafirmware");
+inline constexpr tFirmware firmwareOfQ197 = sameInControllers("kvQ197talsa2firmware");
+inline constexpr tFirmware firmwareOfQ199 = sameInControllers("kvQ199talsa2firmware");
+inline constexpr tFirmware serialFirmware = sameInControllers("kvspidigtimedtalsa2firmware", "kvspidigtalsafirmware");
+
+// Connectors: the smallest with enough pins, numbered in the order of the channels, the common terminal last.
+
+struct tConnectorModel
+{
+    std::string_view name;
+    uint32_t pins;
+};
+
+inline constexpr tConnectorModel connectorModels[] = {
+    {"2PinCombicon", 2},     {"4PinCombicon", 4},     {"10PinCombicon", 10},   {"12PinCombicon", 12},
+    {"16PinCombicon2", 16},  {"18PinCombicon", 18},   {"24PinWeidmuller", 24}, {"28PinWeidmuller", 28},
+    {"36PinWeidmuller", 36}, {"bdFPX Connector0", 50}};
+
+struct tPinout
+{
+    tConnectorCaps connector{.variantClass = 0, .nameFlag = true, .nrseTerminalFlag = false};
+    tShortList<tConnectorTerminal, 50> terminals{};
+
+    constexpr void add(uint32_t key, tShortText<char16_t, 5> label)
+    {
+        terminals.append({static_cast<int32_t>(key), label, static_cast<int32_t>(terminals.size())});
+    }
+};
+
+constexpr void addInputTerminals(tPinout& pinout, const tChannelCaps& channel, uint32_t differentialOffset)
+{
+    const auto index = static_cast<uint32_t>(channel.index);
+    const auto label = tShortText<char16_t, 5>(u"AI") + index;
+    const tTerminalConfigList& configs = *channel.terminalConfigList;
+    const bool isPair = configs.size() == 1 && configs[0] <= terminalPosition::differential2;
+    pinout.add(index, isPair ? label + u"+" : label);
+    if (isPair) pinout.add(index + differentialOffset, label + u"-");
+}
+
+// Of a module with analog inputs or counters of its own; any other gets no terminals.
+constexpr tPinout pinoutOf(const tModuleDraft& m)
+{
+    tPinout pinout;
+    for (const tChannelCaps& channel : m.channels.analogInput)
+        addInputTerminals(pinout, channel, m.ai->differentialOffset);
+    for (uint32_t i = 0; m.counter && i < m.counter->counters; ++i) pinout.add(i, m.counter->primary[i].view());
+    if (pinout.terminals.empty()) return pinout;
+
+    const tConnectorModel& model = *std::ranges::find_if(connectorModels, [&](const tConnectorModel& candidate) {
+        return m.connectorName.empty() ? candidate.pins > pinout.terminals.size() : candidate.name == m.connectorName;
+    });
+    pinout.connector.name = model.name.data();
+    pinout.terminals.append({terminalCode::ground, u"COM", static_cast<int32_t>(model.pins - 1)});
+    std::ranges::sort(std::span(pinout.terminals.items, pinout.terminals.size()), {}, &tConnectorTerminal::key);
+    return pinout;
+}
+
+// Analog-input modules
+
+inline constexpr tModuleAICaps analogInput{.multiplexerExtended = false,
+                                           .autoZeroCount = 0,
+                                           .timingKindWord = 4,
+                                           .modeWord = 0,
+                                           .pauseTriggerWord = 1,
+                                           .delayTicks = {0, noLimit},
+                                           .convertSource = 1,
+                                           .conversionDelay = 0,
+                                           .perScanTicks = 0,
+                                           .addedTicks = 0,
+                                           .replicationTicks = 0,
+                                           .idleTiming = false,
+                                           .extendedTiming = false,
+                                           .timerLimits = nullptr,
+                                           .rangeRules = {},
+                                           .frontEndKind = 0,
+                                           .differentialOffset = 8};
+
+constexpr void makeSimultaneous(tModuleDraft& m)
+{
+    m.ai->leastConvertTicks = {1600, 1600};
+    m.ai->convertSource = 3;
+    m.module.hsi = {0, 1, 16, 1};
+}
+
+inline constexpr tConvertTicks deltaSigmaConvertTicks{1, 1};
+
+// The kind codes that the experts ask for, each handed to a module with the feature that goes with it.
+namespace aiKind
+{
+inline constexpr uint32_t q145 = 1;
+inline constexpr uint32_t q179 = 2;
+inline constexpr uint32_t q174 = 3;
+inline constexpr uint32_t q153 = 8;
+inline constexpr uint32_t q172 = 13;
+inline constexpr uint32_t q152 = 16;
+inline constexpr uint32_t q170 = 18;
+inline constexpr uint32_t q164 = 20;
+inline constexpr uint32_t q184 = 21;
+inline constexpr uint32_t q143 = 23;
+inline constexpr uint32_t q171 = 24;
+inline constexpr uint32_t q186 = 25;
+}
+
+// Cold-junction channels count from 274, the other internal inputs from 280.
+constexpr uint32_t internalInputIndex(std::u16string_view name, uint32_t position)
+{
+    return name.starts_with(u"_cjtemp") ? 274 + numberIn(name).value_or(0) : 280 + position;
+}
+
+inline constexpr tInputSource externalChannel{u"_external_channel", -1, -1};
+inline constexpr int32_t secondSourceChannel = 281;
+
+// With sixteen differential inputs, channel + 8 is an input itself.
+constexpr void moveNegativeTerminals(tModuleAICaps& ai)
+{
+    ai.frontEndKind = 1;
+    ai.differentialOffset = 16;
+}
+
+inline constexpr int32_t oneAutoZeroChannel = 1;
+inline constexpr uint32_t q155ConversionDelay = 142;
+inline constexpr uint32_t q160ChannelTicks = 64;
+
+// The unit of a range, going by what the channel measures.
+inline constexpr int16_t amperes = rangeUnit::amperes;
+inline constexpr int16_t ohms = rangeUnit::ohms;
+inline constexpr int16_t voltsPerVolt = rangeUnit::voltsPerVolt;
+
+// Where only the default limits of a channel are known, they are its one range.
+inline constexpr auto q147Range = plusMinus(10, rangeUnit::volts);
+inline constexpr auto q150Range = plusMinus(0.08, rangeUnit::volts);
+inline constexpr auto q152Range = plusMinus(0.078125, rangeUnit::volts);
+inline constexpr auto q158Range = plusMinus(16, rangeUnit::volts);
+inline constexpr auto q159Range = plusMinus(60, rangeUnit::volts);
+
+// The input limits over the shunt, to six digits.
+constexpr tLimits currentLimits(const tLimits& inputLimits, double shuntResistance)
+{
+    const double exact = inputLimits.high / shuntResistance;
+    double scale = 1;
+    while (exact * scale < 100000) scale *= 10;
+    const double high = static_cast<double>(static_cast<int64_t>(exact * scale + 0.5)) / scale;
+    return {-high, high};
+}
+
+inline constexpr tResistanceCaps fourWiresTo500Ohms{{0, 500}, {4}};
+inline constexpr tResistanceCaps fourWiresTo5000Ohms{{0, 5000}, {4}};
+inline constexpr tBridgeCaps universalBridge{{-0.0625, 0.0625}};
+inline constexpr tBridgeCaps q175Bridge{{-0.0294, 0.0294}};
+inline constexpr tBridgeCaps q177Bridge{{-0.025, 0.025}};
+
+// A module that has a single excitation: that is its limit too.
+constexpr tExcitationCaps onlyCurrent(const tExcitationCapsEntry* current)
+{
+    return {.supported = {current}, .currentLimit = current};
+}
+
+constexpr tExcitationCaps externalOr(const tExcitationCapsEntry* voltage)
+{
+    return {.supported = {excitations::external, voltage}, .voltageLimit = voltage};
+}
+
+inline constexpr auto excitation2V = externalOr(excitations::volts(2));
+inline constexpr auto excitation2V5 = externalOr(excitations::volts(2.5));
+inline constexpr auto excitation3V3 = externalOr(excitations::volts(3.3));
+inline constexpr tExcitationCaps noneOr2mA{.supported = {excitations::none, excitations::amperes(0.002)},
+                                           .currentLimit = excitations::amperes(0.002)};
+inline constexpr tExcitationCaps excitationTo10V{.supported = {excitations::external, excitations::none,
+                                                               excitations::volts(2.5), excitations::volts(3.3),
+                                                               excitations::volts(5), excitations::volts(10)},
+                                                 .voltageLimit = excitations::volts(10),
+                                                 .perChannel = true};
+inline constexpr tExcitationCaps excitationTo12V = [] {
+    tExcitationCaps caps = excitationTo10V;
+    caps.voltageLimit = excitations::volts(12);
+    caps.supported.append(caps.voltageLimit);
+    return caps;
+}();
+
+// Which ADC timing modes a module has is known, how long they take is not. Mode 5 is the fastest.
+constexpr tShortList<tTimingMode, 4> modeTimes(std::initializer_list<int32_t> modes, uint32_t fastestTicks,
+                                               double timebaseRate)
+{
+    constexpr uint32_t timesTheFastest[] = {0, 0, 16, 4, 64, 1, 2, 8};
+    tShortList<tTimingMode, 4> entries;
+    for (const int32_t mode : modes)
+    {
+        const uint32_t ticks = fastestTicks * timesTheFastest[mode];
+        entries.append({.mode = mode, .divisor = ticks, .conversionDelayTicks = ticks, .rate = timebaseRate / ticks});
+    }
+    return entries;
+}
+
+inline constexpr uint32_t fastestSimultaneousMode = 800;
+
+// The limits of the total divisor are known, how it splits is not.
+constexpr void addOversampleMode(tOversampleCaps& caps, uint32_t factor)
+{
+    caps.modes.append({factor, {(caps.smallestDivisor + factor - 1) / factor, caps.largestDivisor / factor}});
+}
+
+constexpr uint32_t oversampleFactor(const tOversampleCaps& caps)
+{
+    return caps.largestDivisor % caps.smallestDivisor == 0 ? caps.smallestDivisor : 256;
+}
+
+inline constexpr uint32_t q227SecondOversampleFactor = 64;
+
+inline constexpr double filterDivisors[] = {2, 4, 8, 16};
+inline constexpr double q227FilterFrequencies[] = {100e3, 1e6, 4.7e6};
+
+inline constexpr const char* filteringModuleCalibrationManager = "nKVMRX100::tAD7768CalibrationManager";
+inline constexpr uint32_t selfCalibratingEEPROMSize = 2048;
+
+// Nine modules read TEDS; which ones is the guess.
+inline constexpr tTEDSCaps teds{"nKVMRX100::tKMODCartridgeTEDSSupervisor", "kvtedstalsafirmware", {8, 0, 40}};
+
+// For a module that is known to measure as another does, and is taken to trigger and calibrate like it too.
+constexpr const tModuleDraft& sameDesignAs(const tModuleDraft& other)
+{
+    return other;
+}
+
+constexpr void makePowerModule(tModuleDraft& m)
+{
+    m.ai->leastConvertTicks = {8000, 8000};
+    m.ai->conversionDelay = 5600;
+    m.module.temperatureSensorKind = m.calibration->temperatureSensorKind = temperatureSensor::twelveBit;
+    m.calibration->powerFormat = {12, 12, 12, 12};
+}
+
+inline constexpr tVoltageAndCurrent<uint32_t> powerFractionBits{12, 12};
+inline constexpr tVoltageAndCurrent<tSetpointScale> powerScales{{0.001465, 0}, {0.000733, 0}};
+
+// Analog-output modules
+
+inline constexpr tModuleAOCaps analogOutput{.format = 1,
+                                            .unipolarAllowed = false,
+                                            .externalReference = nullptr,
+                                            .externalOffset = nullptr,
+                                            .coercedLimitMode = 0,
+                                            .rateClasses = nullptr,
+                                            .slowestTicks = noLimit,
+                                            .onboardOnly = true,
+                                            .runtimeQueries = false,
+                                            .startupDelay = 10,
+                                            .actionBit = {1, 0},
+                                            .timingExpert = "nKVMEX100::tKMODCartridgeAO_MIOTimingExpert",
+                                            .dacSupervisor = "nKVMRX100::tKMODCartridgeDACSupervisor",
+                                            .timingControllerSupervisor =
+                                                "nKVMRX100::tKMODCartridgeAOTimingControllerSupervisor",
+                                            .scanListSupervisor = "nKVMRX100::tKMODCartridgeAOScanlistSupervisor"};
+
+inline constexpr tOutputConstantsFormat outputConstantsFormat{9, 6, 1, 2, 2};
+
+template <const tChannelCaps& type> constexpr tChannelList fourOutputs = moduleChannels<run(u"ao0-ao3", type)>;
+template <const tChannelCaps& type> constexpr tChannelList twoOutputs = moduleChannels<run(u"ao0-ao1", type)>;
+
+constexpr void makeCurrentOutput(tModuleAOCaps& ao)
+{
+    ao.references = {ao.outputLimits.high};
+    ao.offsetLimits = ao.outputLimits;
+    ao.unipolarAllowed = true;
+}
+
+inline constexpr tSoundAndVibrationCaps soundAndVibration{.factor = 256,
+                                                          .sampleDelay = 34,
+                                                          .timebaseDelay = 0,
+                                                          .widthPeriods = 0.5,
+                                                          .widthSeconds = 0,
+                                                          .divisors = 32,
+                                                          .minimumRate = 1600};
+
+// Counter and digital modules
+
+inline constexpr uint32_t counterSampleClockDivisor = 2;
+
+inline constexpr const char* moduleCounterExpert = "nKVMEX100::tKMODCartridgeCIDeviceExpert";
+inline constexpr auto q195Counter = channelType(channelCapsKind::counter, moduleCounterExpert, edgesFrequencyAndPeriod);
+inline constexpr auto q197Counter = channelType(channelCapsKind::counter, moduleCounterExpert, everyMeasurement);
+
+inline constexpr tInputAndOutput<uint32_t> digitalRates{10'000'000, 10'000'000};
+inline constexpr tPort eightInputs{8, tPortDirection::input};
+inline constexpr tPort eightOutputs{8, tPortDirection::output};
+inline constexpr tPortDirection bothWays = tPortDirection::both;
+inline constexpr uint32_t q217SerialFlagWord = 0;
+
+// Which digital modules are parallel is inferred, and that every one of those borrows counters.
+constexpr void makeParallel(tModuleDraft& m)
+{
+    m.dio->portKind = portKind::parallelModule;
+    m.counter = tModuleCounterCaps{.parallel = 4};
+    m.module.functionType = moduleFunction::parallelDigital;
+    m.module.kindEnumeration = kindEnumeration::parallel;
+}
+
+constexpr void makeSerial(tModuleDraft& m)
+{
+    m.dio->portKind = portKind::serialModule;
+    m.module.functionType = moduleFunction::serialDigital;
+    m.module.kindEnumeration = kindEnumeration::serial;
+}
+
+// Module firmware: no module could run this. Each image is another stretch of one sequence of 18-bit words, so that
+// the wrong image is noticed.
+
+inline constexpr auto programWords = [] {
+    std::array<uint32_t, 640> words{};
+    for (uint32_t i = 0; i < words.size(); ++i) words[i] = (i + 1) * 40503 & 0x3FFFF;
+    return words;
+}();
+
+constexpr std::span<const uint32_t> firmwareProgram(size_t imageNumber, size_t wordCount)
+{
+    return std::span(programWords).subspan(imageNumber, wordCount);
+}
+
+}

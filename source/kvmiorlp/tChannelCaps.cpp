@@ -1,0 +1,47 @@
+#include "kvmiorlp/tChannelCaps.h"
+
+#include "kvaqxfu/tCaseInsensitiveWString.h"
+
+namespace nKVMRX100
+{
+namespace
+{
+
+const tChannelCaps* findIn(tChannelList channels, std::u16string_view name, int32_t status)
+{
+    if (status < 0) return nullptr;
+    for (const tChannelCaps& channel : channels)
+        if (nKVAQXS100::equalIgnoringCase(channel.name, name)) return &channel;
+    return nullptr;
+}
+
+}
+
+const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+{
+    const tChannelCaps* physical = findIn(block.analogInput, name, status);
+    return physical ? physical : findAIChannelCapsInSecondList(block, name, status);
+}
+
+const tChannelCaps* findAIChannelCapsInSecondList(const tChannelCapsBlock& block, std::u16string_view name,
+                                                  int32_t status)
+{
+    return findIn(block.internalInput, name, status);
+}
+
+const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+{
+    return findIn(block.analogOutput, name, status);
+}
+
+const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+{
+    return findIn(block.digital, name, status);
+}
+
+const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+{
+    return findIn(block.counter, name, status);
+}
+
+}
