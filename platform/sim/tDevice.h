@@ -66,8 +66,13 @@ struct tDevice
     // A device that admits to being simulated is spared much of what the library does for a real one.
     bool saysItIsSimulated = false;
     bool wantsDetectionThread = false;
+    bool isExemptFromReservation = false;
+    bool resetIsDue = false;
     std::vector<uint32_t> dmaBufferSizes{};
     std::vector<uint16_t> temperatureWords{};
+    // As they were last sent.
+    tBytes flashImage{};
+    tBytes syncConnections{};
 
     tStates states{};
 };

@@ -1,0 +1,19 @@
+// How much a chassis moves in one transfer, for each of its DMA endpoints.
+#pragma once
+
+#include "kvobxu/tObject.h"
+
+namespace nKVCHC100
+{
+
+class iDMAEndpointBufferSizeAccessor : public virtual tObject
+{
+public:
+    static tClassKey<iDMAEndpointBufferSizeAccessor> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    // Bytes.
+    virtual void getDMAEndpointBufferSizes(tVector<uint32_t>& sizes, tStatus2&) = 0;
+};
+
+}

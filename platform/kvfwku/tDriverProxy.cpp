@@ -1,0 +1,28 @@
+#include "kvfwku/tDriverProxy.h"
+
+#include "sim/controlOperations.h"
+
+namespace nKVRTL100
+{
+
+PLATFORM_CLASS_KEY(tDriverProxy);
+
+tDriverProxy::tDriverProxy(const tGUID& device, std::string_view host, tStatus2& status) : _device(device), _host(host)
+{
+    checkAllocation(_host, status);
+}
+
+void tDriverProxy::control(uint32_t code, iControlParameterBlock* in, iControlParameterBlock* out, tStatus2& status)
+{
+    if (status.isError()) return;
+    nSimulation::deliver(nSimulation::controlDevice(_host, _device, code, nSimulation::contentOf(in)), out, status);
+}
+
+std::unique_ptr<tDriverProxy> tDriverProxy::duplicate(tStatus2& status) const
+{
+    if (status.isError()) return nullptr;
+    auto proxy = takeNew(new tDriverProxy(_device, _host, status), status);
+    return status.isError() ? nullptr : std::move(proxy);
+}
+
+}
