@@ -1,0 +1,22 @@
+// The class keys of the interfaces between a task and its experts.
+#include "kvaqxfu/iChannelExpert.h"
+#include "kvaqxfu/iDeviceExpert.h"
+#include "kvaqxfu/iTaskFacade.h"
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/streamProviders.h"
+
+PLATFORM_CLASS_KEY(nKVEXL200::iChannelExpert);
+PLATFORM_CLASS_KEY(nKVEXL200::iChannelExpertScaler);
+PLATFORM_CLASS_KEY(nKVEXL200::iChannelTaskFacade);
+PLATFORM_CLASS_KEY(nKVEXL200::iDeviceExpertAccessor);
+PLATFORM_CLASS_KEY(nKVEXL200::iDeviceExpert);
+PLATFORM_CLASS_KEY(nKVEXL200::iControlProviderExpert);
+PLATFORM_CLASS_KEY(nKVEXL200::iTaskFacade);
+PLATFORM_CLASS_KEY(nKVEXL200::iTimingExpert);
+PLATFORM_CLASS_KEY(nKVEXL200::iSupportedSyncStrategies);
+PLATFORM_CLASS_KEY(nKVEXL200::iWaitForValidTimestamp);
+PLATFORM_CLASS_KEY(nKVEXL200::iWaitForNextSampleClockExpert);
+PLATFORM_CLASS_KEY(nKVEXS200::iTerminalProviderExpert);
+PLATFORM_CLASS_KEY(nKVEXS200::iInputProviderExpert);
+PLATFORM_CLASS_KEY(nKVEXS200::iInputProviderExpert2);
+PLATFORM_CLASS_KEY(nKVEXS200::iOutputProviderExpert);

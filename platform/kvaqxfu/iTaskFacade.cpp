@@ -1,8 +1,0 @@
-#include "kvaqxfu/iTaskFacade.h"
-
-namespace nKVEXL200
-{
-
-PLATFORM_CLASS_KEY(iTaskFacade);
-
-}
