@@ -1,0 +1,61 @@
+#include "kvmiox/expertToolbox.h"
+
+#include "numbers/values.h"
+
+using nKVEXL200::tAttribute;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+constexpr char sourceFile[] = "source\\kvmiox\\expertToolbox";
+
+// A device that doesn't answer must not hide the error that is being reported.
+template <class T> T valueToReport(tAttribute<T>& attribute)
+{
+    return withDroppedStatus([&](tStatus2& dropped) { return attribute.getValue(dropped); });
+}
+
+}
+
+uint32_t mapAttributeValueToIndex(int32_t waitMode, tStatus2& status)
+{
+    switch (waitMode)
+    {
+    case values::waitMode::waitMode0: return 0;
+    case values::waitMode::waitMode1: return 1;
+    case values::waitMode::waitMode2: return 2;
+    case values::waitMode::sleep: return 3;
+    default: report(status, statuses::unknownValue, sourceFile, 108); return 1;
+    }
+}
+
+uint32_t parseTrailingNumber(std::u16string_view name, tStatus2& status)
+{
+    const std::u16string_view digits = name.substr(name.find_last_not_of(u"0123456789") + 1);
+    if (status.isError() || digits.empty()) return specialValue::none;
+    uint32_t number = 0;
+    for (const char16_t digit : digits) number = number * 10 + (digit - u'0');
+    return number;
+}
+
+void reportAttributeError(tAttribute<double>& attribute, const char* path, uint32_t line, tStatus2& status)
+{
+    report(status, statuses::channelsDiffer, path, line)
+        .attributeWithValue(attribute.getID(), valueToReport(attribute));
+}
+
+void reportEnumAttributePairError(tAttribute<int32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
+{
+    report(status, statuses::channelsDiffer, path, line)
+        .attributeWithValue(attribute.getID(), valueToReport(attribute));
+}
+
+void reportEnumAttributeError(tAttribute<int32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
+{
+    const nKVDIAG100::tEnumOrNumber value{static_cast<uint32_t>(valueToReport(attribute))};
+    report(status, statuses::channelsDiffer, path, line).attributeWithValue(attribute.getID(), value);
+}
+
+}

@@ -1,0 +1,23 @@
+// Small jobs that experts of all kinds share.
+#pragma once
+
+#include "kvaqxfu/tAttribute.h"
+
+#include <string_view>
+
+namespace nKVMEX100
+{
+
+// The hardware's code for a value of a wait-mode attribute.
+uint32_t mapAttributeValueToIndex(int32_t waitMode, tStatus2&);
+
+// 12 for "slot12", 0xFFFFFFFF for a name that doesn't end in a digit.
+uint32_t parseTrailingNumber(std::u16string_view name, tStatus2&);
+
+// For an attribute whose value differs from the one that another channel of the module has fixed.
+void reportAttributeError(nKVEXL200::tAttribute<double>&, const char* path, uint32_t line, tStatus2&);
+void reportEnumAttributePairError(nKVEXL200::tAttribute<int32_t>&, const char* path, uint32_t line, tStatus2&);
+// The same, but a negative value is shown as a number.
+void reportEnumAttributeError(nKVEXL200::tAttribute<int32_t>&, const char* path, uint32_t line, tStatus2&);
+
+}

@@ -1,0 +1,41 @@
+// Finds an expert's attributes by ID. The attributes are members of the expert and of its sub-experts; the map only
+// points to them.
+#pragma once
+
+#include "kvaqxfu/tAttribute.h"
+#include "kvmiox/tAttributeHash.h"
+
+namespace nKVMEX100
+{
+
+class tMIOAttributeMap final : public nKVEXL200::iAttributeProvider
+{
+public:
+    void initialize(nKVEXL200::iTaskFacade* owner, tAttributeHash, tStatus2&);
+    // An ID that the hash doesn't serve, or that is taken, is a fault of the expert.
+    void addAttribute(nKVEXL200::iAttribute&, tStatus2&);
+
+    using iAttributeProvider::getAttributePtr;
+    nKVEXL200::iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
+
+    void exportUserDesiredValues(iObjectWriter&, tStatus2&) const;
+    // Marks all as verified.
+    void markAllAttributes(tStatus2&);
+
+private:
+    nKVEXL200::iTaskFacade* _owner = nullptr;
+    tAttributeHash _hash;
+    tVector<nKVEXL200::iAttribute*> _attributes;
+};
+
+// The attribute with its type. One that is missing, or of another type, gives wrongInterface.
+template <class T>
+nKVEXL200::tAttribute<T>* typedAttribute(nKVEXL200::iAttributeProvider& provider, uint32_t id, tStatus2& status)
+{
+    return castTo<nKVEXL200::tAttribute<T>>(provider.getAttributePtr(id, status), status);
+}
+
+// Master, slave or none in a task over several devices; 0 for an expert that doesn't have the attribute.
+int32_t readSyncRole(nKVEXL200::iAttributeProvider&, tStatus2&);
+
+}
