@@ -1,0 +1,20 @@
+#include "kvfwku/iRPCClient.h"
+
+#include "kvdiagu/tReport.h"
+#include "sim/tKernelClient.h"
+
+namespace nKVQRPCServer100
+{
+
+std::unique_ptr<iRPCClient> tRPCClientFactory::createRPCClient(std::string_view host, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    const nSimulation::tKernelAddress address{std::string(host), nSimulation::tRequest::rpc};
+    int32_t code = 0;
+    nSimulation::tKernelHold connection = address.take("connect", "", code);
+    report(status, code);
+    if (!connection) return nullptr;
+    return takeNew(new nSimulation::tKernelClient(address, std::move(connection)), status);
+}
+
+}

@@ -1,0 +1,47 @@
+// Calls to objects that live in the kernel component, on this computer or on another host.
+#pragma once
+
+#include "kvdiagu/tStatus2.h"
+#include "os/memory.h"
+
+#include <span>
+#include <string_view>
+
+namespace nKVQRPCServer100
+{
+
+// A reply starts with a byte that is not 0 when the other side wrote its status. That follows from here, big-endian.
+inline constexpr size_t replyStatusOffset = 4;
+
+struct tCall
+{
+    uint32_t procedure = 0;
+    std::span<const uint8_t> in{};
+    std::span<uint8_t> out{};
+    std::span<uint8_t> reply{};
+    // The code of the other side's status, written or not.
+    int32_t remoteCode = 0;
+};
+
+// The codes that these operations take tell only whether the other side was reached.
+class iRPCClient : public tPlatformAllocated
+{
+public:
+    virtual ~iRPCClient() = default;
+
+    // Makes an object of that class on the other side. Answers its handle, or a negative code.
+    virtual int32_t registerClient(std::string_view className) = 0;
+    virtual void call(int32_t handle, tCall&, int32_t& code) = 0;
+    virtual void release(int32_t handle, int32_t& code) = 0;
+
+    // For a client that stands for one object, as those of iLib::createObject do.
+    virtual void invoke(tCall&, int32_t& code) = 0;
+};
+
+struct tRPCClientFactory
+{
+    // A host that can't be reached gives connectionLost50405.
+    static std::unique_ptr<iRPCClient> createRPCClient(std::string_view host, tStatus2&);
+};
+
+}

@@ -1,0 +1,28 @@
+#include "kvobxu/tKernelClassLoader.h"
+
+#include "kvdiagu/tReport.h"
+#include "sim/tKernelComponent.h"
+
+namespace nKVOBX100
+{
+
+struct tLibrary : tPlatformAllocated
+{
+    nSimulation::tKernelHold hold;
+};
+
+tLibrary* tKernelClassLoader::load(std::string_view className, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    int32_t code = 0;
+    nSimulation::tKernelHold hold = nSimulation::tKernelAddress().take("load class", className, code);
+    report(status, code);
+    return hold ? takeNew(new tLibrary{{}, std::move(hold)}, status).release() : nullptr;
+}
+
+void tKernelClassLoader::unLoad(tLibrary* library, tStatus2& status)
+{
+    if (!status.isError()) delete library;
+}
+
+}

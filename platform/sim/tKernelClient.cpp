@@ -1,0 +1,52 @@
+#include "sim/tKernelClient.h"
+
+#include "kvobxu/byteStreams.h"
+
+namespace nSimulation
+{
+namespace
+{
+
+// A reply without room for the status goes without it.
+void writeStatus(int32_t code, std::span<uint8_t> reply)
+{
+    if (reply.size() < nKVQRPCServer100::replyStatusOffset) return;
+    tStatus2 remote, writing;
+    remote.set(code, tKernelComponent::name, __FILE__, __LINE__);
+    nKVOBX100::tByteWriter writer(reply.subspan(nKVQRPCServer100::replyStatusOffset), std::endian::big);
+    remote.writeExternal(writer, writing);
+    reply[0] = code != 0 && writing.code() == 0;
+}
+
+}
+
+int32_t tKernelClient::registerClient(std::string_view className)
+{
+    int32_t code = 0;
+    tKernelHold object = _address.take("create", className, code);
+    if (!object) return code;
+    _objects[++_lastHandle] = std::move(object);
+    return _lastHandle;
+}
+
+void tKernelClient::call(int32_t handle, nKVQRPCServer100::tCall& block, int32_t& code)
+{
+    if (!_objects.contains(handle)) mergeCode(code, statuses::missingObject);
+    if (code < 0) return;
+    const std::optional<tAnswer> answer = _address.send(block.procedure, block.in);
+    if (!answer)
+    {
+        code = statuses::connectionLost50405;
+        return;
+    }
+    std::copy_n(answer->bytes.begin(), std::min(answer->bytes.size(), block.out.size()), block.out.begin());
+    block.remoteCode = answer->status;
+    writeStatus(answer->status, block.reply);
+}
+
+void tKernelClient::release(int32_t handle, int32_t& code)
+{
+    if (code >= 0 && _objects.erase(handle) == 0) code = statuses::missingObject;
+}
+
+}

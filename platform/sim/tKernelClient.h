@@ -1,0 +1,28 @@
+// The RPC client that the platform hands out: it reaches a simulated kernel component within this process.
+#pragma once
+
+#include "kvfwku/iRPCClient.h"
+#include "sim/tKernelComponent.h"
+
+namespace nSimulation
+{
+
+class tKernelClient final : public nKVQRPCServer100::iRPCClient
+{
+public:
+    // The hold is that of the connection, or of the loaded component.
+    tKernelClient(tKernelAddress address, tKernelHold hold) : _address(std::move(address)), _hold(std::move(hold)) {}
+
+    int32_t registerClient(std::string_view className) override;
+    void call(int32_t handle, nKVQRPCServer100::tCall&, int32_t& code) override;
+    void release(int32_t handle, int32_t& code) override;
+    void invoke(nKVQRPCServer100::tCall& block, int32_t& code) override { call(_lastHandle, block, code); }
+
+private:
+    tKernelAddress _address;
+    tKernelHold _hold;
+    std::map<int32_t, tKernelHold> _objects;
+    int32_t _lastHandle = 0;
+};
+
+}

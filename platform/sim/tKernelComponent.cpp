@@ -1,0 +1,88 @@
+#include "sim/tKernelComponent.h"
+
+#include "numbers/controls.h"
+#include "numbers/statuses.h"
+
+namespace nSimulation
+{
+namespace
+{
+
+constexpr std::string_view classNames[] = {"nKVMRX100::tKMODCartridgeDetectionThread",
+                                           "nKVMRX100::tKMODCartridgeDetectionThreadBrokerDispatcher"};
+constexpr size_t messageSize = 80;
+
+int32_t dispatch(tKernelComponent& component, uint32_t message, std::span<const uint8_t> block)
+{
+    using namespace controls::detection;
+    if (block.size() != messageSize) return statuses::unknownValue;
+    tGUID chassis;
+    std::copy_n(block.begin(), chassis.bytes.size(), chassis.bytes.begin());
+
+    auto& threads = component.detectionThreads;
+    switch (message)
+    {
+    case createDetectionThread:
+    case createDetectionThreadForNetwork:
+        threads[chassis] = {.isForNetworkChassis = message == createDetectionThreadForNetwork};
+        return 0;
+    case destroyDetectionThread: threads.erase(chassis); return 0;
+    case beginRuntimeChange:
+    case endRuntimeChange:
+        if (threads.contains(chassis)) threads[chassis].isSuspended = message == beginRuntimeChange;
+        return 0;
+    }
+    return statuses::notSupported;
+}
+
+// Empty when the component can't be reached.
+std::optional<tAnswer> serve(const tKernelAddress& address, tLogEntry entry,
+                             const std::function<int32_t(tKernelComponent&)>& behaviour)
+{
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation) return {};
+    const auto guard = simulation->lock();
+    tHost* host = simulation->findHost(address.host);
+    if (!host) return {};
+
+    entry.request = address.request;
+    entry.target = address.request == tRequest::rpc ? host->name : tKernelComponent::name;
+    tAnswer answer =
+        simulation->serve(entry, [&] { return tAnswer{.status = behaviour(host->states.get<tKernelComponent>())}; });
+    if (simulation->hasVanished(entry.target)) return {};
+    return answer;
+}
+
+}
+
+void tKernelComponent::listLeftovers(std::vector<std::string>& lines) const
+{
+    for (const auto& [chassis, thread] : detectionThreads)
+        lines.push_back(std::string("detection thread of ") + chassis.toString().data());
+    for (const auto& hold : holds)
+        if (const tKernelHold held = hold.lock()) lines.push_back("kernel component: " + *held);
+}
+
+tKernelHold tKernelAddress::take(std::string_view verb, std::string_view className, int32_t& code) const
+{
+    if (code < 0) return nullptr;
+    auto hold = std::make_shared<std::string>(verb);
+    if (!className.empty()) hold->append(" ").append(className);
+
+    const std::optional<tAnswer> answer = serve(*this, {.name = *hold}, [&](tKernelComponent& component) {
+        if (!className.empty() && std::ranges::count(classNames, className) == 0) return statuses::unknownClass;
+        std::erase_if(component.holds, [](const auto& other) { return other.expired(); });
+        component.holds.push_back(hold);
+        return 0;
+    });
+    mergeCode(code, answer ? answer->status : statuses::connectionLost50405);
+    return code < 0 ? nullptr : hold;
+}
+
+std::optional<tAnswer> tKernelAddress::send(uint32_t message, std::span<const uint8_t> block) const
+{
+    return serve(*this, {.name = "message", .code = message, .in = {block.begin(), block.end()}},
+                 [&](tKernelComponent& component) { return dispatch(component, message, block); });
+}
+
+}
