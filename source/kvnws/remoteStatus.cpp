@@ -1,0 +1,77 @@
+#include "kvnws/remoteStatus.h"
+
+#include "kvdiagu/tReport.h"
+#include "kvobxu/byteStreams.h"
+
+#include <array>
+
+namespace nKVNWS100
+{
+
+using namespace nKVQRPCServer100;
+
+namespace
+{
+
+constexpr char sourceFile[] = "tstatus2networkproxy";
+constexpr char proxyComponent[] = KV_COMPONENT " proxy";
+constexpr char proxyPath[] =
+    "This is NOT an error in " KV_COMPONENT ". See kvnws/tStatus2KernelProxyWrapper for information";
+
+using tReply = std::array<uint8_t, byteCount::remoteReply>;
+
+void takeRemoteStatus(const tCall& call, tStatus2& status)
+{
+    tStatus2 reading;
+    if (!status.isError() && call.reply[0] != 0)
+    {
+        nKVOBX100::tByteReader reader(call.reply.subspan(replyStatusOffset), std::endian::big);
+        tStatus2 remote;
+        remote.readExternal(reader, reading);
+        status.merge(remote);
+    }
+    // Also behind a status that was read: a damaged one must not hide the failure.
+    report(status, call.remoteCode, proxyPath, 363, proxyComponent);
+    status.merge(reading);
+}
+
+}
+
+void invokeRemoteWithStatus(iRPCClient& client, uint32_t procedure, std::span<const uint8_t> in, std::span<uint8_t> out,
+                            tStatus2& status)
+{
+    if (status.isError()) return;
+    tReply reply{};
+    tCall call{procedure, in, out, reply};
+    client.invoke(call, status.code());
+    takeRemoteStatus(call, status);
+}
+
+tStatus2NetworkProxy::tStatus2NetworkProxy(std::string_view host, std::string_view className, tStatus2& status)
+    : _client(tRPCClientFactory::createRPCClient(host, status))
+{
+    if (status.isError()) return;
+    const int32_t result = _client->registerClient(className);
+    if (result < 0)
+        report(status, result, sourceFile, 155);
+    else
+        _handle = result;
+}
+
+tStatus2NetworkProxy::~tStatus2NetworkProxy()
+{
+    int32_t dropped = 0;
+    if (_handle != 0) _client->release(_handle, dropped);
+}
+
+void tStatus2NetworkProxy::invoke(uint32_t procedure, std::span<const uint8_t> in, tStatus2& status)
+{
+    if (!_client) report(status, statuses::missingObject);
+    if (status.isError()) return;
+    tReply reply{};
+    tCall call{procedure, in, {}, reply};
+    _client->call(_handle, call, status.code());
+    if (call.remoteCode != 0) takeRemoteStatus(call, status);
+}
+
+}

@@ -1,0 +1,28 @@
+// Calls to the kernel side or to another host, whose status comes back in the reply and joins the caller's, with the
+// other side's component, place and description.
+#pragma once
+
+#include "kvfwku/iRPCClient.h"
+
+namespace nKVNWS100
+{
+
+// One call of the object that the client stands for.
+void invokeRemoteWithStatus(nKVQRPCServer100::iRPCClient&, uint32_t procedure, std::span<const uint8_t> in,
+                            std::span<uint8_t> out, tStatus2&);
+
+// An object of a class on another host, for as long as this one lives.
+class tStatus2NetworkProxy
+{
+public:
+    tStatus2NetworkProxy(std::string_view host, std::string_view className, tStatus2&);
+    ~tStatus2NetworkProxy();
+
+    void invoke(uint32_t procedure, std::span<const uint8_t> in, tStatus2&);
+
+private:
+    std::unique_ptr<nKVQRPCServer100::iRPCClient> _client;
+    int32_t _handle = 0;
+};
+
+}

@@ -1,0 +1,22 @@
+// Any bytes as the reply of a remote call.
+#include "fixtures/tRepliesWith.h"
+#include "numbers/others.h"
+#include "os/allocationScript.h"
+
+#include <cstdlib>
+
+void fuzzRemoteStatus(std::span<const uint8_t> bytes)
+{
+    // An empty text in a list takes four bytes of the reply and some sixty here; nothing may grow faster than that.
+    constexpr uint64_t mostMemory = 64 * byteCount::remoteReply;
+
+    tRepliesWith other;
+    other.reply.assign(bytes.begin(), bytes.end());
+    other.remoteCode = -1;
+    const uint64_t askedBefore = nAllocationScript::askedByThisThread().bytes;
+    const int64_t blocksBefore = nAllocationScript::blocksInUse();
+
+    if (!other.outcome().isError()) std::abort();
+    if (nAllocationScript::askedByThisThread().bytes - askedBefore > mostMemory) std::abort();
+    if (nAllocationScript::blocksInUse() != blocksBefore) std::abort();
+}
