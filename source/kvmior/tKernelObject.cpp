@@ -1,0 +1,29 @@
+#include "kvmior/tKernelObject.h"
+
+#include "kvdiagu/tReport.h"
+#include "kvnws/remoteStatus.h"
+
+namespace nKVMRX100
+{
+
+tKernelObject::tKernelObject(std::string_view name, tStatus2& status)
+    : _component(libLoad("pltktp://localhost/kvmrxk", status.code()))
+{
+    if (_component) _object = _component->createObject(name, status.code());
+}
+
+tKernelObject::~tKernelObject()
+{
+    if (_object) withDroppedStatus([&](tStatus2& own) { _component->destroyObject(_object, own.code()); });
+    withDroppedStatus([&](tStatus2& own) { libUnload(_component, own.code()); });
+}
+
+void tKernelObject::invoke(uint32_t code, std::span<const uint8_t> in, std::span<uint8_t> out, tStatus2& status)
+{
+    if (_object)
+        nKVNWS100::invokeRemoteWithStatus(*_object, code, in, out, status);
+    else
+        report(status, statuses::missingObject);
+}
+
+}
