@@ -38,6 +38,7 @@ namespace values::bridgeConfiguration
 {
 inline constexpr int32_t fullBridge = 10182;
 inline constexpr int32_t halfBridge = 10187;
+inline constexpr int32_t bridgeConfiguration3 = 10228;
 inline constexpr int32_t quarterBridge = 10270;
 }
 
@@ -129,6 +130,12 @@ namespace values::coupling
 inline constexpr int32_t ac = 10045;
 inline constexpr int32_t dc = 10050;
 inline constexpr int32_t ground = 10066;
+}
+
+namespace values::currentShuntLocation
+{
+inline constexpr int32_t external = 10167;
+inline constexpr int32_t internal = 10200;
 }
 
 namespace values::dataTransferActiveTransferMode

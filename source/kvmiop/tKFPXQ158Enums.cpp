@@ -1,0 +1,206 @@
+#include "kvmiop/tKFPXQ158Enums.h"
+
+#include "kvdiagu/tReport.h"
+#include "kvkiwano/codeOf.h"
+#include "kvmiorlp/bridgeCodes.h"
+#include "numbers/attributes.h"
+
+namespace nKVMRX100::tKFPXQ158Enums
+{
+namespace
+{
+
+namespace usage = values::usageTypeAI;
+namespace bridge = values::bridgeConfiguration;
+namespace shunt = values::currentShuntLocation;
+
+constexpr int32_t noIndex = -1;
+
+// By range index.
+constexpr tTerminalLabels terminalLabels[] = {
+    {u"6", u"3", u"1", u"3"},      // 16 V
+    {u"6", u"7", u"1", u"3"},      // current
+    {u"6", u"3"},                  // Q233
+    {u"6", u"3,7", u"1", u"3"},    // 65 mV
+    {u"6", u"7", u"1", u"3"},      // full bridge
+    {u"6", u"", u"1", u"3"},       // Q232
+    {u"2", u"3", u"2", u"3"},      // 5 V
+    {u"6", u"", u"1", u"", u"3a"}, // quarter bridge
+};
+
+struct tIndexedRange
+{
+    tKFPXScaledRange range;
+    int32_t index;
+};
+
+constexpr tIndexedRange currentRange[] = {{plusMinus(0.020, rangeUnit::amperes), 1}};
+constexpr tIndexedRange everyRange[] = {{plusMinus(5, rangeUnit::volts), 6},
+                                        {plusMinus(16, rangeUnit::volts), 0},
+                                        {plusMinus(0.065, rangeUnit::volts), 3},
+                                        {plusMinus(0.022, rangeUnit::voltsPerVolt), 4},
+                                        currentRange[0]};
+
+constexpr int32_t currentUsage[] = {usage::current};
+constexpr int32_t bridgeUsages[] = {15908, 15899, 15902, usage::strainGage, 15905, 10323};
+constexpr int32_t voltageUsages[] = {usage::voltage,      usage::current, usage::resistance, usage::thermocouple, 10302,
+                                     usage::coldJunction, 10301,          usage::strainGage};
+
+constexpr int32_t quarterBridge[] = {bridge::quarterBridge};
+constexpr int32_t quarterOrHalfBridge[] = {bridge::quarterBridge, bridge::halfBridge};
+
+// The rules that the three forms of one accessory share.
+struct tFamily
+{
+    std::span<const tIndexedRange> ranges{};
+    int32_t otherRangesIndex = 7;
+    std::span<const int32_t> usageTypes{}; // empty: any
+    bool hasShunt = false;
+    std::span<const int32_t> bridges{}; // empty: it completes no bridge
+    std::optional<double> bridgeResistance{};
+    std::optional<double> excitation{};
+};
+
+constexpr tFamily direct{.ranges = everyRange};
+constexpr tFamily q229{.ranges = currentRange, .usageTypes = currentUsage, .hasShunt = true};
+constexpr tFamily q230{.usageTypes = bridgeUsages, .bridges = quarterBridge, .bridgeResistance = 120, .excitation = 2};
+constexpr tFamily q231{.usageTypes = bridgeUsages, .bridges = quarterBridge, .bridgeResistance = 350};
+constexpr tFamily q232{.otherRangesIndex = 5, .usageTypes = bridgeUsages, .bridges = quarterOrHalfBridge};
+constexpr tFamily q233{.otherRangesIndex = 2, .usageTypes = voltageUsages};
+
+struct tModel
+{
+    uint32_t mode;
+    const char16_t* name;
+    const tFamily& family;
+};
+
+constexpr tModel models[] = {
+    {0, u"None", direct},
+    {accessory::q228L, u"KV Q228L", direct},
+    {accessory::q228D, u"KV Q228D", direct},
+    {accessory::q228F, u"KV Q228F", direct},
+    {accessory::q229L, u"KV Q229L", q229},
+    {accessory::q229D, u"KV Q229D", q229},
+    {accessory::q229F, u"KV Q229F", q229},
+    {accessory::q230L, u"KV Q230L", q230},
+    {accessory::q230D, u"KV Q230D", q230},
+    {accessory::q230F, u"KV Q230F", q230},
+    {accessory::q231L, u"KV Q231L", q231},
+    {accessory::q231D, u"KV Q231D", q231},
+    {accessory::q231F, u"KV Q231F", q231},
+    {accessory::q232L, u"KV Q232L", q232},
+    {accessory::q232D, u"KV Q232D", q232},
+    {accessory::q232F, u"KV Q232F", q232},
+    {accessory::q233L, u"KV Q233L", q233},
+    {accessory::q233D, u"KV Q233D", q233},
+    {accessory::q233F, u"KV Q233F", q233},
+};
+
+const tModel* findModel(uint32_t mode)
+{
+    const tModel* found = std::ranges::find(models, mode, &tModel::mode);
+    return found != std::end(models) ? found : nullptr;
+}
+
+const tModel* requireModel(uint32_t mode, tStatus2& status)
+{
+    const tModel* model = findModel(mode);
+    if (!model) report(status, statuses::internalFault);
+    return status.isError() ? nullptr : model;
+}
+
+// One channel with the accessory that it is connected to.
+struct tConnection
+{
+    std::u16string_view channelName;
+    const tModel& model;
+
+    void require(uint32_t attributeID, int32_t value, std::span<const int32_t> allowed, tStatus2& status) const
+    {
+        if (std::ranges::count(allowed, value) != 0) return;
+        report(status, statuses::notAllowedWithAccessory)
+            .discreteRangeError(attributeID, value, allowed)
+            .item(reportItem::channelName, channelName)
+            .item(reportItem::accessoryName, model.name);
+    }
+};
+
+void checkShunt(const tConnection& connection, const tChannelConfiguration& channel, tStatus2& status)
+{
+    // An "internal" shunt is the one in the accessory.
+    const auto refuse = [&](int32_t location, int32_t allowed) {
+        connection.require(attributes::currentShuntLocation, location, {&allowed, 1}, status);
+    };
+    const bool hasShunt = connection.model.family.hasShunt;
+    if (hasShunt && channel.shuntCode == shuntCode::external) refuse(shunt::external, shunt::internal);
+    if (!hasShunt && channel.shuntCode == shuntCode::internal && channel.usageType == usage::current)
+        refuse(shunt::internal, shunt::external);
+}
+
+tRequiredValues checkBridge(const tConnection& connection, const tChannelConfiguration& channel, tStatus2& status)
+{
+    const tFamily& family = connection.model.family;
+    const int32_t configuration = valueOfCode(bridgeCode::table, channel.bridgeCode, 0);
+    if (configuration == 0) report(status, statuses::unknownValue);
+    connection.require(attributes::bridgeConfiguration, configuration, family.bridges, status);
+    if (status.isError()) return {};
+
+    if (family.bridgeResistance && channel.bridgeResistance != family.bridgeResistance)
+        return {.bridgeResistance = family.bridgeResistance};
+    if (channel.excitation != family.excitation) return {.excitation = family.excitation};
+    return {};
+}
+
+}
+
+std::u16string_view getModeName(uint32_t mode, tStatus2& status)
+{
+    const tModel* model = requireModel(mode, status);
+    return model ? model->name : u"";
+}
+
+int32_t getRangeIndex(uint32_t mode, const tKFPXScaledRange* range, tStatus2& status)
+{
+    const tModel* model = findModel(mode);
+    if (status.isError() || !model) return noIndex;
+    for (const tIndexedRange& known : model->family.ranges)
+        if (range && tKFPXScaledRange::isEqual(*range, known.range, status.code())) return known.index;
+    return model->family.otherRangesIndex;
+}
+
+void getTerminalLabels(uint32_t mode, const tKFPXScaledRange* range, double excitation, tTerminalLabels& labels,
+                       tStatus2& status)
+{
+    const int32_t index = getRangeIndex(mode, range, status);
+    if (index == noIndex) report(status, statuses::internalFault);
+    if (status.isError()) return;
+
+    const tTerminalLabels& row = terminalLabels[index];
+    labels.positiveInput = row.positiveInput;
+    labels.negativeInput = row.negativeInput;
+    labels.fifth = row.fifth;
+    if (excitation == 0) return;
+    labels.positiveExcitation = row.positiveExcitation;
+    labels.negativeExcitation = row.negativeExcitation;
+}
+
+void checkMeasurementType(std::u16string_view channelName, uint32_t mode, int32_t usageType, tStatus2& status)
+{
+    const tModel* model = requireModel(mode, status);
+    if (!model || model->family.usageTypes.empty()) return;
+    tConnection{channelName, *model}.require(attributes::aiUsageType, usageType, model->family.usageTypes, status);
+}
+
+tRequiredValues checkChannelConfiguration(std::u16string_view channelName, uint32_t mode,
+                                          const tChannelConfiguration& channel, tStatus2& status)
+{
+    const tModel* model = requireModel(mode, status);
+    if (!model) return {};
+    const tConnection connection{channelName, *model};
+    if (!model->family.bridges.empty()) return checkBridge(connection, channel, status);
+    checkShunt(connection, channel, status);
+    return {};
+}
+
+}
