@@ -144,7 +144,7 @@ inline constexpr tReferenceClock controllerClocks[] = {{clockRate::timebase10MHz
                                                        {clockRate::timebase12M8Hz, u"12.8MHzTimebase"},
                                                        {clockRate::timebase13M1072Hz, u"13.1072MHzTimebase"}};
 
-// A controller moves its samples by DMA, so it names no transfer supervisors.
+// The timing chip's library moves a controller's samples, so it names no transfer supervisors.
 constexpr tChassisDraft controller = [] {
     tChassisDraft c = chassisOn(busKind::controller);
     c.driver.kernelDriver = "nKVMRX100::tBrimcoChassisDriver";

@@ -10,6 +10,16 @@ namespace nKVMRX100::catalogue
 
 inline constexpr uint32_t noLimit = 0xFFFFFFFF;
 
+namespace backplanes
+{
+// Positions, slots, segments, stride, slots per segment, slot mask, digital ports, immediate base.
+inline constexpr tBackplaneCaps oneSlot{1, 1, 1, 1, 1, 0x1, 2, 2};
+inline constexpr tBackplaneCaps fourSlots{4, 4, 1, 4, 4, 0xF, 2, 2};
+inline constexpr tBackplaneCaps fiveSlots{8, 5, 1, 8, 5, 0x1F, 2, 2};
+inline constexpr tBackplaneCaps eightSlots{8, 8, 1, 8, 8, 0xFF, 2, 2};
+inline constexpr tBackplaneCaps fourteenSlots{16, 14, 2, 8, 7, 0xFF, 4, 4};
+}
+
 struct tChassisDraft
 {
     tBusCaps bus{};

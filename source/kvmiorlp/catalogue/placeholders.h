@@ -1,6 +1,6 @@
-// PLACEHOLDERS. Nothing in this file comes from the hardware or its documents: these values were made up to fit what
-// is known, and the simulated devices follow them. The files of the families hold the known facts and say
-// "placeholder::" wherever they lack one. When a real value turns up, write it there and take it out of here.
+// PLACEHOLDERS. What this file says about a product is not known of the hardware: it was made up to fit what is, and
+// the simulated devices follow it. The files of the families hold the known facts and say "placeholder::" wherever they
+// lack one. When a real value turns up, write it there and take it out of here.
 //
 // The program words of the module firmware are placeholders too; they are at the end.
 #pragma once
@@ -13,13 +13,12 @@ namespace nKVMRX100::catalogue::placeholder
 
 // Chassis and controllers
 
-// The five backplanes exist; which product has which is the guess.
-// Positions, slots, segments, stride, slots per segment, slot mask, digital ports, immediate base.
-inline constexpr tBackplaneCaps oneSlot{1, 1, 1, 1, 1, 0x1, 2, 2};
-inline constexpr tBackplaneCaps fourSlots{4, 4, 1, 4, 4, 0xF, 2, 2};
-inline constexpr tBackplaneCaps fiveSlots{8, 5, 1, 8, 5, 0x1F, 2, 2};
-inline constexpr tBackplaneCaps eightSlots{8, 8, 1, 8, 8, 0xFF, 2, 2};
-inline constexpr tBackplaneCaps fourteenSlots{16, 14, 2, 8, 7, 0xFF, 4, 4};
+// Which product has which backplane.
+inline constexpr const auto& oneSlot = backplanes::oneSlot;
+inline constexpr const auto& fourSlots = backplanes::fourSlots;
+inline constexpr const auto& fiveSlots = backplanes::fiveSlots;
+inline constexpr const auto& eightSlots = backplanes::eightSlots;
+inline constexpr const auto& fourteenSlots = backplanes::fourteenSlots;
 
 template <const tBackplaneCaps& backplane>
 constexpr auto slotTable = [] {
