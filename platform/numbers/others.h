@@ -270,6 +270,15 @@ inline constexpr uint32_t utf8 = 65001;
 inline constexpr uint32_t none = 65535;
 }
 
+namespace deviceTreeNode
+{
+inline constexpr uint32_t networkKind = 4;
+// Type codes spell four characters.
+inline constexpr uint32_t daqType = 0x20646171;
+inline constexpr uint32_t daqxType = 0x64617178;
+inline constexpr uint32_t userType = 0x75736572;
+}
+
 namespace productClass
 {
 inline constexpr uint32_t chassis = 19;
