@@ -1,0 +1,35 @@
+// Takes the library through its two stages when it is loaded, and back through those that succeeded when it goes.
+#pragma once
+
+#include "os/packageEvents.h"
+
+namespace nKVMRX100
+{
+
+// The library's handler. It has nothing to set up and never fails: the classes register themselves.
+int32_t ssMain(tPackageEvent);
+
+class tPackageEntry
+{
+public:
+    explicit constexpr tPackageEntry(tPackageHandler handler) : _handler(handler) {}
+
+    // Both answer false, and log why, when the handler gives an error.
+    bool attachProcess();
+    bool attachThread();
+    void detachThread();
+    void detachProcess();
+
+private:
+    bool enterStage(tPackageEvent);
+    void leaveStage(tPackageEvent);
+    void log(tPackageEvent) const;
+    void logFailure(const char* location, const char* reason, int32_t code) const;
+
+    tPackageHandler _handler;
+    bool _initialized = false;
+    bool _started = false;
+    char _moduleName[260] = {}; // filled when a stage fails
+};
+
+}
