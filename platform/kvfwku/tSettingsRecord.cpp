@@ -25,7 +25,7 @@ bool tSettingsRecordBase::allocationFailed() const
     return true;
 }
 
-bool tSettingsRecordBase::checkMemory(tStatus2& status) const
+bool tSettingsRecordBase::checkStatus(tStatus2& status) const
 {
     if (!status.isError() && allocationFailed()) _variations().origin.reportNoMemory(status);
     return !status.isError();
@@ -33,12 +33,12 @@ bool tSettingsRecordBase::checkMemory(tStatus2& status) const
 
 void tSettingsRecordBase::writeExternal(iObjectWriter& out, tStatus2& status) const
 {
-    if (checkMemory(status)) writeFields(tAllFields{*this}, out, status);
+    if (checkStatus(status)) writeFields(tAllFields{*this}, out, status);
 }
 
 void tSettingsRecordBase::readExternal(iObjectReader& in, tStatus2& status)
 {
-    if (!checkMemory(status)) return;
+    if (!checkStatus(status)) return;
     const tVariations variations = _variations();
     readFields(tAllFields{*this}, in, variations.origin, status);
     _heldFailure = variations.holdsFailures && status.code() == statuses::outOfMemory;

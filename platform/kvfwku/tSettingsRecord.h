@@ -38,7 +38,7 @@ public:
     // Whether filling or copying left a list or string without its memory. Such a record doesn't stream or clone.
     bool allocationFailed() const;
     // Reports that. True when the status is free of errors afterwards.
-    bool checkMemory(tStatus2&) const;
+    bool checkStatus(tStatus2&) const;
 
     void writeExternal(iObjectWriter&, tStatus2&) const override;
     void readExternal(iObjectReader&, tStatus2&) override;
@@ -69,11 +69,11 @@ public:
 
     std::unique_ptr<nKVOBX100::iCloneable> clone(tStatus2& status) const override
     {
-        if (!this->checkMemory(status)) return nullptr;
+        if (!this->checkStatus(status)) return nullptr;
         auto copy = newInstanceOf<Self>(staticGetClass<Self>(), status);
         if (!copy) return nullptr;
         *copy = static_cast<const Self&>(*this);
-        return copy->checkMemory(status) ? std::move(copy) : nullptr;
+        return copy->checkStatus(status) ? std::move(copy) : nullptr;
     }
 
 protected:
