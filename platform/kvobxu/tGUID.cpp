@@ -1,6 +1,7 @@
 #include "kvobxu/tGUID.h"
 
 #include "kvobxu/objectStreams.h"
+#include "sim/tSimulation.h"
 
 #include <sys/random.h>
 
@@ -9,7 +10,8 @@ namespace nKVOBX100
 
 tGUID tGUID::createNew(tStatus2& status)
 {
-    if (status.isError()) return {};
+    const nSimulation::tSimulation* simulation = nSimulation::tSimulation::inUse();
+    if (status.isError() || (simulation && simulation->makesNullGUIDs)) return {};
     tGUID guid;
     if (getentropy(guid.bytes.data(), guid.bytes.size()) != 0)
     {

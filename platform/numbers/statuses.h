@@ -5,6 +5,9 @@
 
 namespace statuses
 {
+inline constexpr int32_t serviceRefusedDomainA = -1074100996;
+inline constexpr int32_t serviceRefusedDomainB = -1074100995;
+inline constexpr int32_t serviceRefusedDomainC = -1074100993;
 inline constexpr int32_t nameBufferTooSmall = -229862;
 inline constexpr int32_t unknownSession = -229852;
 inline constexpr int32_t unknownRoute = -229851;

@@ -78,6 +78,8 @@ public:
     std::vector<std::string> leftovers() const;
 
     tSimulatedClock clock;
+    // Makes tGUID::createNew give null, without an error.
+    std::atomic<bool> makesNullGUIDs = false;
 
 private:
     mutable std::recursive_mutex _lock;

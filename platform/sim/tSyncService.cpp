@@ -1,0 +1,45 @@
+#include "sim/tSyncService.h"
+
+#include <cmath>
+
+namespace nSimulation
+{
+namespace
+{
+
+constexpr int64_t billion = std::nano::den;
+
+int64_t secondsAtStart(const tSyncService::tTimescale& timescale)
+{
+    return (timescale.epochOffset + tSimulatedClock::firstTimeSince1970).count();
+}
+
+}
+
+tTimescaleTime tSyncService::tTimescale::timeAt(long double elapsedNanoseconds) const
+{
+    const long double nanoseconds = std::round(elapsedNanoseconds * rate) + offset.count();
+    const long double seconds = std::floor(nanoseconds / billion);
+    return {static_cast<int64_t>(seconds + secondsAtStart(*this)),
+            static_cast<uint32_t>(nanoseconds - seconds * billion)};
+}
+
+long double tSyncService::tTimescale::elapsedNanosecondsAt(tTimescaleTime time) const
+{
+    const long double seconds = static_cast<long double>(time.seconds) - secondsAtStart(*this);
+    return (seconds * billion + time.nanoseconds - offset.count()) / rate;
+}
+
+tSyncService::tSyncService()
+{
+    timescales[systemTimescale].epochOffset =
+        std::chrono::seconds(epochOffset::from1904To1970 - epochOffset::from1904To1601);
+}
+
+void tSyncService::listLeftovers(std::vector<std::string>& lines) const
+{
+    for (const auto& [uri, domain] : domains) lines.push_back("sync domain " + uri);
+    for (const auto& pair : correlators) lines.push_back("correlator of " + *pair.begin() + " and " + *pair.rbegin());
+}
+
+}
