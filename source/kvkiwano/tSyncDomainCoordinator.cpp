@@ -1,0 +1,251 @@
+#include "kvkiwano/tSyncDomainCoordinator.h"
+
+#include "kvkiwano/jsonStatus.h"
+#include "kvkiwano/textConversions.h"
+#include "kvkiwano/timeValues.h"
+#include "kvrtk/driverParameters.h"
+#include "os/iClock.h"
+
+#include <charconv>
+#include <cstring>
+
+namespace nKVMEX100::tSyncDomainCoordinator
+{
+
+using namespace nKVKIWANO_1_0;
+using namespace nKVRTK100;
+using nKVMRX100::convertMultiByteToWide;
+
+namespace
+{
+
+constexpr char sourceFile[] = "source\\kvmiox\\tSyncDomainCoordinator";
+constexpr uint32_t startTimeoutSeconds = 10;
+constexpr size_t longestOutput = 255;
+constexpr int unloadAttempts = 10;
+constexpr std::chrono::milliseconds unloadPause{500};
+
+// The refusals of a new domain for which users have an error of their own.
+constexpr std::pair<int32_t, int32_t> domainRefusals[] = {
+    {statuses::serviceRefusedDomainA, statuses::syncDomainRefusedA},
+    {statuses::serviceRefusedDomainB, statuses::syncDomainRefusedB},
+    {statuses::serviceRefusedDomainC, statuses::syncDomainRefusedC},
+};
+
+struct tQuoted
+{
+    std::string_view text;
+};
+
+void appendTo(tNarrowString& text, std::string_view piece)
+{
+    text.append(piece);
+}
+
+void appendTo(tNarrowString& text, tQuoted piece)
+{
+    jsonAppendQuoted(text, piece.text);
+}
+
+void appendTo(tNarrowString& text, int64_t number)
+{
+    char digits[20];
+    text.append({digits, std::to_chars(digits, std::end(digits), number).ptr});
+}
+
+void appendTo(tNarrowString& text, std::span<const tNarrowString> list)
+{
+    for (const tNarrowString& item : list)
+    {
+        if (&item != list.data()) text.append(',');
+        text.append(item);
+    }
+}
+
+template <class... Pieces> tNarrowString join(const Pieces&... pieces)
+{
+    tNarrowString text;
+    (appendTo(text, pieces), ...);
+    return text;
+}
+
+tNarrowString narrow(std::u16string_view wide, tStatus2& status)
+{
+    tNarrowString text;
+    nKVMRX100::convertWideToMultiByte(wide, text, status);
+    return text;
+}
+
+// Nothing that goes wrong with the explanation may take the place of the service's failure.
+void reportSyncError(int32_t code, const tJsonStatus& service, tStatus2& status, uint32_t line = __builtin_LINE())
+{
+    if (status.isError()) return;
+    nKVDIAG100::tReport explanation = report(status, code, sourceFile, line);
+    tStatus2 dropped;
+    if (getGlobalDriverParameter(driverParameters::addRawSyncInfoToErrorDescription, tRead::cached, dropped) == 0)
+        return;
+    tCaseInsensitiveWString text;
+    convertMultiByteToWide(service.text ? service.text : "", text, dropped);
+    if (!dropped.isError()) explanation.item(reportItem::syncServiceText, text);
+}
+
+// Makes one call with a fresh record. True when it succeeded.
+template <class Call> bool callService(tStatus2& status, Call call, uint32_t line = __builtin_LINE())
+{
+    if (status.isError()) return false;
+    tScopedJsonStatus service;
+    call(&service);
+    if (service.code < 0) reportSyncError(statuses::syncServiceFailed, service, status, line);
+    return service.code >= 0;
+}
+
+template <class Question> bool askDomain(std::u16string_view domain, Question question, tStatus2& status)
+{
+    const tNarrowString uri = narrow(domain, status);
+    bool answer = false;
+    return callService(status, [&](tJsonStatus* service) { answer = question(uri.c_str(), service); }) && answer;
+}
+
+// Unique also among the hosts that share the chassis, and tells when it was made.
+tNarrowString makeUniqueDomainName(tStatus2& status)
+{
+    const tGUID guid = tGUID::createNew(status);
+    if (guid.isNull()) report(status, statuses::internalFault, sourceFile);
+    tSSTimeAbsolute now = clockInUse().absoluteTime();
+    shiftTimeEpoch(tTimeDirection::fromStandard, epoch::year1970, now, status.code());
+    tNarrowString name = join(guid.toString().data(), "_", now.seconds);
+    checkAllocation(name, status, sourceFile);
+    return name;
+}
+
+void reportDomainRefusal(const tJsonStatus& service, tStatus2& status)
+{
+    for (const auto& [serviceCode, code] : domainRefusals)
+        if (service.code == serviceCode) report(status, code, sourceFile, 258);
+    reportSyncError(statuses::syncServiceFailed, service, status);
+}
+
+void stopAndDelete(const tNarrowString& domain, tStatus2& status)
+{
+    callService(status, [&](tJsonStatus* service) {
+        // A domain that never started can't be stopped, but must go all the same.
+        kvclkapi_syncDomain_stop(domain.c_str(), service);
+        jsonStatusClear(*service);
+        kvclkapi_syncDomain_delete(domain.c_str(), service);
+    });
+}
+
+}
+
+void createSyncDomain(std::span<const tNarrowString> hosts, tCaseInsensitiveWString& domain,
+                      tCaseInsensitiveWString& domainTimescale, tCaseInsensitiveWString& systemTimescale,
+                      tStatus2& status)
+{
+    if (status.isError()) return;
+    const uint32_t maxOffset = getGlobalDriverParameter(driverParameters::syncCoherencyMaxOffset, tRead::fresh, status);
+    const tNarrowString name = makeUniqueDomainName(status);
+    convertMultiByteToWide(name, domain, status);
+    const tNarrowString parameters =
+        join(R"({ "uri" : )", tQuoted{name}, R"( , "timescaleUri" : null , "remoteHosts" : [)", hosts,
+             R"(] , "maxOffset_ns" : )", maxOffset, R"( , "minSyncDuration_ms" : 2 })");
+    if (!checkAllocation(parameters, status, sourceFile)) return;
+
+    tScopedJsonStatus service;
+    char output[longestOutput] = {};
+    kvclkapi_syncDomain_createAndAddDevices("syncDomainCreateAndAddRemoteDevicesParams", parameters.c_str(), output,
+                                            sizeof output, &service);
+    if (service.code < 0) return reportDomainRefusal(service, status);
+
+    convertMultiByteToWide({output, strnlen(output, sizeof output)}, domainTimescale, status);
+    convertMultiByteToWide("/localhost/kvclk/timescales/system", systemTimescale, status);
+    // Callers delete only a domain whose creation they saw succeed.
+    if (status.isError()) withDroppedStatus([&](tStatus2& own) { stopAndDelete(name, own); });
+}
+
+bool startSyncDomain(std::u16string_view domain, tStatus2& status)
+{
+    const auto start = [](const char* uri, tJsonStatus* service) {
+        return kvclkapi_syncDomain_start(uri, startTimeoutSeconds, service);
+    };
+    return askDomain(domain, start, status);
+}
+
+bool isCoherent(std::u16string_view domain, tStatus2& status)
+{
+    return askDomain(domain, kvclkapi_syncDomain_isCoherent, status);
+}
+
+bool isCoherentSinceLastChecked(std::u16string_view domain, tStatus2& status)
+{
+    return askDomain(domain, kvclkapi_syncDomain_isCoherentSinceLastChecked, status);
+}
+
+void createTimestampCorrelator(std::u16string_view firstTimescale, std::u16string_view secondTimescale,
+                               tStatus2& status)
+{
+    const tNarrowString first = narrow(firstTimescale, status), second = narrow(secondTimescale, status);
+    const tNarrowString parameters = join(R"({ "subType" : "linearCorrelatorParams" , "timescaleUri1" : )",
+                                          tQuoted{first}, R"( , "timescaleUri2" : )", tQuoted{second},
+                                          R"( , "samplingIntervalMs" : 200 , "maxSampleSize" : 200 } )");
+    checkAllocation(parameters, status, sourceFile);
+    callService(status, [&](tJsonStatus* service) {
+        kvclkapi_timestampCorrelator_create("cachingCorrelatorParams", parameters.c_str(), service);
+    });
+}
+
+void correlate(tTimescaleTime in, tTimescaleTime& out, std::u16string_view fromTimescale,
+               std::u16string_view toTimescale, tStatus2& status)
+{
+    const tNarrowString from = narrow(fromTimescale, status), to = narrow(toTimescale, status);
+    tTimescaleTime result;
+    const auto call = [&](tJsonStatus* service) {
+        kvclkapi_timestampCorrelator_correlate(from.c_str(), to.c_str(), in, &result, service);
+        // Timestamps and time triggers each have their own answer to this one.
+        if (service->code == statuses::noTimeCorrelation) reportSyncError(service->code, *service, status);
+    };
+    if (callService(status, call)) out = result;
+}
+
+void getTimescaleTime(tTimescaleTime& out, std::u16string_view timescale, tStatus2& status)
+{
+    const tNarrowString uri = narrow(timescale, status);
+    tTimescaleTime result;
+    if (callService(status, [&](tJsonStatus* service) { kvclkapi_timescale_getTime(uri.c_str(), &result, service); }))
+        out = result;
+}
+
+void stopAndDeleteSyncDomain(std::u16string_view domain, tStatus2& status)
+{
+    withOwnStatus(status, [&](tStatus2& own) { stopAndDelete(narrow(domain, own), own); });
+}
+
+void deleteTimestampCorrelator(std::u16string_view firstTimescale, std::u16string_view secondTimescale,
+                               tStatus2& status)
+{
+    withOwnStatus(status, [&](tStatus2& own) {
+        const tNarrowString first = narrow(firstTimescale, own), second = narrow(secondTimescale, own);
+        callService(own, [&](tJsonStatus* service) {
+            kvclkapi_timestampCorrelator_delete(first.c_str(), second.c_str(), service);
+        });
+    });
+}
+
+void unloadNetworkDeviceResources(std::string_view host, tStatus2& status)
+{
+    const tNarrowString parameters = join(R"({ "remoteHost" : )", tQuoted{host}, " } ");
+    checkAllocation(parameters, status, sourceFile);
+    if (parameters.allocationFailed()) return;
+
+    tScopedJsonStatus service;
+    jsonStatusSetCode(service, status.code(), {sourceFile, 124, KV_COMPONENT});
+    for (int attempt = 0; attempt < unloadAttempts; ++attempt)
+    {
+        kvclkapi_unloadResources("networkDeviceParams", parameters.c_str(), &service);
+        if (service.code != statuses::syncServiceBusy) break;
+        jsonStatusClear(service);
+        clockInUse().sleep(unloadPause);
+    }
+    if (service.code < 0) reportSyncError(service.code, service, status);
+}
+
+}
