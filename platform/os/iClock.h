@@ -11,7 +11,8 @@ class iClock
 {
 public:
     // The smallest step of the counter, in one of the units of timerUnit.
-    struct tResolution
+    // Aligned as one word, so that an atomic one needs no lock and no library.
+    struct alignas(8) tResolution
     {
         uint32_t value = 1;
         uint32_t unit = timerUnit::nanoseconds;
