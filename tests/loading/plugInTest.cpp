@@ -1,4 +1,5 @@
 // This program holds none of the library's code, and goes by the registry: a new class is covered once it registers.
+#include "kvobxu/byteStreams.h"
 #include "kvobxu/iCloneableExternalizable.h"
 #include "kvobxu/tClass.h"
 #include "os/allocationScript.h"
@@ -143,6 +144,26 @@ TEST_F(PlugIn, everyCreationSurvivesEveryRefusedAllocation)
             EXPECT_TRUE(n == 1 ? !object : object || wasRefused) << n;
         }
     });
+}
+
+TEST_F(PlugIn, aStatusOutlivesTheLibraryThatSetIt)
+{
+    // No record can hold a list as long as these bytes announce.
+    const std::vector<uint8_t> bytes(1024, 0xFF);
+    tStatus2 status;
+    forEachClass([&](const tClass& itsClass) {
+        tStatus2 own;
+        nKVOBX100::tByteReader in(bytes);
+        if (const auto record = newInstanceOf<nKVOBX100::iExternalizable>(itsClass, own)) record->readExternal(in, own);
+        if (own.component() == std::string_view("kvmrxu")) status.merge(own);
+    });
+    const std::string path = status.path();
+    unload();
+
+    EXPECT_EQ(status.code(), statuses::outOfMemory);
+    EXPECT_STREQ(status.component(), "kvmrxu");
+    EXPECT_NE(path, "");
+    EXPECT_EQ(status.path(), path);
 }
 
 TEST_F(PlugIn, loadingAllocatesNothingAndLogsOnlyItsStages)
