@@ -21,7 +21,8 @@ auto readEntry(const tStore& store, const tGUID& guid, const char* name, Read re
         return 0;
     };
     report(status, store.lookUpIn(guid, statuses::deviceNotFound, name, 0, lookUp));
-    return checkAllocation(result, status) ? result : tResult();
+    if (!checkAllocation(result, status)) return tResult();
+    return result;
 }
 
 // Only within a look-up.
