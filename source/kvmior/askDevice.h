@@ -1,27 +1,20 @@
-// The two commonest forms of a control operation to a device's driver.
+// The commonest control operations to a device's driver. After an error the answers are 0, false or null.
 #pragma once
 
-#include "kvfwku/parameterBlocks.h"
 #include "kvfwku/tDriverProxy.h"
+#include "kvmiorlp/tProductDescriptor.h"
 #include "numbers/controls.h"
 
 namespace nKVMRX100
 {
 
-inline void tellDevice(nKVRTL120::tDriverProxy& device, uint32_t code, tStatus2& status)
-{
-    device.control(code, nullptr, nullptr, status);
-}
+// For an operation without blocks, and for one that answers a 32-bit number.
+void tellDevice(nKVRTL120::tDriverProxy&, uint32_t code, tStatus2&);
+uint32_t askDevice(nKVRTL120::tDriverProxy&, uint32_t code, tStatus2&);
 
-// For an operation that answers one number. 0 after an error.
-template <class Number> Number askDevice(nKVRTL120::tDriverProxy& device, uint32_t code, tStatus2& status)
-{
-    uint8_t bytes[sizeof(Number)] = {};
-    nKVRTL100::tFixedSizeControlParameterBlock block(bytes, sizeof bytes, status);
-    device.control(code, nullptr, &block, status);
-    Number answer = 0;
-    readValue(block.reader(), answer, status);
-    return answer;
-}
+bool askIsSimulated(nKVRTL120::tDriverProxy&, tStatus2&);
+const tProductDescriptor* askProduct(nKVRTL120::tDriverProxy&, tStatus2&);
+// Whether the chassis leaves the detection of its modules to a thread of the kernel component.
+bool askUsesDetectionThread(nKVRTL120::tDriverProxy& chassis, tStatus2&);
 
 }
