@@ -10,6 +10,9 @@ namespace
 
 constexpr std::string_view classNames[] = {"nKVMRX100::tKMODCartridgeDetectionThread",
                                            "nKVMRX100::tKMODCartridgeDetectionThreadBrokerDispatcher"};
+// From message 1 on.
+constexpr const char* messageNames[] = {"create detection thread", "destroy detection thread", "suspend detection",
+                                        "resume detection", "attach detection thread"};
 constexpr size_t messageSize = 80;
 
 int32_t dispatch(tKernelComponent& component, uint32_t message, std::span<const uint8_t> block)
@@ -81,7 +84,8 @@ tKernelHold tKernelAddress::take(std::string_view verb, std::string_view classNa
 
 std::optional<tAnswer> tKernelAddress::send(uint32_t message, std::span<const uint8_t> block) const
 {
-    return serve(*this, {.name = "message", .code = message, .in = {block.begin(), block.end()}},
+    const char* name = message - 1 < std::size(messageNames) ? messageNames[message - 1] : "";
+    return serve(*this, {.name = name, .code = message, .in = {block.begin(), block.end()}},
                  [&](tKernelComponent& component) { return dispatch(component, message, block); });
 }
 

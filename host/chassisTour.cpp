@@ -1,0 +1,231 @@
+#include "chassisTour.h"
+
+#include "kvaqxfu/deviceQuestions.h"
+#include "kvchcu/iDMAEndpointBufferSizeAccessor.h"
+#include "kvfwku/tDriverBroker.h"
+#include "numbers/attributes.h"
+#include "os/tSSVersion.h"
+#include "simulatedProducts.h"
+
+#include <cstdio>
+
+using namespace nSimulation;
+using nKVMRX100::tProductDescriptor;
+using nKVRTL120::iDriverClient;
+using nKVRTL120::interfaceOf;
+namespace tDriverBroker = nKVRTL120::tDriverBroker;
+
+namespace
+{
+
+struct tModule
+{
+    const char* name;
+    uint32_t productID;
+};
+
+constexpr tModule modules[] = {{"mod1", 0x72C5}, {"mod2", 0x71B1}};
+
+struct tShownAttribute
+{
+    const char* label;
+    uint32_t id;
+    const char* unit;
+};
+
+constexpr tShownAttribute shownAttributes[] = {
+    {"analog inputs, at most", attributes::deviceAIMaximumChannelCount, ""},
+    {"fastest analog input", attributes::deviceAIMaximumRate, " samples/s"},
+    {"analog outputs, at most", attributes::deviceAOChannelCount, ""},
+    {"fastest analog output", attributes::deviceAOMaximumRate, " samples/s"},
+    {"analog output engines", attributes::deviceAOTimingEngineCount, ""},
+    {"digital input engines", attributes::deviceDITimingEngineCount, ""},
+    {"digital output engines", attributes::deviceDOTimingEngineCount, ""},
+};
+
+void printRow(const std::string& label, const std::string& text)
+{
+    std::printf("  %-26s %s\n", label.c_str(), text.c_str());
+}
+
+std::string textOf(double number)
+{
+    char text[32];
+    std::snprintf(text, sizeof text, "%.10g", number);
+    return text;
+}
+
+std::string textOf(const tCaseInsensitiveWString& text)
+{
+    return {text.begin(), text.end()};
+}
+
+template <class T> std::string textOf(const tVector<T>& list)
+{
+    std::string text;
+    for (const T& item : list) text += (text.empty() ? "" : ", ") + textOf(item);
+    return text;
+}
+
+std::string textOf(const tProductDescriptor& product)
+{
+    char id[16];
+    std::snprintf(id, sizeof id, " (0x%04X)", product.productID);
+    return product.productName.c_str() + std::string(id);
+}
+
+struct tTextReceiver final : nKVVLU100::iValueReceiver
+{
+    void setValue(const nKVVLU100::iValue& value, tStatus2&) override
+    {
+        text = std::visit([](const auto& held) { return textOf(held); }, value.content());
+    }
+
+    std::string text;
+};
+
+// Each of these answers false when the client has nothing to tell.
+
+bool showVersion(iDriverClient& client, tStatus2& status)
+{
+    auto* driver = interfaceOf<nKVQRPCServer100::iNetworkVersion>(client, status);
+    if (!driver) return false;
+    tNarrowString name;
+    tSSVersion version;
+    driver->getProductName(name, status);
+    driver->getVersion(version.word, status);
+    char text[tSSVersion::textSize];
+    version.toString(text, sizeof text);
+    if (!status.isError()) printRow(name.c_str(), text);
+    return true;
+}
+
+bool showAttributes(iDriverClient& client, tStatus2& status)
+{
+    auto* device = interfaceOf<nKVTDM100::iDeviceAttributes>(client, status);
+    if (!device) return false;
+    for (const auto& [label, id, unit] : shownAttributes)
+    {
+        tTextReceiver value;
+        tStatus2 answer;
+        device->getAttribute(id, {}, value, answer);
+        // A product answers only for what it can do.
+        if (answer.code() != statuses::deviceAttributeNotAnswered) status.merge(answer);
+        if (!answer.isError() && !value.text.empty()) printRow(label, value.text + unit);
+    }
+    return true;
+}
+
+bool showTransferSizes(iDriverClient& client, tStatus2& status)
+{
+    auto* accessor = interfaceOf<nKVCHC100::iDMAEndpointBufferSizeAccessor>(client, status);
+    if (!accessor) return false;
+    tVector<uint32_t> sizes;
+    accessor->getDMAEndpointBufferSizes(sizes, status);
+    if (!status.isError()) printRow("of the DMA endpoints", textOf(sizes) + " bytes");
+    return true;
+}
+
+bool showTemperatures(iDriverClient& client, tStatus2& status)
+{
+    auto* thermometer = interfaceOf<nKVTDM100::iDeviceTempSensor>(client, status);
+    if (!thermometer) return false;
+    tVector<nKVTDM100::tTempSensor> sensors;
+    tVector<double> degrees;
+    thermometer->getSensors(sensors, status);
+    thermometer->readTemperatures(degrees, status);
+    for (size_t i = 0; i < sensors.size() && !status.isError(); ++i)
+        printRow("sensor " + textOf(sensors[i].index), textOf(degrees[i]) + " °C");
+    return true;
+}
+
+constexpr std::pair<const char*, bool (*)(iDriverClient&, tStatus2&)> questions[] = {
+    {"Driver version", showVersion},
+    {"Attributes", showAttributes},
+    {"Transfer sizes", showTransferSizes},
+    {"Temperatures", showTemperatures},
+};
+
+const tDevice& assemble(tSimulation& simulation, const tProductDescriptor& product, tStatus2& status)
+{
+    const tDevice& chassis = addChassis(simulation, product, "rack");
+    const uint32_t slots = product.chassisCaps->moduleSlots;
+    std::printf("%s: %s, a simulated %s with %u slot%s\n", chassis.name.c_str(), textOf(product).c_str(),
+                kindOfChassis(product), slots, slots == 1 ? "" : "s");
+    for (uint32_t slot = 0; slot < slots && slot < std::size(modules); ++slot)
+    {
+        const tProductDescriptor* module = nKVMRX100::getProductDescriptorByID(modules[slot].productID, status.code());
+        if (!module) break;
+        addModule(simulation, chassis, slot, *module, modules[slot].name);
+        printRow("slot " + textOf(slot + 1), std::string(modules[slot].name) + ": " + textOf(*module));
+    }
+    return chassis;
+}
+
+void printControlOperations(const std::vector<tLogEntry>& log)
+{
+    for (const tLogEntry& entry : log)
+    {
+        if (entry.request == tRequest::storeLookUp || entry.code == 0) continue;
+        std::printf("    > %-6s %2u %s", entry.target.c_str(), entry.code, entry.name.c_str());
+        if (!entry.out.empty()) std::printf(":");
+        for (const uint8_t byte : entry.out) std::printf(" %02X", byte);
+        if (entry.status != 0) std::printf(" (status %d)", entry.status);
+        std::printf("\n");
+    }
+}
+
+}
+
+const char* kindOfChassis(const tProductDescriptor& product)
+{
+    switch (product.busCaps ? product.busCaps->kind : 0)
+    {
+    case busKind::usb: return "USB chassis";
+    case busKind::network: return "network chassis";
+    case busKind::controller: return "controller";
+    }
+    return "chassis";
+}
+
+void tourChassis(const tProductDescriptor& product, bool withLog, tStatus2& status)
+{
+    tSimulation simulation;
+    const tGUID chassis = assemble(simulation, product, status).guid;
+    const auto step = [&](const char* title, tStatus2& itsStatus, auto work) {
+        if (itsStatus.isError()) return;
+        std::printf("\n%s\n", title);
+        simulation.clearLog();
+        work();
+        if (withLog) printControlOperations(simulation.log());
+    };
+
+    std::unique_ptr<iDriverClient> client;
+    step("Starting", status, [&] {
+        tDriverBroker::startDriver(chassis, status);
+        client = nKVOBX100::castOwned<iDriverClient>(tDriverBroker::createDriverClient(chassis, {}, status), status);
+        if (client) client->start(status);
+        if (!status.isError()) printRow("started by", std::string(client->getClass(status).getName()));
+    });
+    for (const auto& question : questions)
+        step(question.first, status, [&] {
+            if (!question.second(*client, status)) std::printf("  not offered for this product\n");
+        });
+    step("Resetting", status, [&] {
+        client->reset(status);
+        if (!status.isError()) std::printf("  done\n");
+    });
+
+    tStatus2 ending;
+    step("Shutting down", ending, [&] {
+        client.reset();
+        tDriverBroker::stopDriver(chassis, ending);
+        for (const std::string& leftover : simulation.leftovers())
+        {
+            printRow("left behind", leftover);
+            report(ending, statuses::internalFault);
+        }
+        if (!ending.isError()) std::printf("  done, and nothing is left behind\n");
+    });
+    status.merge(ending);
+}
