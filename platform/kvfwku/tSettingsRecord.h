@@ -18,7 +18,7 @@
 namespace nKVRTL100
 {
 
-// The part of a record that needn't know its class.
+// The part of a record that needn't know its class, and so is compiled only once.
 class tSettingsRecordBase : public tPrimitiveSettings
 {
 public:
@@ -31,28 +31,36 @@ public:
     // The base record's fields stream before its own instead of after them.
     static constexpr bool baseFirst = false;
 
-    tSettingsRecordBase() = default;
-    tSettingsRecordBase(const tSettingsRecordBase& other) : tObject(), tPrimitiveSettings(other) {}
+    static tClassKey<tSettingsRecordBase> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override;
+
+    tSettingsRecordBase();
+    tSettingsRecordBase(const tSettingsRecordBase&);
     tSettingsRecordBase& operator=(const tSettingsRecordBase&);
+    ~tSettingsRecordBase() override;
 
     // Whether filling or copying left a list or string without its memory. Such a record doesn't stream or clone.
     bool allocationFailed() const;
     // Reports that. True when the status is free of errors afterwards.
     bool checkStatus(tStatus2&) const;
 
+    tClass getClass(tStatus2&) const override;
+    std::unique_ptr<iCloneable> clone(tStatus2&) const override;
     void writeExternal(iObjectWriter&, tStatus2&) const override;
     void readExternal(iObjectReader&, tStatus2&) override;
     tVector<const tGeneralIdentifier*> getResources(tStatus2&) const override;
 
 protected:
-    struct tVariations
+    struct tTraits
     {
+        tClass itsClass;
         tRecordOrigin origin;
         bool holdsFailures;
     };
 
-    virtual tVariations _variations() const = 0;
+    virtual tTraits _traits() const = 0;
     virtual void _allFields(tFields& f) { f(_runtimePrimitiveID); }
+    virtual void _assignFromSameClass(const tSettingsRecordBase&) = 0;
 
 private:
     struct tAllFields;
@@ -65,27 +73,21 @@ template <class Self, class Base = tSettingsRecordBase> class tSettingsRecord : 
 public:
     static inline tClassKey<Self> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<Base>(static_cast<Self*>(this), key); }
-    tClass getClass(tStatus2& status) const override { return status.isError() ? tClass() : staticGetClass<Self>(); }
-
-    std::unique_ptr<nKVOBX100::iCloneable> clone(tStatus2& status) const override
-    {
-        if (!this->checkStatus(status)) return nullptr;
-        auto copy = newInstanceOf<Self>(staticGetClass<Self>(), status);
-        if (!copy) return nullptr;
-        *copy = static_cast<const Self&>(*this);
-        return copy->checkStatus(status) ? std::move(copy) : nullptr;
-    }
 
 protected:
-    typename Base::tVariations _variations() const override
+    typename Base::tTraits _traits() const override
     {
-        return {{KV_COMPONENT, Self::sourceFile}, Self::holdsFailures};
+        return {staticGetClass<Self>(), {KV_COMPONENT, Self::sourceFile}, Self::holdsFailures};
     }
     void _allFields(tFields& f) override
     {
         if constexpr (Self::baseFirst) Base::_allFields(f);
         static_cast<Self*>(this)->fields(f);
         if constexpr (!Self::baseFirst) Base::_allFields(f);
+    }
+    void _assignFromSameClass(const tSettingsRecordBase& other) override
+    {
+        static_cast<Self&>(*this) = static_cast<const Self&>(other);
     }
 };
 
