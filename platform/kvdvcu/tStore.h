@@ -1,4 +1,4 @@
-// For the store's own files: what its handles share, and the one way in which they ask the simulation.
+// Within the platform only: what the store's handles share, and the one way in which they ask the simulation.
 #pragma once
 
 #include "numbers/statuses.h"

@@ -51,13 +51,17 @@ tClassImplementation::~tClassImplementation()
     _key->registered = nullptr;
 }
 
+tClass tClass::find(std::string_view name)
+{
+    const std::scoped_lock lock(registryLock);
+    const tClassImplementation* found = *tClassImplementation::placeOf(name);
+    return found ? tClass(found->_key) : tClass();
+}
+
 tClass tClass::forName(std::string_view name, tStatus2& status)
 {
     if (status.isError()) return {};
-    {
-        const std::scoped_lock lock(registryLock);
-        if (const tClassImplementation* found = *tClassImplementation::placeOf(name)) return tClass(found->_key);
-    }
+    if (const tClass found = find(name); found.key()) return found;
     tCaseInsensitiveWString wide;
     for (const char unit : name) wide.append(static_cast<uint8_t>(unit));
     reportUnknown(wide, status);

@@ -47,6 +47,8 @@ public:
     // Names are exact. An unknown one gives unknownClass, explained by the name.
     static tClass forName(std::string_view name, tStatus2&);
     static tClass forName(std::u16string_view name, tStatus2&);
+    // An empty class for an unknown name.
+    static tClass find(std::string_view name);
     // Sorted.
     static tVector<tNarrowString> registeredNames(tStatus2&);
 

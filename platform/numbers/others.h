@@ -119,7 +119,6 @@ namespace eepromFormat
 inline constexpr uint32_t areaFormat1 = 0x0101;
 inline constexpr uint32_t areaFormat2 = 0x0102;
 inline constexpr uint32_t areaFormat3 = 0x0103;
-inline constexpr uint32_t calibrationOwner = 267;
 inline constexpr uint32_t firstMarker = 14889;
 inline constexpr uint32_t singleByteTrailerModel1 = 28836;
 inline constexpr uint32_t singleByteTrailerModel2 = 28837;
@@ -176,15 +175,21 @@ inline constexpr uint32_t setByExpert = 2;
 inline constexpr uint32_t untouched = 3;
 }
 
+// Who holds a resource, for the error of whoever finds it taken.
+namespace ownerCode
+{
+inline constexpr uint32_t calibration = 267;
+}
+
 namespace trackerState
 {
-inline constexpr uint32_t initialized = 10;
-inline constexpr uint32_t bound = 20;
-inline constexpr uint32_t reserved = 30;
-inline constexpr uint32_t configured = 40;
-inline constexpr uint32_t committed = 50;
-inline constexpr uint32_t startPrepared = 60;
-inline constexpr uint32_t started = 70;
+inline constexpr int32_t initialized = 10;
+inline constexpr int32_t bound = 20;
+inline constexpr int32_t reserved = 30;
+inline constexpr int32_t configured = 40;
+inline constexpr int32_t committed = 50;
+inline constexpr int32_t startPrepared = 60;
+inline constexpr int32_t started = 70;
 }
 
 namespace runtimeState

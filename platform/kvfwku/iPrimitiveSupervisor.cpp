@@ -1,0 +1,8 @@
+#include "kvfwku/iPrimitiveSupervisor.h"
+
+namespace nKVRTL100
+{
+
+PLATFORM_CLASS_KEY(iPrimitiveSupervisor);
+
+}

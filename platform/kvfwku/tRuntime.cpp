@@ -1,0 +1,388 @@
+#include "kvfwku/tRuntime.h"
+
+#include "kvfwku/tDriverProxy.h"
+#include "numbers/controls.h"
+#include "sim/controlOperations.h"
+#include "sim/resources.h"
+#include "sim/tSimulatedPrimitive.h"
+
+using namespace nKVRTL100;
+using namespace nSimulation;
+namespace transition = controls::transition;
+
+namespace nKVRTL110
+{
+namespace
+{
+
+// Nothing but bytes gets to the driver's side, where a record of the same class name reads them.
+std::unique_ptr<iPrimitiveSettings> sendAsStream(const iPrimitiveSettings& record, tStatus2& status)
+{
+    tVector<uint8_t> bytes;
+    nKVOBX100::tByteWriter out(bytes);
+    record.writeExternal(out, status);
+
+    auto received = newInstanceOf<iPrimitiveSettings>(record.getClass(status).getName(), status);
+    if (!received) return nullptr;
+    nKVOBX100::tByteReader in(bytes);
+    withOwnStatus(status, [&](tStatus2& own) {
+        received->readExternal(in, own);
+        // The class reads something else than it writes.
+        if (own.code() == statuses::endOfBlock || in.remaining() != 0) report(own, statuses::internalFault);
+    });
+    return received;
+}
+
+std::unique_ptr<iPrimitiveSupervisor> createSupervisor(std::string_view className, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    const tClass registered = tClass::find(className);
+    if (registered.key()) return newInstanceOf<iPrimitiveSupervisor>(registered, status);
+    return takeNew(new tSimulatedPrimitive(className), status);
+}
+
+}
+
+struct tRuntime::tPrimitive
+{
+    // Writes a step into the simulation's log, where a script can refuse it. True when it may go ahead.
+    bool admit(const char* step, uint32_t code, tStatus2& status) const
+    {
+        if (status.isError()) return false;
+        report(status, nSimulation::admit(requestToPrimitive(tRequest::runtimeStep, className, id, step, code)));
+        return !status.isError();
+    }
+
+    // For the way down, where a refusal is reported but stops nothing.
+    template <class Step> void undo(const char* name, uint32_t code, tStatus2& status, Step step) const
+    {
+        withOwnStatus(status, [&](tStatus2& own) { admit(name, code, own); });
+        withOwnStatus(status, step);
+    }
+
+    std::unique_ptr<iPrimitiveSettings> receive(const iPrimitiveSettings& record, tStatus2& status) const
+    {
+        return onDriverSide ? sendAsStream(record, status) : cloneOf(record, status);
+    }
+
+    uint32_t id;
+    tNarrowString className;
+    bool onDriverSide;
+    std::unique_ptr<iPrimitiveSettings> settings{};
+    std::unique_ptr<iPrimitiveSupervisor> supervisor{};
+    // Of trackerState: the highest step that was tried and hasn't been undone.
+    int32_t height = trackerState::initialized;
+    // Added by the change list that is being applied.
+    bool isNew = true;
+    bool idWasFreed = false;
+};
+
+// One of the three steps that a supervisor takes between initialize and the control codes.
+struct tRuntime::tStep
+{
+    static const tStep bind, reserve, configure;
+
+    int32_t from, to;
+    const char* upName;
+    uint32_t upCode;
+    void (*up)(iPrimitiveSupervisor&, tRuntime&, tStatus2&);
+    const char* downName;
+    uint32_t downCode;
+    void (iPrimitiveSupervisor::*down)(tStatus2&);
+};
+
+// clang-format off
+constinit const tRuntime::tStep tRuntime::tStep::bind{
+    trackerState::initialized, trackerState::bound,
+    "bind", transition::bind, [](auto& supervisor, auto& runtime, auto& status) { supervisor.bind(runtime, status); },
+    "unbind", transition::unbind, &iPrimitiveSupervisor::unbind};
+constinit const tRuntime::tStep tRuntime::tStep::reserve{
+    trackerState::bound, trackerState::reserved,
+    "reserve", transition::reserve, [](auto& supervisor, auto&, auto& status) { supervisor.reserve(status); },
+    "unreserve", transition::unreserve, &iPrimitiveSupervisor::unreserve};
+constinit const tRuntime::tStep tRuntime::tStep::configure{
+    trackerState::reserved, trackerState::configured,
+    "configure", transition::configure, [](auto& supervisor, auto&, auto& status) { supervisor.configure(status); },
+    "unconfigure", transition::unconfigure, &iPrimitiveSupervisor::unconfigure};
+// clang-format on
+
+class tRuntime::tProxy final : public tDriverProxy
+{
+public:
+    tProxy(tRuntime& runtime, uint32_t primitiveID, tStatus2& status)
+        : tDriverProxy({}, status), id(primitiveID), _runtime(runtime)
+    {}
+
+    void control(uint32_t code, iControlParameterBlock* in, iControlParameterBlock* out, tStatus2& status) override
+    {
+        _runtime.control({id, code}, in, out, status);
+    }
+    std::unique_ptr<tDriverProxy> duplicate(tStatus2& status) const override
+    {
+        return status.isError() ? nullptr : takeNew(new tProxy(_runtime, id, status), status);
+    }
+
+    const uint32_t id;
+
+private:
+    tRuntime& _runtime;
+};
+
+tRuntime::tRuntime() = default;
+
+tRuntime::~tRuntime()
+{
+    withDroppedStatus([&](tStatus2& dropped) { undoAll(dropped); });
+}
+
+uint32_t tRuntime::allocateRuntimePrimitiveID(tStatus2& status)
+{
+    return _ids.allocate(status);
+}
+
+void tRuntime::freeRuntimePrimitiveID(uint32_t id, tStatus2& status)
+{
+    _ids.free(id, status);
+    if (status.isError()) return;
+    if (tPrimitive* primitive = find(id)) primitive->idWasFreed = true;
+    // While they are bound, other supervisors may point to this one.
+    if (_standing < runtimeState::committed) removeWhere(&tPrimitive::idWasFreed);
+}
+
+void tRuntime::applyChangeList(const tChangeList& list, tStatus2& status)
+{
+    if (status.isError()) return;
+    uncommit(status);
+    for (tPrimitive& primitive : _primitives) primitive.isNew = false;
+    for (const tChangeList::tChange& change : list.changes())
+    {
+        if (status.isError()) break;
+        if (change.kind == tChangeList::tKind::update)
+        {
+            update(change.primitive, status);
+            continue;
+        }
+        removeWhere([&](const tPrimitive& primitive) { return primitive.id == change.primitive.id; });
+        if (change.kind == tChangeList::tKind::add) add(change.primitive, status);
+    }
+    _failed = status.isError();
+    if (_failed)
+        removeWhere(&tPrimitive::isNew);
+    else
+        _standing = runtimeState::applied;
+}
+
+template <class Work> void tRuntime::rise(int32_t from, int32_t to, tStatus2& status, Work work)
+{
+    if (status.isError()) return;
+    if (_standing < from)
+        report(status, statuses::internalFault);
+    else if (_standing < to)
+        work();
+    _failed = status.isError();
+    if (!_failed) _standing = std::max(_standing, to);
+}
+
+void tRuntime::commit(tStatus2& status)
+{
+    rise(runtimeState::applied, runtimeState::committed, status, [&] {
+        takeResources(status);
+        goUp(tStep::bind, status);
+        goUp(tStep::reserve, status);
+        if (status.isError()) undoCommit(status);
+    });
+}
+
+void tRuntime::start(tStatus2& status)
+{
+    rise(runtimeState::committed, runtimeState::started, status, [&] {
+        goUp(tStep::configure, status);
+        if (status.isError()) goDown(tStep::configure, status);
+    });
+}
+
+void tRuntime::postStart(tStatus2& status)
+{
+    rise(runtimeState::started, runtimeState::running, status, [] {});
+}
+
+void tRuntime::stop(tStatus2& status)
+{
+    if (status.isError()) return;
+    goDown(tStep::configure, status);
+    _standing = std::min(_standing, runtimeState::committed);
+    _failed = false;
+}
+
+void tRuntime::uncommit(tStatus2& status)
+{
+    if (status.isError()) return;
+    stop(status);
+    undoCommit(status);
+    removeWhere(&tPrimitive::idWasFreed);
+    _standing = std::min(_standing, runtimeState::applied);
+}
+
+void tRuntime::recoverFromFailure(tStatus2& status)
+{
+    if (status.isError()) return;
+    for (size_t i = _primitives.size(); i-- > 0;)
+        _primitives[i].undo("reset", transition::reset, status,
+                            [&](tStatus2& own) { _primitives[i].supervisor->reset(own); });
+    _failed = false;
+}
+
+int32_t tRuntime::getState(tStatus2& status) const
+{
+    if (status.isError()) return 0;
+    return _failed ? runtimeState::failed : _standing;
+}
+
+void tRuntime::control(const tControlOperation& operation, iControlParameterBlock* in, iControlParameterBlock* out,
+                       tStatus2& status)
+{
+    tPrimitive* primitive = find(operation.runtimePrimitiveID);
+    if (!primitive) report(status, statuses::unknownPrimitive);
+    if (status.isError()) return;
+
+    // A simulated primitive logs its operations itself, together with its answers.
+    if (!castTo<tSimulatedPrimitive>(primitive->supervisor.get()))
+    {
+        tLogEntry request = requestToPrimitive(tRequest::primitiveOperation, primitive->className, primitive->id,
+                                               "control", operation.code);
+        request.in = contentOf(in);
+        report(status, admit(std::move(request)));
+        if (status.isError()) return;
+    }
+    primitive->supervisor->control(operation.code, in, out, status);
+}
+
+void tRuntime::controlList(std::span<const tControlOperation> operations, tStatus2& status)
+{
+    for (const tControlOperation& operation : operations) control(operation, nullptr, nullptr, status);
+}
+
+iPrimitiveSupervisor* tRuntime::getPrimitiveSupervisor(uint32_t id, tStatus2& status)
+{
+    tPrimitive* primitive = status.isError() ? nullptr : find(id);
+    return primitive ? primitive->supervisor.get() : nullptr;
+}
+
+tObject* tRuntime::getDriverProxy(uint32_t id, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    if (tPrimitive* primitive = find(id); primitive && !primitive->onDriverSide) return primitive->supervisor.get();
+    for (const std::unique_ptr<tProxy>& proxy : _proxies)
+        if (proxy->id == id) return proxy.get();
+
+    std::unique_ptr<tProxy> proxy(new tProxy(*this, id, status));
+    if (proxy && _proxies.tryAppend(std::move(proxy))) return _proxies.back().get();
+    report(status, statuses::outOfMemory);
+    return nullptr;
+}
+
+tRuntime::tPrimitive* tRuntime::find(uint32_t id)
+{
+    tPrimitive* found = std::ranges::find(_primitives, id, &tPrimitive::id);
+    return found == _primitives.end() ? nullptr : found;
+}
+
+// Last one first.
+template <class Condition> void tRuntime::removeWhere(Condition condition)
+{
+    for (size_t i = _primitives.size(); i-- > 0;)
+        if (std::invoke(condition, _primitives[i])) _primitives.erase(&_primitives[i]);
+}
+
+void tRuntime::add(const tPrimitiveSpecification& specification, tStatus2& status)
+{
+    tPrimitive primitive{specification.id, specification.supervisorClassName,
+                         specification.environment == tEnvironmentID::kernelMode()};
+    checkAllocation(primitive.className, status);
+    primitive.settings = primitive.receive(*specification.settings, status);
+    primitive.supervisor = createSupervisor(primitive.className, status);
+    if (!primitive.admit("initialize", transition::initialize, status)) return;
+    primitive.supervisor->initialize(primitive.settings.get(), nullptr, status);
+    if (status.isError()) return;
+
+    const size_t place = primitive.onDriverSide
+                             ? static_cast<size_t>(std::ranges::count(_primitives, true, &tPrimitive::onDriverSide))
+                             : _primitives.size();
+    if (_primitives.tryAppend(std::move(primitive)))
+        std::rotate(&_primitives[place], &_primitives.back(), _primitives.end());
+    else
+        report(status, statuses::outOfMemory);
+}
+
+void tRuntime::update(const tPrimitiveSpecification& specification, tStatus2& status)
+{
+    tPrimitive* primitive = find(specification.id);
+    if (!primitive) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    std::unique_ptr<iPrimitiveSettings> settings = primitive->receive(*specification.settings, status);
+    if (!primitive->admit("setSettings", 0, status)) return;
+    primitive->supervisor->setSettings(settings.get(), status);
+    if (!status.isError()) primitive->settings = std::move(settings);
+}
+
+void tRuntime::takeResources(tStatus2& status)
+{
+    // Those with an index first, so that "any" doesn't pick one of them.
+    for (const bool any : {false, true})
+        for (const tPrimitive& primitive : _primitives)
+            for (const tGeneralIdentifier* resource : primitive.settings->getResources(status))
+                if ((resource->getIndex() == tGeneralIdentifier::anyIndex) == any)
+                    takeResource(*resource, this, status);
+}
+
+void tRuntime::goUp(const tStep& step, tStatus2& status)
+{
+    for (tPrimitive& primitive : _primitives)
+    {
+        if (status.isError()) return;
+        primitive.height = step.to;
+        if (primitive.admit(step.upName, step.upCode, status)) step.up(*primitive.supervisor, *this, status);
+    }
+}
+
+void tRuntime::goDown(const tStep& step, tStatus2& status)
+{
+    for (size_t i = _primitives.size(); i-- > 0;)
+    {
+        tPrimitive& primitive = _primitives[i];
+        if (primitive.height != step.to) continue;
+        primitive.undo(step.downName, step.downCode, status,
+                       [&](tStatus2& own) { std::invoke(step.down, primitive.supervisor, own); });
+        primitive.height = step.from;
+    }
+}
+
+void tRuntime::undoCommit(tStatus2& status)
+{
+    goDown(tStep::reserve, status);
+    goDown(tStep::bind, status);
+    giveBackResources(this);
+}
+
+void tRuntime::undoAll(tStatus2& status)
+{
+    if (_standing >= runtimeState::started) recoverFromFailure(status);
+    withOwnStatus(status, [&](tStatus2& own) { uncommit(own); });
+    removeWhere([](const tPrimitive&) { return true; });
+}
+
+std::unique_ptr<tRuntime> tRuntimeFactory::createRuntime(std::string_view host, tStatus2& status)
+{
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation || !simulation->findHost(host)) report(status, statuses::connectionLost50405);
+    return status.isError() ? nullptr : takeNew(new tRuntime, status);
+}
+
+void tRuntimeFactory::destroyRuntime(std::unique_ptr<tRuntime>& runtime, tStatus2& status)
+{
+    if (status.isError() || !runtime) return;
+    runtime->undoAll(status);
+    runtime.reset();
+}
+
+}
