@@ -1,0 +1,158 @@
+#include "kvrte2u/tRouteSpecifier.h"
+
+#include "kvfwku/tEnvironmentID.h"
+#include "kvrte2u/tRoutingSettings.h"
+#include "kvrte2u/tTerminalUtilities.h"
+#include "numbers/controls.h"
+#include "sim/routing.h"
+#include "sim/tDevice.h"
+
+namespace nKVRTE220
+{
+
+using nKVRTL100::tControlOperation;
+using nKVRTL100::tEnvironmentID;
+
+PLATFORM_CLASS_KEY(tRoutingSettings);
+static const tRegistration<tRoutingSettings> registration{"nKVRTE220::tRoutingSettings"};
+
+tRouteSpecifier::~tRouteSpecifier()
+{
+    if (!_manager) return;
+    withDroppedStatus([&](tStatus2& dropped) { release(dropped); });
+    withDroppedStatus([&](tStatus2& dropped) { _manager->freeRuntimePrimitiveID(_id, dropped); });
+}
+
+void tRouteSpecifier::initialize(iPrimitiveSettingsManager& manager, tStatus2& status)
+{
+    if (_manager) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    _id = manager.allocateRuntimePrimitiveID(status);
+    if (!status.isError()) _manager = &manager;
+}
+
+void tRouteSpecifier::setDefaultDevice(const tGUID& device, tStatus2& status)
+{
+    if (!status.isError()) _defaultDevice = device;
+}
+
+void tRouteSpecifier::setSource(std::u16string_view name, tStatus2& status)
+{
+    if (status.isError()) return;
+    _source.assign(name);
+    checkAllocation(_source, status);
+}
+
+void tRouteSpecifier::setDestination(std::u16string_view name, tStatus2& status)
+{
+    if (status.isError()) return;
+    const tCaseInsensitiveWString only(name);
+    setDestinations({&only, 1}, status);
+}
+
+void tRouteSpecifier::setDestinations(std::span<const tCaseInsensitiveWString> names, tStatus2& status)
+{
+    if (status.isError()) return;
+    _destinations.assign(names);
+    checkAllocation(_destinations, status);
+}
+
+void tRouteSpecifier::setSource(const tGUID& device, std::string_view localName, tStatus2& status)
+{
+    setSource(fullName(device, localName, status), status);
+}
+
+void tRouteSpecifier::setDestination(const tGUID& device, std::string_view localName, tStatus2& status)
+{
+    setDestination(fullName(device, localName, status), status);
+}
+
+void tRouteSpecifier::setSignalModifiers(uint32_t modifiers, tStatus2& status)
+{
+    if (!status.isError()) _signalModifiers = modifiers;
+}
+
+void tRouteSpecifier::setErrorOnIdenticalTerminals(bool on, tStatus2& status)
+{
+    if (!status.isError()) _errorOnIdenticalTerminals = on;
+}
+
+void tRouteSpecifier::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    _compiled = false;
+    tRoutingSettings record;
+    record.setRuntimePrimitiveID(_id, status);
+    record.signalModifiers = _signalModifiers;
+    resolveEnds(record, status);
+    if (status.isError()) return;
+
+    if (_added)
+        _manager->updatePrimitiveSettings(record, tEnvironmentID::kernelMode(), 1, status);
+    else
+        _manager->addPrimitiveSettings(record, routingSupervisorClassName, tEnvironmentID::kernelMode(), status);
+    if (!status.isError()) _added = _compiled = true;
+}
+
+void tRouteSpecifier::release(tStatus2& status)
+{
+    if (status.isError()) return;
+    // Also when the record is withdrawn already: until a change list is applied its primitive can connect again.
+    withOwnStatus(status, [&](tStatus2& own) { report(own, nSimulation::disconnect(_id)); });
+    if (_added)
+        withOwnStatus(
+            status, [&](tStatus2& own) { _manager->removePrimitiveSettings(_id, tEnvironmentID::kernelMode(), own); });
+    _added = _compiled = false;
+}
+
+tControlOperation tRouteSpecifier::getCommitControlOperation(tStatus2& status) const
+{
+    return status.isError() ? tControlOperation() : tControlOperation{_id, controls::supervisor::commit};
+}
+
+tControlOperation tRouteSpecifier::getUncommitControlOperation(tStatus2& status) const
+{
+    return status.isError() ? tControlOperation() : tControlOperation{_id, controls::supervisor::uncommit};
+}
+
+std::unique_ptr<tTerminalUtilities> tRouteSpecifier::openTerminals(tStatus2& status) const
+{
+    if (_manager) return tTerminalUtilitiesFactory::createTerminalUtilities(*_manager, status);
+    report(status, statuses::missingObject);
+    return nullptr;
+}
+
+tCaseInsensitiveWString tRouteSpecifier::fullName(const tGUID& device, std::string_view localName,
+                                                  tStatus2& status) const
+{
+    tCaseInsensitiveWString full;
+    if (const auto terminals = openTerminals(status)) terminals->makeTerminalName(device, localName, full, status);
+    return full;
+}
+
+void tRouteSpecifier::resolveEnds(tRoutingSettings& record, tStatus2& status) const
+{
+    const auto terminals = openTerminals(status);
+    // A setter that got no memory has left the earlier terminal in place.
+    if (!checkAllocation(_source, status) || !checkAllocation(_destinations, status)) return;
+    const auto resolve = [&](std::u16string_view name) {
+        if (name.empty()) report(status, statuses::terminalNameMalformed);
+        tRouteEnd end;
+        terminals->splitTerminalNameForDevice(name, _defaultDevice, end.device, end.localName, status);
+        return end;
+    };
+
+    record.source = resolve(_source);
+    if (_destinations.empty()) report(status, statuses::terminalNameMalformed);
+    for (const tCaseInsensitiveWString& name : _destinations)
+    {
+        tRouteEnd end = resolve(name);
+        if (end.device != record.source.device || !nSimulation::isSameName(end.localName, record.source.localName))
+            record.destinations.append(std::move(end));
+        else if (_errorOnIdenticalTerminals)
+            report(status, statuses::routeConflict).item(reportItem::terminalName, name.view());
+    }
+    checkAllocation(record, status);
+}
+
+}

@@ -1,0 +1,138 @@
+#include "sim/routing.h"
+
+#include "kvrte2u/tRoutingSettings.h"
+#include "numbers/controls.h"
+#include "sim/tSimulatedPrimitive.h"
+
+namespace nSimulation
+{
+namespace
+{
+
+using nKVRTE220::tRouteEnd;
+using nKVRTE220::tRoutingSettings;
+
+struct tConnection
+{
+    std::string text() const
+    {
+        return source + " -> " + destination + (modifiers ? " (" + std::to_string(modifiers) + ")" : "");
+    }
+
+    uint32_t primitiveID;
+    std::string source;
+    std::string destination;
+    uint32_t modifiers;
+};
+
+// Those that end on one device.
+struct tConnections : iState
+{
+    void listLeftovers(std::vector<std::string>& lines) const override
+    {
+        for (const tConnection& connection : list) lines.push_back(connection.text());
+    }
+    void deviceWasReset() override { list.clear(); }
+
+    // Two routes can share a destination as long as they bring it the same signal.
+    bool conflictWith(const tConnection& wanted) const
+    {
+        return std::ranges::any_of(list, [&](const tConnection& made) {
+            return isSameName(made.destination, wanted.destination) && !isSameName(made.text(), wanted.text());
+        });
+    }
+
+    std::vector<tConnection> list;
+};
+
+size_t eraseConnections(tSimulation& simulation, uint32_t primitiveID)
+{
+    size_t erased = 0;
+    for (tDevice& device : simulation.devices())
+        erased += std::erase_if(device.states.get<tConnections>().list,
+                                [&](const tConnection& connection) { return connection.primitiveID == primitiveID; });
+    return erased;
+}
+
+int32_t connectOne(tSimulation& simulation, uint32_t primitiveID, const tRoutingSettings& route, const tRouteEnd& end)
+{
+    const tDevice* from = simulation.findDevice(route.source.device);
+    tDevice* to = simulation.findDevice(end.device);
+    if (!from || !to || simulation.hasVanished(from->name)) return statuses::connectionLost50405;
+
+    const tConnection wanted{primitiveID, "/" + from->name + "/" + route.source.localName.c_str(),
+                             "/" + to->name + "/" + end.localName.c_str(), route.signalModifiers};
+    const auto make = [&] {
+        tConnections& made = to->states.get<tConnections>();
+        if (made.conflictWith(wanted)) return tAnswer{.status = statuses::deviceTaken};
+        made.list.push_back(wanted);
+        return tAnswer();
+    };
+    return simulation.serve({tRequest::route, to->name, "connect " + wanted.text()}, make).status;
+}
+
+// To all destinations or to none.
+int32_t connect(tSimulation& simulation, uint32_t primitiveID, const tRoutingSettings& route)
+{
+    eraseConnections(simulation, primitiveID);
+    int32_t code = 0;
+    for (const tRouteEnd& end : route.destinations)
+        if (code >= 0) mergeCode(code, connectOne(simulation, primitiveID, route, end));
+    if (code < 0) eraseConnections(simulation, primitiveID);
+    return code;
+}
+
+class tRoutingSupervisor final : public tSimulatedPrimitive
+{
+public:
+    static inline tClassKey<tRoutingSupervisor> ___classID;
+
+    tRoutingSupervisor() : tSimulatedPrimitive(nKVRTE220::routingSupervisorClassName) {}
+
+    void setSettings(const nKVRTL100::iPrimitiveSettings* record, tStatus2& status) override
+    {
+        tSimulatedPrimitive::setSettings(castTo<tRoutingSettings>(record, status), status);
+    }
+
+    // A route doesn't outlast the configuration of its primitive, whether or not it was uncommitted.
+    void unconfigure(tStatus2& status) override
+    {
+        tSimulatedPrimitive::unconfigure(status);
+        report(status, disconnect(getID()));
+    }
+
+private:
+    tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
+    {
+        if (code == controls::supervisor::commit)
+            return {.status = connect(simulation, getID(), *castTo<tRoutingSettings>(getSettings()))};
+        if (code == controls::supervisor::uncommit) return {.status = disconnect(getID())};
+        return tSimulatedPrimitive::_answer(simulation, code, in);
+    }
+};
+
+const tRegistration<tRoutingSupervisor> registration{nKVRTE220::routingSupervisorClassName};
+
+}
+
+std::vector<std::string> connections()
+{
+    std::vector<std::string> lines;
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation) return lines;
+    const auto guard = simulation->lock();
+    for (tDevice& device : simulation->devices()) device.states.get<tConnections>().listLeftovers(lines);
+    std::ranges::sort(lines);
+    return lines;
+}
+
+int32_t disconnect(uint32_t primitiveID)
+{
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation) return 0;
+    const auto guard = simulation->lock();
+    if (eraseConnections(*simulation, primitiveID) == 0) return 0;
+    return admit(requestToPrimitive(tRequest::route, nKVRTE220::routingSupervisorClassName, primitiveID, "disconnect"));
+}
+
+}

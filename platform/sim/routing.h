@@ -1,0 +1,18 @@
+// Which terminals are connected. The routing primitive makes and breaks connections, and a reset of a device breaks
+// those that end on it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace nSimulation
+{
+
+// One line for each, sorted: "/rack/PFI0 -> /rack/Slot1/Timer", followed by " (2)" for signal modifiers other than 0.
+std::vector<std::string> connections();
+
+// Breaks the connections of a routing primitive, even when a script makes this answer an error.
+int32_t disconnect(uint32_t primitiveID);
+
+}
