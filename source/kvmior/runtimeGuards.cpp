@@ -1,0 +1,54 @@
+#include "kvmior/runtimeGuards.h"
+
+#include "numbers/controls.h"
+
+#include <optional>
+
+namespace nKVMRX100
+{
+namespace
+{
+
+std::optional<uint32_t> undoCodeOf(uint32_t code)
+{
+    using namespace controls::supervisor;
+    switch (code)
+    {
+    case commit: return uncommit;
+    case prepareStart: return finishStop;
+    case start: return stop;
+    default: return {};
+    }
+}
+
+}
+
+tScopedRuntimeTransition::tScopedRuntimeTransition(nKVRTL110::iRuntime* runtime, uint32_t primitiveId, uint32_t code,
+                                                   tStatus2& status)
+    : _runtime(runtime), _operation{primitiveId, code}, _status(status)
+{
+    if (status.isError() || !runtime || primitiveId == nKVRTL100::noRuntimePrimitiveID) return;
+    runtime->control(_operation, nullptr, nullptr, status);
+    _performed = !status.isError();
+}
+
+tScopedRuntimeTransition::~tScopedRuntimeTransition()
+{
+    const std::optional<uint32_t> undo = undoCodeOf(_operation.code);
+    if (!_performed || !undo) return;
+    withOwnStatus(_status, [&](tStatus2& own) {
+        _runtime->control({_operation.runtimePrimitiveID, *undo}, nullptr, nullptr, own);
+    });
+}
+
+void tearDownRuntime(std::unique_ptr<nKVRTL110::iRuntime>& runtime, tStatus2& status)
+{
+    if (!runtime) return;
+    int32_t state = 0;
+    withOwnStatus(status, [&](tStatus2& own) { state = runtime->getState(own); });
+    if (state >= runtimeState::started) withOwnStatus(status, [&](tStatus2& own) { runtime->stop(own); });
+    if (state >= runtimeState::committed) withOwnStatus(status, [&](tStatus2& own) { runtime->uncommit(own); });
+    withOwnStatus(status, [&](tStatus2& own) { nKVRTL110::tRuntimeFactory::destroyRuntime(runtime, own); });
+}
+
+}
