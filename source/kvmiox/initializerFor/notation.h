@@ -176,7 +176,7 @@ constexpr auto except(tProfiles profiles, const auto&... parts)
     return only(profile::all ^ profiles, parts...);
 }
 
-// From lines to settings. A range or a value that doesn't suit the type of its line is a compile error.
+// From lines to settings. A kind of range that the type of its line doesn't have is a compile error.
 
 template <class T, const auto& block, size_t index>
 inline constexpr auto allowedValues = [] {

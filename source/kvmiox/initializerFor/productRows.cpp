@@ -101,7 +101,7 @@ constexpr tProductFamily controller = chassisWithWatchdog(profile::controller);
 constexpr tProductFamily multifunctionInput = inputModule(sheet<multifunctionAITiming>);
 constexpr tProductFamily simultaneousInput = inputModule(sheet<simultaneousAITiming>);
 constexpr tProductFamily deltaSigmaInput = inputModule(sheet<deltaSigmaAITiming>);
-constexpr tProductFamily referenceClockInput = inputModule(sheet<referenceClockAITiming>);
+constexpr tProductFamily fixedTimebaseInput = inputModule(sheet<fixedTimebaseAITiming>);
 
 constexpr tProductFamily analogOutput = outputModule(sheet<moduleAOTiming>, sheet<moduleAOChannel>);
 constexpr tProductFamily deltaSigmaOutput = outputModule(sheet<deltaSigmaAOTiming>, sheet<deltaSigmaAOChannel>);
@@ -213,7 +213,7 @@ constexpr tProductRow rows[] = {
     {0x7164, digital},                              // kMOD-Q218
     {0x76F5, digital},                              // kMOD-Q219
     {0x72BE, digital},                              // kMOD-Q220
-    {0x78A0, referenceClockInput, sheet<q227>},     // kMOD-Q227
+    {0x78A0, fixedTimebaseInput, sheet<q227>},      // kMOD-Q227
     {0x71F2, withoutSettings},                      // kMOD Unsupported Module
     {0x7A47, multifunctionInput, sheet<q101>},      // bdFPX-Q101
     {0x7A48, analogOutput},                         // bdFPX-Q103

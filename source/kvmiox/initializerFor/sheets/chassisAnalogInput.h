@@ -36,10 +36,27 @@ constexpr tLine analogTriggerCoupling(uint32_t attribute)
     return i32(attribute, coupling::dc, oneOf(coupling::ac, coupling::dc));
 }
 
-constexpr tLine analogTriggerWindow(uint32_t attribute)
+constexpr auto analogEdgeTrigger(uint32_t source, uint32_t slope, uint32_t level, uint32_t hysteresis,
+                                 uint32_t coupling)
 {
-    return i32(attribute, windowCondition::triggerInsideWindow,
-               oneOf(windowCondition::triggerInsideWindow, windowCondition::triggerOutsideWindow));
+    return tLines{
+        analogTriggerSource(source),     activeEdge(slope),
+        f64(level, 0, anyFinite),        f64(hysteresis, 0, between(0, infinity)),
+        analogTriggerCoupling(coupling),
+    };
+}
+
+constexpr auto analogWindowTrigger(uint32_t source, uint32_t condition, uint32_t top, uint32_t bottom,
+                                   uint32_t coupling)
+{
+    return tLines{
+        analogTriggerSource(source),
+        i32(condition, windowCondition::triggerInsideWindow,
+            oneOf(windowCondition::triggerInsideWindow, windowCondition::triggerOutsideWindow)),
+        f64(top, 0, anyFinite),
+        f64(bottom, 0, anyFinite),
+        analogTriggerCoupling(coupling),
+    };
 }
 
 constexpr tLine triggerDuration(uint32_t attribute)
@@ -54,16 +71,12 @@ inline constexpr tLines aiStartTrigger{
     triggerDuration(id::startTriggerFirstDuration),
     triggerDuration(id::startTriggerSecondDuration),
     u32(id::startTriggerRecordCount, 0, between(0, largestU32)),
-    analogTriggerSource(id::startTriggerAnalogEdgeSource),
-    activeEdge(id::startTriggerAnalogEdgeSlope),
-    f64(id::startTriggerAnalogEdgeLevel, 0, anyFinite),
-    f64(id::startTriggerAnalogEdgeHysteresis, 0, between(0, infinity)),
-    analogTriggerCoupling(id::startTriggerAnalogEdgeCoupling),
-    analogTriggerSource(id::startTriggerAnalogWindowSource),
-    analogTriggerWindow(id::startTriggerAnalogWindowCondition),
-    f64(id::startTriggerAnalogWindowTop, 0, anyFinite),
-    f64(id::startTriggerAnalogWindowBottom, 0, anyFinite),
-    analogTriggerCoupling(id::startTriggerAnalogWindowCoupling),
+    analogEdgeTrigger(id::startTriggerAnalogEdgeSource, id::startTriggerAnalogEdgeSlope,
+                      id::startTriggerAnalogEdgeLevel, id::startTriggerAnalogEdgeHysteresis,
+                      id::startTriggerAnalogEdgeCoupling),
+    analogWindowTrigger(id::startTriggerAnalogWindowSource, id::startTriggerAnalogWindowCondition,
+                        id::startTriggerAnalogWindowTop, id::startTriggerAnalogWindowBottom,
+                        id::startTriggerAnalogWindowCoupling),
     analogTriggerSource(id::startTriggerMultiEdgeSources),
 };
 
@@ -74,16 +87,12 @@ inline constexpr tLines aiReferenceTrigger{
     triggerDuration(id::referenceTriggerSecondDuration),
     u32(id::referenceTriggerRecordCount, 0, between(0, largestU32)),
     digitalReferenceTrigger(u"PFI1"),
-    analogTriggerSource(id::referenceTriggerAnalogEdgeSource),
-    activeEdge(id::referenceTriggerAnalogEdgeSlope),
-    f64(id::referenceTriggerAnalogEdgeLevel, 0, anyFinite),
-    f64(id::referenceTriggerAnalogEdgeHysteresis, 0, between(0, infinity)),
-    analogTriggerCoupling(id::referenceTriggerAnalogEdgeCoupling),
-    analogTriggerSource(id::referenceTriggerAnalogWindowSource),
-    analogTriggerWindow(id::referenceTriggerAnalogWindowCondition),
-    f64(id::referenceTriggerAnalogWindowTop, 0, anyFinite),
-    f64(id::referenceTriggerAnalogWindowBottom, 0, anyFinite),
-    analogTriggerCoupling(id::referenceTriggerAnalogWindowCoupling),
+    analogEdgeTrigger(id::referenceTriggerAnalogEdgeSource, id::referenceTriggerAnalogEdgeSlope,
+                      id::referenceTriggerAnalogEdgeLevel, id::referenceTriggerAnalogEdgeHysteresis,
+                      id::referenceTriggerAnalogEdgeCoupling),
+    analogWindowTrigger(id::referenceTriggerAnalogWindowSource, id::referenceTriggerAnalogWindowCondition,
+                        id::referenceTriggerAnalogWindowTop, id::referenceTriggerAnalogWindowBottom,
+                        id::referenceTriggerAnalogWindowCoupling),
     analogTriggerSource(id::referenceTriggerMultiEdgeSources),
 };
 

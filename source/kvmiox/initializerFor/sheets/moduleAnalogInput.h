@@ -16,6 +16,7 @@ inline constexpr tLines moduleAIDevice{
 
 // Timing: one sheet for each kind of converter.
 
+// The ID of the controller settings is written twice, and the second value stands.
 constexpr auto moduleAITiming(const auto& rates, const auto& clocks)
 {
     return tLines{
@@ -93,7 +94,7 @@ inline constexpr tLines deltaSigmaClocks{
 };
 
 // A delta-sigma module whose fixed timebase has a source of its own.
-inline constexpr tLines referenceClockClocks{
+inline constexpr tLines fixedTimebaseClocks{
     deltaSigmaSync,
     text(id::sampleClockTimebaseSource, u"Onboard Clock", onlyDefault),
     f64(id::sampleClockTimebaseRate, 20e6, onlyDefault),
@@ -108,7 +109,7 @@ inline constexpr tLines referenceClockClocks{
 inline constexpr auto multifunctionAITiming = moduleAITiming(sampleRates(smallestPositive, 4e6), multifunctionClocks);
 inline constexpr auto simultaneousAITiming = moduleAITiming(sampleRates(smallestPositive, 40e6), simultaneousClocks);
 inline constexpr auto deltaSigmaAITiming = moduleAITiming(sampleRates(390.625, 51367.2), deltaSigmaClocks);
-inline constexpr auto referenceClockAITiming = moduleAITiming(sampleRates(76.2939, 20e6), referenceClockClocks);
+inline constexpr auto fixedTimebaseAITiming = moduleAITiming(sampleRates(76.2939, 20e6), fixedTimebaseClocks);
 
 // Channel: one sheet for all. Three intervals describe an input, most of them from -x to x.
 

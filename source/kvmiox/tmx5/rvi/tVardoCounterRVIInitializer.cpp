@@ -38,6 +38,15 @@ void installTerminals(uint32_t counter, std::initializer_list<tTerminalDefault> 
     for (const auto& [attribute, names] : terminals) installTextDefault(attribute, names[counter], provider, status);
 }
 
+template <const auto& measurement>
+void installTimeMeasurement(uint32_t counter, std::initializer_list<tTerminalDefault> terminals,
+                            iAttributeProvider& provider, tStatus2& status)
+{
+    install<chip::inputChannel, chip::counterTimebase>(provider, status);
+    installTerminals(counter, terminals, provider, status);
+    install<measurement>(provider, status);
+}
+
 void installClocking(const tTMX5Caps& caps, iAttributeProvider& provider, tStatus2& status)
 {
     const bool offersSinglePoint = caps.kind == 1 || caps.kind == 2;
@@ -111,44 +120,37 @@ void tVardoCounterRVIInitializer::initializePulseOutputChannel(uint32_t counter,
 void tVardoCounterRVIInitializer::initializePeriodChannel(uint32_t counter, const tNames& names,
                                                           iAttributeProvider& provider, tStatus2& status)
 {
-    install<chip::inputChannel, chip::counterTimebase>(provider, status);
-    installTerminals(counter, {{attributes::periodTerminal, names.measured}}, provider, status);
-    install<chip::period>(provider, status);
+    installTimeMeasurement<chip::period>(counter, {{attributes::periodTerminal, names.measured}}, provider, status);
 }
 
 void tVardoCounterRVIInitializer::initializeFrequencyChannel(uint32_t counter, const tNames& names,
                                                              iAttributeProvider& provider, tStatus2& status)
 {
-    install<chip::inputChannel, chip::counterTimebase>(provider, status);
-    installTerminals(counter, {{attributes::frequencyTerminal, names.measured}}, provider, status);
-    install<chip::frequency>(provider, status);
+    installTimeMeasurement<chip::frequency>(counter, {{attributes::frequencyTerminal, names.measured}}, provider,
+                                            status);
 }
 
 void tVardoCounterRVIInitializer::initializeSemiPeriodChannel(uint32_t counter, const tNames& names,
                                                               iAttributeProvider& provider, tStatus2& status)
 {
-    install<chip::inputChannel, chip::counterTimebase>(provider, status);
-    installTerminals(counter, {{attributes::semiPeriodTerminal, names.measured}}, provider, status);
-    install<chip::semiPeriod>(provider, status);
+    installTimeMeasurement<chip::semiPeriod>(counter, {{attributes::semiPeriodTerminal, names.measured}}, provider,
+                                             status);
 }
 
 void tVardoCounterRVIInitializer::initializeTwoEdgeSeparationChannel(uint32_t counter, const tNames& names,
                                                                      iAttributeProvider& provider, tStatus2& status)
 {
-    install<chip::inputChannel, chip::counterTimebase>(provider, status);
-    installTerminals(counter,
-                     {{attributes::twoEdgeSeparationFirstTerminal, names.auxiliary},
-                      {attributes::twoEdgeSeparationSecondTerminal, names.measured}},
-                     provider, status);
-    install<chip::twoEdgeSeparation>(provider, status);
+    installTimeMeasurement<chip::twoEdgeSeparation>(counter,
+                                                    {{attributes::twoEdgeSeparationFirstTerminal, names.auxiliary},
+                                                     {attributes::twoEdgeSeparationSecondTerminal, names.measured}},
+                                                    provider, status);
 }
 
 void tVardoCounterRVIInitializer::initializePulseWidthChannel(uint32_t counter, const tNames& names,
                                                               iAttributeProvider& provider, tStatus2& status)
 {
-    install<chip::inputChannel, chip::counterTimebase>(provider, status);
-    installTerminals(counter, {{attributes::pulseWidthTerminal, names.measured}}, provider, status);
-    install<chip::pulseWidth>(provider, status);
+    installTimeMeasurement<chip::pulseWidth>(counter, {{attributes::pulseWidthTerminal, names.measured}}, provider,
+                                             status);
 }
 
 void tVardoCounterRVIInitializer::initializeLinearEncoderChannel(uint32_t counter, const tNames& names,
