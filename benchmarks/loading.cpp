@@ -38,7 +38,8 @@ BENCHMARK(loadAndUnload)->Unit(benchmark::kMillisecond);
 
 }
 
-void* operator new(size_t size)
+// Inlined, these would look to the compiler like malloc and delete mixed up.
+[[gnu::noinline]] void* operator new(size_t size)
 {
     ++ordinaryNews;
     void* block = std::malloc(size != 0 ? size : 1);
@@ -46,12 +47,12 @@ void* operator new(size_t size)
     return block;
 }
 
-void operator delete(void* block) noexcept
+[[gnu::noinline]] void operator delete(void* block) noexcept
 {
     std::free(block);
 }
 
-void operator delete(void* block, size_t) noexcept
+[[gnu::noinline]] void operator delete(void* block, size_t) noexcept
 {
     std::free(block);
 }
