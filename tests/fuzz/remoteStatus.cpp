@@ -7,8 +7,8 @@
 
 void fuzzRemoteStatus(std::span<const uint8_t> bytes)
 {
-    // An empty text in a list takes four bytes of the reply and some sixty here; nothing may grow faster than that.
-    constexpr uint64_t mostMemory = 64 * byteCount::remoteReply;
+    // Empty items are some fifteen times larger here than in the reply, lists double, and a merge copies it all.
+    constexpr uint64_t mostMemory = 128 * byteCount::remoteReply;
 
     tRepliesWith other;
     other.reply.assign(bytes.begin(), bytes.end());
