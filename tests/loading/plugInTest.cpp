@@ -1,4 +1,5 @@
 // This program holds none of the library's code, and goes by the registry: a new class is covered once it registers.
+#include "kvfwku/tDriverBroker.h"
 #include "kvobxu/byteStreams.h"
 #include "kvobxu/iCloneableExternalizable.h"
 #include "kvobxu/tClass.h"
@@ -6,6 +7,7 @@
 #include "os/eventLog.h"
 #include "os/tPlugIn.h"
 #include "os/tSSVersion.h"
+#include "sim/tSimulation.h"
 
 #include <gtest/gtest.h>
 
@@ -192,6 +194,25 @@ TEST_F(PlugIn, isAttachedAfterEveryRegistration)
         const tPlugIn reloaded(LIBRARY_PATH);
         EXPECT_EQ(takeLoggedEvents().at(0), "The class " + name + " is registered already");
     }
+}
+
+TEST_F(PlugIn, unloadingGivesBackWhatWasLoadedForAChassisThatNeverStopped)
+{
+    nSimulation::tSimulation simulation;
+    const tGUID rack = simulation
+                           .addDevice({.name = "rack",
+                                       .productID = 0x7739,
+                                       .driver = {.initializer = "nKVMRX100::tKMODChassisDriverInitializer"},
+                                       .wantsDetectionThread = true})
+                           .guid;
+    tStatus2 status;
+    nKVRTL120::tDriverBroker::startDriver(rack, status);
+    ASSERT_EQ(status.code(), 0);
+
+    const std::string threadClass = "kernel component: load class nKVMRX100::tKMODCartridgeDetectionThread";
+    EXPECT_EQ(std::ranges::count(simulation.leftovers(), threadClass), 1);
+    unload();
+    EXPECT_EQ(std::ranges::count(simulation.leftovers(), threadClass), 0);
 }
 
 TEST_F(PlugIn, exportsItsVersion)
