@@ -369,6 +369,13 @@ inline constexpr int32_t armStartTrigger = 14641;
 inline constexpr int32_t sampleClock = 16130;
 }
 
+namespace values::triggerKind
+{
+inline constexpr int32_t pause = 12489;
+inline constexpr int32_t reference = 12490;
+inline constexpr int32_t start = 12491;
+}
+
 namespace values::triggerType
 {
 inline constexpr int32_t analogEdge = 10099;

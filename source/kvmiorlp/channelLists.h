@@ -20,6 +20,18 @@ inline constexpr uint8_t nonReferenced = 3;
 inline constexpr uint8_t none = 4;
 }
 
+namespace usagePosition
+{
+inline constexpr uint8_t current = 0;
+inline constexpr uint8_t resistance = 2;
+inline constexpr uint8_t rtd = 5;
+inline constexpr uint8_t voltage = 8;
+inline constexpr uint8_t voltageWithExcitation = 10;
+inline constexpr uint8_t bridge = 18;
+inline constexpr uint8_t currentOutput = 20;
+inline constexpr uint8_t voltageOutput = 21;
+}
+
 namespace terminalConfigLists
 {
 namespace at = terminalPosition;

@@ -21,7 +21,7 @@ constexpr tChannelCaps input(const tTerminalConfigList& terminalConfigs, const t
             .sensorARIClassName = sensorARIClassName};
 }
 
-constexpr tChannelCaps coupled(uint32_t couplingSet, tChannelCaps type)
+constexpr tChannelCaps coupled(uint8_t couplingSet, tChannelCaps type)
 {
     type.couplingSet = couplingSet;
     return type;

@@ -65,11 +65,12 @@ struct tModuleAOCaps
     uint32_t coercedLimitMode = 0;
     bool idleOutput = false; // the idle-output behaviour can be chosen
     const tRateClasses* rateClasses = nullptr;
-    uint32_t updateTicks = 0;    // timebase / highest rate
-    uint32_t slowestTicks = 0;   // timebase / lowest rate
-    bool onboardOnly = false;    // may run from onboard memory alone
-    bool runtimeQueries = false; // its status lists need a running task
-    uint32_t startupDelay = 0;   // milliseconds to wait after the start-up value
+    uint32_t updateTicks = 0;     // timebase / highest rate
+    uint32_t fastUpdateTicks = 0; // not 0: the same for a faster mode
+    uint32_t slowestTicks = 0;    // timebase / lowest rate
+    bool onboardOnly = false;     // may run from onboard memory alone
+    bool runtimeQueries = false;  // its status lists need a running task
+    uint32_t startupDelay = 0;    // milliseconds to wait after the start-up value
     tActionBitCaps actionBit{};
     const tSoundAndVibrationCaps* soundAndVibration = nullptr;
     const char* runtimeManager = nullptr;

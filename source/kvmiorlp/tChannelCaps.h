@@ -3,6 +3,7 @@
 
 #include "kvmiorlp/channelLists.h"
 
+#include <array>
 #include <span>
 #include <string_view>
 
@@ -25,9 +26,9 @@ struct tCJCSource
 
 namespace couplings
 {
-inline constexpr uint32_t dc = 1;
-inline constexpr uint32_t ac = 2;
-inline constexpr uint32_t ground = 4;
+inline constexpr uint8_t dc = 1;
+inline constexpr uint8_t ac = 2;
+inline constexpr uint8_t ground = 4;
 }
 
 struct tChannelCaps
@@ -41,7 +42,8 @@ struct tChannelCaps
     const char* deviceExpert = "";
     const tCJCSource* cjcSource = nullptr;
     const char* sensorARIClassName = "";
-    uint32_t couplingSet = couplings::dc;
+    std::array<uint16_t, 2> excitationSelectors{}; // for the range rules
+    uint8_t couplingSet = couplings::dc;
 
     // Digital channels only.
     uint8_t port = 0;

@@ -45,10 +45,31 @@ struct tTimerLimits
 // Removes a range from those that a channel may use, or keeps it alone, when the channel's settings meet the keys.
 struct tRangeRule
 {
-    uint32_t kind = 0;
+    enum class tKind : uint32_t
+    {
+        removeForFirstSelector,
+        removeForSecondSelector,
+        removeForTerminals,
+        removeForFirstSelectorAndTerminals,
+        removeForSecondSelectorAndTerminals,
+        keepForFirstSelector,
+        keepForSecondSelector,
+        keepForTerminals,
+        keepForFirstSelectorAndTerminals,
+        keepForSecondSelectorAndTerminals,
+        removeForUsageType,
+        removeForBridgeConfiguration,
+        removeForExcitation,
+        keepForFirstSelectorAndSource,
+        removeForAccessory,
+        removeForShunt
+    };
+
+    tKind kind{};
     const tKFPXScaledRange* range = nullptr;
     uint32_t key1 = 0;
     uint32_t key2 = 0;
+    const tExcitationCapsEntry* excitation = nullptr;
     const char16_t* inputSource = nullptr;
 };
 

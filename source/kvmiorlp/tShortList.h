@@ -23,6 +23,13 @@ template <typename T, size_t capacity> struct tShortList
 
     constexpr void append(const T& item) { items[count++] = item; }
 
+    constexpr bool contains(const T& wanted) const
+    {
+        for (const T& item : *this)
+            if (item == wanted) return true;
+        return false;
+    }
+
     constexpr size_t size() const { return count; }
     constexpr bool empty() const { return count == 0; }
     constexpr const T* begin() const { return items; }

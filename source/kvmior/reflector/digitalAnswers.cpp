@@ -1,0 +1,124 @@
+#include "kvmior/reflector/tQuestion.h"
+
+namespace nKVMRX100::reflector
+{
+namespace
+{
+
+// Most questions come in a pair, one for each direction.
+constexpr uint8_t input = lineCapability::canInput;
+constexpr uint8_t output = lineCapability::canOutput;
+
+// Only the ports that lead to the slots can be clocked. They are numbered after the chassis's own.
+bool isTimedPort(const tProductDescriptor& chassis, uint32_t port)
+{
+    return chassis.dioCaps.chassis && port >= chassis.dioCaps.chassis->ports.size();
+}
+
+bool isTimed(const tQuestion& q, const tChannelCaps& channel)
+{
+    if (!q.isModule()) return isTimedPort(q.device, channel.port);
+    return q.slotCaps() && isTimedPort(q.carrier, q.slotCaps()->chassisPort);
+}
+
+// Both refuse a direction that isn't there.
+
+bool isDIOKindTimed(const tQuestion& q, uint8_t direction)
+{
+    if (!anyChannelOffers(q.device, &tChannelCapsBlock::digital, direction)) return q.refuse(2208);
+    return std::ranges::any_of(q.device.channelCaps->digital, [&](const tChannelCaps& channel) {
+        return channel.usageTypeList->contains(direction) && isTimed(q, channel);
+    });
+}
+
+bool isDIOChannelTimed(const tQuestion& q, uint8_t direction)
+{
+    const tChannelCaps* channel = findChannel(q, findOtherChannelCaps, 2083);
+    if (!channel) return false;
+    return channel->usageTypeList->contains(direction) ? isTimed(q, *channel) : q.refuse(2100);
+}
+
+bool hasSinglePoint(const tQuestion& q)
+{
+    return q.device.cdioCaps && q.device.cdioCaps->singlePoint;
+}
+
+bool inputTriggerKinds(const tQuestion& q)
+{
+    const tCDIOCaps* timing = q.carrier.cdioCaps;
+    return timing && isDIOKindTimed(q, input) && q.sendTriggers(timing->inputTriggers);
+}
+
+bool outputTriggerKinds(const tQuestion& q)
+{
+    const tCDIOCaps* timing = q.carrier.cdioCaps;
+    return timing && isDIOKindTimed(q, output) &&
+           q.sendTriggers({.start = timing->outputTriggers.start, .pause = timing->outputTriggers.pause});
+}
+
+template <uint8_t direction> bool maximumRate(const tQuestion& q)
+{
+    if (!isDIOKindTimed(q, direction) || !q.carrier.cdioCaps) return false;
+    const auto of = [](const auto& rates) -> double { return direction == input ? rates.input : rates.output; };
+    const double chassisRate = of(q.carrier.cdioCaps->rates);
+    const tModuleDIOCaps* module = q.device.dioCaps.module;
+    return q.send(module && !module->ports.empty() ? std::min(of(module->rates), chassisRate) : chassisRate);
+}
+
+template <uint8_t direction> bool lineCount(const tQuestion& q)
+{
+    const tChannelCaps* port = findChannel(q, findOtherChannelCaps, 2227);
+    if (!port) return false;
+    if (!port->isPort || !port->usageTypeList->contains(direction)) return q.refuse(2243);
+    const auto isItsLine = [&](const tChannelCaps& channel) { return !channel.isPort && channel.port == port->port; };
+    return q.send(static_cast<uint32_t>(std::ranges::count_if(q.device.channelCaps->digital, isItsLine)));
+}
+
+template <uint8_t direction> bool channelIsTimed(const tQuestion& q)
+{
+    return q.sendFlag(isDIOChannelTimed(q, direction));
+}
+
+bool isTimedParallelInput(const tQuestion& q)
+{
+    if (q.isChassis()) return q.sendFlag(true);
+    const tModuleDIOCaps* module = q.device.dioCaps.module;
+    return q.sendFlag(isDIOChannelTimed(q, input) && module && module->portKind != portKind::serialModule);
+}
+
+template <uint8_t direction> bool acquisitionTypes(const tQuestion& q)
+{
+    return isDIOChannelTimed(q, direction) && q.sendAcquisitionTypes(hasSinglePoint(q));
+}
+
+template <uint8_t direction> bool channelHasSinglePoint(const tQuestion& q)
+{
+    return q.sendFlag(isDIOChannelTimed(q, direction) && hasSinglePoint(q));
+}
+
+constexpr tAnswer answers[] = {
+    {attributes::deviceDITriggerKinds, inputTriggerKinds},
+    {attributes::deviceDOTriggerKinds, outputTriggerKinds},
+    {attributes::deviceDIMaximumRate, maximumRate<input>},
+    {attributes::deviceDOMaximumRate, maximumRate<output>},
+    {attributes::deviceDILineCount, lineCount<input>},
+    {attributes::deviceDOLineCount, lineCount<output>},
+    {attributes::deviceDIIsTimed, channelIsTimed<input>},
+    {attributes::deviceDOIsTimed, channelIsTimed<output>},
+    {10662, isTimedParallelInput},
+    {attributes::deviceDIAcquisitionTypes, acquisitionTypes<input>},
+    {attributes::deviceDOAcquisitionTypes, acquisitionTypes<output>},
+    {attributes::deviceDIHasSinglePoint, channelHasSinglePoint<input>},
+    {attributes::deviceDOHasSinglePoint, channelHasSinglePoint<output>},
+    {attributes::deviceDITimingEngineCount, sendEngineCount<&tChassisCaps::inputEngines>},
+    {attributes::deviceDOTimingEngineCount, sendEngineCount<&tChassisCaps::outputEngines>},
+};
+
+}
+
+tAnswers digitalAnswers(const tProductDescriptor& product)
+{
+    return product.dioCaps ? tAnswers(answers) : tAnswers();
+}
+
+}
