@@ -42,7 +42,7 @@ struct tMemoryCheck final : tWalk<tMemoryCheck>
     void take(iList& list)
     {
         failed |= list.allocationFailed();
-        list.visitElements(*this);
+        if (!list.holdsOnlyNumbers()) list.visitElements(*this);
     }
 
     bool failed = false;
@@ -51,7 +51,10 @@ struct tMemoryCheck final : tWalk<tMemoryCheck>
 struct tIdentifierSearch final : tWalk<tIdentifierSearch>
 {
     template <class T> void take(T&) {}
-    void take(iList& list) { list.visitElements(*this); }
+    void take(iList& list)
+    {
+        if (!list.holdsOnlyNumbers()) list.visitElements(*this);
+    }
     void take(tGeneralIdentifier& identifier)
     {
         if (!identifier.getName().empty()) found.append(&identifier);

@@ -53,7 +53,7 @@ struct tRecordOrigin
 
 // True when a list or string, however deep inside, didn't get its memory.
 bool anyFieldLacksMemory(tFieldRef);
-// Neither looks for that first.
+// Writing and reading leave that check to the caller.
 void writeFields(tFieldRef, iObjectWriter&, tStatus2&);
 // A list takes its memory in one piece, and only as much as the rest of the stream can fill. Reading ends at a lack of
 // memory. After any other error numbers read as 0, while structs and arrays that it hadn't reached stay as they are.
@@ -84,6 +84,8 @@ public:
     {
     public:
         virtual size_t size() const = 0;
+        // Then a search needn't look at the elements, of which a firmware image has thousands.
+        virtual bool holdsOnlyNumbers() const = 0;
         virtual bool allocationFailed() const = 0;
         virtual void markAllocationFailed() = 0;
         // Replaces the elements by new ones.
@@ -139,6 +141,7 @@ public:
     explicit tList(tVector<T>& vector) : _vector(vector) {}
 
     size_t size() const override { return _vector.size(); }
+    bool holdsOnlyNumbers() const override { return std::is_arithmetic_v<T>; }
     bool allocationFailed() const override { return _vector.allocationFailed(); }
     void markAllocationFailed() override { _vector.markAllocationFailed(); }
     void renew(size_t size) override

@@ -1,5 +1,4 @@
-// A settings record is the only thing that passes from an expert to a supervisor. Its declaration is all there is to
-// it:
+// A settings record is the only thing that passes from an expert to a supervisor. This is a whole one:
 //
 //     struct tFooSettings : tSettingsRecord<tFooSettings>
 //     {
