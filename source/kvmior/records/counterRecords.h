@@ -30,7 +30,7 @@ struct tCounterResetInput
 {
     int32_t terminalConfiguration = 0;
     int32_t logicLevel = 1;
-    int32_t source = 8; // counterResetSource
+    int32_t source = 8; // 0 to 7 a counter's terminal count, 8 to 15 a PFI line, or counterResetSource
     tCounterInputLevels levels;
     int32_t fallingEdge = 0;
     uint32_t resetCount = 0;

@@ -58,6 +58,7 @@ const std::map<string, string> formats = {
     {"nKVCHC100::tChassisDeviceResetSentinelSettings", "guid" + base},
     {"nKVCHC100::tKMODChassisWatchdogManagerSettings", "u32 0 guid" + base},
     {"nKVCNR100::tConnectionReestablishingSettings", "guid" + base},
+    {"nKVRTE220::tRoutingSettings", "guid str8 [ guid str8 ] u32 0" + base},
 
     // Blocks of a module
     {"nKVMRX100::tTandemBatchSettings", "u32 0" + base},
@@ -271,9 +272,9 @@ template <class Check> void forEachRecord(Check check)
 
 TEST(RecordFormats, coverEveryRegisteredRecord)
 {
-    std::vector<string> inTable;
-    for (const auto& row : formats) inTable.push_back(row.first);
-    EXPECT_EQ(registeredRecordNames(), inTable);
+    const std::vector<string> registered = registeredRecordNames();
+    for (const string& name : registered) EXPECT_TRUE(formats.contains(name)) << name << " needs a row in the table";
+    EXPECT_EQ(registered.size(), formats.size());
 }
 
 TEST(RecordFormats, aNewRecordStreamsItsDefaults)
