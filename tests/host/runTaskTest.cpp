@@ -35,7 +35,8 @@ TEST(RunTask, showsAChassisFromStartToShutdown)
     expectRun({"",
                0,
                {"kMOD-Q123 (0x7739)", "8 slots", "kMOD-Q142", "kMOD-Q155", "22.8.0f212", "Attributes",
-                "4096, 4096, 1024, 512 bytes", "31.5 °C", "Resetting\n  done", "nothing is left behind"},
+                "fastest analog output", "samples/s", "4096, 4096, 1024, 512 bytes", "31.5 °C", "Resetting\n  done",
+                "nothing is left behind"},
                {">"}});
     expectRun({"--log",
                0,

@@ -79,7 +79,12 @@ void tKMODChassisDriverClient::initialize(tDriverProxy& proxy, tStatus2& status)
     const tProductDescriptor* product = askProduct(*_proxy, status);
     if (!product) return;
 
-    if (product->timingChipCaps) _timingChipAttributes.initialize(*product->timingChipCaps, status);
+    _attributes.deviceRecord = _attributes.chassisRecord = product;
+    if (product->timingChipCaps)
+    {
+        _timingChipAttributes.initialize(*product->timingChipCaps, status);
+        _attributes.timingChipReflector = &_timingChipAttributes;
+    }
     if (product->chassisCaps && product->chassisCaps->temperatureSensors != 0)
         _temperatureSensors.attach(_proxy->duplicate(status),
                                    static_cast<uint8_t>(product->chassisCaps->temperatureSensors));
@@ -128,6 +133,7 @@ tObject* tKMODChassisDriverClient::getInterface(const tClass& wanted, tStatus2& 
     if (wanted == staticGetClass<iDriverClientCompatibilityAdapter>()) return this;
     if (wanted == staticGetClass<iDMAEndpointBufferSizeAccessor>()) return this;
     if (wanted == staticGetClass<nKVQRPCServer100::iNetworkVersion>()) return &networkVersion;
+    if (wanted == staticGetClass<nKVTDM100::iDeviceAttributes>()) return &_attributes;
     return _temperatureSensors.isAttached() ? _temperatureSensors.getInterface(wanted, status) : nullptr;
 }
 

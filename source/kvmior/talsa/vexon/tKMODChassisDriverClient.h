@@ -4,6 +4,7 @@
 
 #include "kvchcu/iDMAEndpointBufferSizeAccessor.h"
 #include "kvfwku/driverInterfaces.h"
+#include "kvmior/tAttributeReflector.h"
 #include "kvmior/tKMODChassisTempSensorController.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvtmx5ru/tAttributeReflector.h"
@@ -51,6 +52,7 @@ private:
     bool _hasDetectionThread = false;
     std::optional<tVector<uint32_t>> _dmaBufferSizes;
     nKVTMX5R100::tAttributeReflector _timingChipAttributes;
+    tAttributeReflector _attributes;
     tKMODChassisTempSensorController _temperatureSensors;
 };
 

@@ -265,6 +265,32 @@ TEST_F(ChassisClient, offersItsInterfacesButNoSensorsThatTheChassisLacks)
     EXPECT_FALSE(interfaceOf<iDMAEndpointBufferSizeAccessor>(*client, status));
 }
 
+TEST_F(ChassisClient, answersAttributesFromItsProductAndFromItsTimingChip)
+{
+    struct tReceiver final : nKVVLU100::iValueReceiver
+    {
+        void setValue(const nKVVLU100::iValue& value, tStatus2& status) override
+        {
+            last = value.convertTo<double>(status);
+        }
+        double last = 0;
+    } receiver;
+    auto& ofTimingChip = states.get<nSimulation::tTimingChipAttributes>().values;
+    ofTimingChip.emplace(attributes::deviceCounterTimebaseRate, nKVVLU100::tValue(123.0));
+    const auto ask = [&](uint32_t id) {
+        receiver.last = -1;
+        interfaceOf<nKVTDM100::iDeviceAttributes>(*createClient(), status)->getAttribute(id, {}, receiver, status);
+        return receiver.last;
+    };
+
+    EXPECT_EQ(ask(attributes::deviceAOChannelCount), productWithID(usualChassis).aoCaps.chassis->channelCount);
+    EXPECT_EQ(ask(attributes::deviceCounterTimebaseRate), 123.0);
+    ofTimingChip.clear();
+    EXPECT_EQ(ask(attributes::deviceCounterTimebaseRate), -1);
+    EXPECT_EQ(status.code(), 0);
+    EXPECT_EQ(takeOperations(), "");
+}
+
 TEST_F(ChassisClient, sendsNothingUnlessItWasInitialized)
 {
     nKVMRX100::tKMODChassisDriverClient untouched, failed;
