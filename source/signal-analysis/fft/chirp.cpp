@@ -1,0 +1,75 @@
+// Bluestein's algorithm. Since 2 j k = j^2 + k^2 - (k - j)^2, a transform of any length is a convolution with a chirp
+// between two multiplications by its conjugate.
+#include "numbers/statuses.h"
+#include "signal-analysis/analysisBuffer.h"
+#include "signal-analysis/fft/FFTPlan.h"
+
+#include <algorithm>
+
+namespace nSignalAnalysis
+{
+namespace
+{
+
+void computeChirp(const FFTPlan& plan)
+{
+    const ptrdiff_t n = plan.key.length;
+    for (ptrdiff_t k = 0, square = 0; k < n; ++k)
+    {
+        plan.chirp.re[k] = static_cast<double>(square);
+        square += 2 * k + 1;
+        if (square >= 2 * n) square -= 2 * n;
+    }
+    plan.kernels->computeRootsOfUnity(plan.chirp.re, plan.chirp.im, n, 2 * n);
+}
+
+}
+
+int32_t setUpChirp(FFTPlan& plan)
+{
+    tChirp& chirp = plan.chirp;
+    const ptrdiff_t n = plan.key.length, length = chirpConvolutionLength(n);
+    chirp.convolutionPlan = findOrBuildFFTPlan({length, plan.key.widest, tPlanUse::complexSignal});
+    if (!chirp.convolutionPlan) return statuses::analysisOutOfMemory;
+    const tAnalysisBuffer scratch(2 * length);
+    if (!scratch) return statuses::analysisOutOfMemory;
+    double* const re = scratch.data();
+    double* const im = re + length;
+
+    computeChirp(plan);
+    std::fill_n(re, 2 * length, 0.0);
+    const double scale = 1 / static_cast<double>(length);
+    for (ptrdiff_t k = 0; k < n; ++k)
+    {
+        const ptrdiff_t mirror = k == 0 ? 0 : length - k;
+        re[k] = re[mirror] = scale * chirp.re[k];
+        im[k] = im[mirror] = -scale * chirp.im[k];
+    }
+    return executeComplexFFT(chirp.convolutionPlan, re, im, chirp.kernelRe, chirp.kernelIm, 1, 1, length);
+}
+
+int32_t runChirpFFT(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm)
+{
+    const tChirp& chirp = plan.chirp;
+    const ptrdiff_t n = plan.key.length, length = chirp.convolutionPlan->key.length;
+    const tAnalysisBuffer scratch(4 * length);
+    if (!scratch) return statuses::analysisOutOfMemory;
+    double* const re = scratch.data();
+    double* const im = re + length;
+    double* const spectrumRe = im + length;
+    double* const spectrumIm = spectrumRe + length;
+
+    plan.kernels->multiply(inRe, inIm, chirp.re, chirp.im, re, im, n);
+    std::fill(re + n, re + length, 0.0);
+    std::fill(im + n, im + length, 0.0);
+    int32_t status = executeComplexFFT(chirp.convolutionPlan, re, im, spectrumRe, spectrumIm, 1, 1, length);
+    if (status < 0) return status;
+    plan.kernels->multiply(spectrumRe, spectrumIm, chirp.kernelRe, chirp.kernelIm, spectrumRe, spectrumIm, length);
+    // With real and imaginary parts exchanged, the forward transform is the backward one.
+    status = executeComplexFFT(chirp.convolutionPlan, spectrumIm, spectrumRe, im, re, 1, 1, length);
+    if (status < 0) return status;
+    plan.kernels->multiply(re, im, chirp.re, chirp.im, outRe, outIm, n);
+    return 0;
+}
+
+}

@@ -1,0 +1,57 @@
+// A column is the r elements that one butterfly combines, `step` doubles apart in the signal.
+// These functions move one between the signal and the arrays that the butterfly works on.
+#pragma once
+
+#include "signal-analysis/fft/lanes.h"
+
+namespace nSignalAnalysis
+{
+namespace
+{
+
+template <class T> void loadColumn(ptrdiff_t r, const double* from, ptrdiff_t step, T* x)
+{
+    UNROLLED for (ptrdiff_t k = 0; k < r; ++k, from += step) x[k] = load<T>(from);
+}
+
+template <class T> void storeColumn(ptrdiff_t r, const T* x, double* to, ptrdiff_t step)
+{
+    UNROLLED for (ptrdiff_t k = 0; k < r; ++k, to += step) store(to, x[k]);
+}
+
+// The twiddles of elements 1 and up of a column, the same in every lane.
+struct tTwiddles
+{
+    const double* re;
+    const double* im;
+
+    tComplex<double> operator()(ptrdiff_t k) const { return {re[k - 1], im[k - 1]}; }
+};
+
+template <class T, class Twiddles>
+void loadTwiddledColumn(ptrdiff_t r, const double* re, const double* im, ptrdiff_t step, Twiddles twiddles, T* xRe,
+                        T* xIm)
+{
+    xRe[0] = load<T>(re);
+    xIm[0] = load<T>(im);
+    UNROLLED for (ptrdiff_t k = 1; k < r; ++k)
+    {
+        const tComplex<T> value = load<T>(re, im, k * step) * twiddles(k);
+        xRe[k] = value.re;
+        xIm[k] = value.im;
+    }
+}
+
+// Scratch starts on a cache line, so it can hold numbers of any width.
+template <class T> T* asNumbers(double* scratch)
+{
+    return reinterpret_cast<T*>(scratch);
+}
+
+template <class T> double* asDoubles(T* numbers)
+{
+    return reinterpret_cast<double*>(numbers);
+}
+
+}
+}
