@@ -42,7 +42,9 @@ template <class T, class Flyweight, tRangeKind itsKind> struct tRange final : iR
 template <class T, tRangeKind kind, class Flyweight> const iRange<T>* instanceFor(const Flyweight&, tStatus2& status)
 {
     static constexpr tRange<T, Flyweight, kind> instance{};
-    return admitAllocation(status.code()) ? &instance : nullptr;
+    int32_t code = 0;
+    if (!status.isError() && !admitAllocation(code)) report(status, code);
+    return status.isError() ? nullptr : &instance;
 }
 
 }
