@@ -2,6 +2,7 @@
 // manager or expert is given by its registered class name.
 #pragma once
 
+#include "kvmiorlp/tCalRanges.h"
 #include "kvmiorlp/tModuleAICaps.h"
 
 #include <array>
@@ -165,6 +166,7 @@ struct tCalibrationCaps
     const char* retrieverClass = nullptr;
     uint32_t retrieverSetupWord = 0;
     uint32_t coldJunctionConstants = 0;
+    const nKVMRXLP100::tCalRanges* ranges = nullptr;
     tInputConstantsFormat inputFormat{};
     std::optional<tOutputConstantsFormat> outputFormat{};
     std::optional<std::array<uint32_t, 4>> powerFormat{}; // fraction bits

@@ -3,6 +3,7 @@
 
 #include "kvmiorlp/commonCaps.h"
 #include "kvmiorlp/excitations.h"
+#include "kvmiorlp/tDiscreteSampleRateCaps.h"
 
 namespace nKVMRX100
 {
@@ -25,6 +26,7 @@ struct tOversampleMode
 {
     uint32_t factor = 0;
     tCountLimits divisors{};
+    tShortList<nKVMRXLP100::tDiscreteSampleRateCaps, 1> sampleRates{};
 };
 
 // A delta-sigma converter samples at timebase / (factor x divisor).
@@ -84,6 +86,9 @@ struct tResistanceCaps
     tLimits limits{};
     tShortList<uint8_t, 3> configurations{}; // numbers of wires
 };
+
+// Whether so many wires are offered. A usage type that measures no resistance, or more than four, is unknownValue.
+bool testCapsMaskBit(const tResistanceCaps&, uint32_t wires, uint32_t usageType, int32_t& status);
 
 struct tBridgeCaps
 {

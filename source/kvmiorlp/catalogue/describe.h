@@ -69,10 +69,12 @@ constexpr auto connectorTerminals = [] {
 template <const tModuleDraft& draft>
 constexpr tModuleDraft completed = [] {
     tModuleDraft m = draft;
-    if (m.ai)
+    if constexpr (draft.ai.has_value())
     {
         m.ai->channelCount = static_cast<uint32_t>(m.channels.analogInput.size());
         m.ai->rangeUnit = m.ai->ranges[0].high.unit;
+        m.calibration->ranges = &placeholder::calibrationRanges<draft>;
+        if (m.ai->oversample) placeholder::addSampleRates(*m.ai->oversample, m.product.timebaseCaps->baseRate);
     }
     if (m.ao) m.ao->channelCount = static_cast<uint32_t>(m.channels.analogOutput.size());
     if constexpr (draft.dio.has_value()) m.channels.digital = channelTable<modulePortDrafts<draft.dio->ports>>;

@@ -400,10 +400,32 @@ constexpr uint32_t oversampleFactor(const tOversampleCaps& caps)
     return caps.largestDivisor % caps.smallestDivisor == 0 ? caps.smallestDivisor : 256;
 }
 
+// Each mode lists only its highest rate, and no channel has a delay.
+inline constexpr nKVMRXLP100::tDiscreteSampleRateCaps::tEntry noDelay[1]{};
+
+constexpr void addSampleRates(tOversampleCaps& caps, double timebaseRate)
+{
+    for (tOversampleMode& mode : std::span(caps.modes.items, caps.modes.size()))
+        mode.sampleRates = {{timebaseRate / (mode.factor * mode.divisors.least), noDelay}};
+}
+
 inline constexpr uint32_t q227SecondOversampleFactor = 64;
 
 inline constexpr double filterDivisors[] = {2, 4, 8, 16};
 inline constexpr double q227FilterFrequencies[] = {100e3, 1e6, 4.7e6};
+
+// The constants of all ranges are scaled alike. No limits are known for them.
+template <const tModuleDraft& m>
+constexpr auto calibrationScalings = [] {
+    std::array<nKVMRXLP100::tCalRanges::tScalingEntry, m.ai->ranges.size()> entries{};
+    const tInputConstantsFormat& format = m.calibration->inputFormat;
+    for (size_t i = 0; i < entries.size(); ++i)
+        entries[i] = {m.ai->ranges[i], format.offsetExponent, format.gainExponent};
+    return entries;
+}();
+
+template <const tModuleDraft& m>
+constexpr nKVMRXLP100::tCalRanges calibrationRanges{.scalings = calibrationScalings<m>};
 
 inline constexpr const char* filteringModuleCalibrationManager = "nKVMRX100::tAD7768CalibrationManager";
 inline constexpr uint32_t selfCalibratingEEPROMSize = 2048;

@@ -1,0 +1,31 @@
+#include "kvmiorlp/tDiscreteSampleRateCaps.h"
+
+#include "kvdiagu/tReport.h"
+
+#include <algorithm>
+
+namespace nKVMRXLP100
+{
+
+using nKVMRX100::tKFPXScaledRange;
+
+double tDiscreteSampleRateCaps::getRate(const tDiscreteSampleRateCaps* caps, const tKFPXScaledRange* range,
+                                        int32_t mode, uint32_t setting, bool flag, tStatus2& status)
+{
+    if (status.isError()) return 0;
+    const auto entries = caps ? caps->entries : std::span<const tEntry>();
+    const auto entry = std::ranges::find_if(entries, [&](const tEntry& candidate) {
+        return !candidate.range || (range && tKFPXScaledRange::isEqual(*candidate.range, *range, status.code()));
+    });
+    if (entry == entries.end()) report(status, statuses::missingObject, "source/kvmiorlp/tDiscreteSampleRateCaps");
+    if (status.isError()) return 0;
+
+    double sum = entry->base;
+    const auto ofMode = std::ranges::find(entry->modes, mode, &tModeAddend::mode);
+    if (ofMode != entry->modes.end()) sum += ofMode->addend;
+    const auto ofSetting = std::ranges::find(entry->settings, setting, &tSettingAddends::setting);
+    if (ofSetting == entry->settings.end()) return sum;
+    return sum + ofSetting->always + (flag ? ofSetting->withFlag : 0);
+}
+
+}
