@@ -1,0 +1,187 @@
+#include "kvmiox/talsa/ai/tMultiTaskSyncUtility.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmiorlp/timingModes.h"
+#include "kvmiox/talsa/ai/timingCapsJSON.h"
+
+namespace nKVMEX100::tMultiTaskSyncUtility
+{
+namespace
+{
+
+using namespace nKVMRX100;
+
+constexpr char sourceFile[] = "source/kvmiox/talsa/ai/tMultiTaskSyncUtility";
+constexpr uint32_t noUpperLimit = std::numeric_limits<uint32_t>::max();
+
+tCaseInsensitiveWString terminalName(const tChassisClock& chassis, std::u16string_view timebase)
+{
+    tCaseInsensitiveWString name;
+    for (const std::u16string_view part : {{u"/"}, chassis.deviceName, {u"/"}, timebase}) name.append(part);
+    return name;
+}
+
+bool takesPart(const tChassisClock& chassis, uint32_t rate)
+{
+    const bool isChosen = chassis.timebaseRate.isSetByUser() || chassis.timebaseSource.isSetByUser();
+    return !isChosen || std::abs(chassis.timebaseRate.currentValue - rate) <= defaultTolerance;
+}
+
+template <class tTimebase> void append(tVector<tTimebase>& list, tTimebase timebase, tStatus2& status)
+{
+    if (!checkAllocation(timebase, status, sourceFile)) return;
+    list.append(std::move(timebase));
+    checkAllocation(list, status, sourceFile);
+}
+
+uint32_t divisorOfTimingMode(const tModuleScan& scan, tStatus2& status)
+{
+    const tTimingModes& modes = *scan.product.aiCaps.module->timingModes;
+    const tTimingMode* mode = findCapsEntryByID(modes.entries, scan.adcTimingMode, status.code());
+    return mode ? mode->divisor : 0;
+}
+
+// Modules that take any clock which leaves them time to convert
+
+uint32_t ticksOfScan(const tModuleScan& scan, tStatus2& status)
+{
+    const tModuleAICaps& ai = *scan.product.aiCaps.module;
+    if (ai.channelTicks)
+    {
+        // The converter goes through its channels in order, up to the last that is wanted.
+        const tChannelList channels = scan.product.channelCaps->analogInput;
+        auto count = static_cast<uint32_t>(channels.size());
+        while (count > 0 &&
+               std::count(scan.channelNames.begin(), scan.channelNames.end(), channels[count - 1].name) == 0)
+            --count;
+        return count * *ai.channelTicks;
+    }
+    if (ai.replicationTicks != 0 && ai.timingModes) return divisorOfTimingMode(scan, status);
+    if (scan.channelCount == 1) return ai.leastConvertTicks.oneChannel;
+    return ai.leastConvertTicks.severalChannels * (ai.multiplexed ? scan.channelCount : 1);
+}
+
+tDivisorRange divisorsThatLast(uint32_t ticks, uint32_t rate, double maximumSampleRate)
+{
+    const double seconds = static_cast<double>(ticks) / clockRate::timebase80MHz;
+    return {std::max({ceilToUInt32(seconds * rate), ceilToUInt32(rate / maximumSampleRate), 2u}), noUpperLimit};
+}
+
+void addRangeDivisorTimebases(tVector<tRangeDivisorTimebase>& list, const tChassisClock& chassis,
+                              const tModuleScan& scan, tStatus2& status)
+{
+    const uint32_t ticks = ticksOfScan(scan, status);
+    const uint32_t replicationTicks = scan.product.aiCaps.module->replicationTicks;
+    const auto add = [&](const char16_t* name, uint32_t rate) {
+        if (status.isError() || !takesPart(chassis, rate)) return;
+        append(list,
+               {terminalName(chassis, name), rate, divisorsThatLast(ticks, rate, chassis.maximumSampleRate),
+                divisorsThatLast(replicationTicks != 0 ? replicationTicks : ticks, rate, chassis.maximumSampleRate)},
+               status);
+    };
+    const tTimebaseCaps& divided = *chassis.product.timebaseCaps;
+    for (size_t i = 0; i < divided.names.size(); ++i)
+        add(divided.names[i], floorToInteger(divided.baseRate / divided.divisors[i] + 0.5));
+    for (const tReferenceClock& clock : chassis.product.chassisCaps->referenceClocks)
+        add(clock.name, floorToInteger(clock.rate));
+    std::ranges::sort(list, {}, &tRangeDivisorTimebase::rate);
+}
+
+// Delta-sigma modules
+
+tLimits sampleRatesOf(const tProductDescriptor& module)
+{
+    const tOversampleCaps& caps = *module.aiCaps.module->oversample;
+    return {module.timebaseCaps->baseRate / caps.largestDivisor, module.timebaseCaps->baseRate / caps.smallestDivisor};
+}
+
+// Those that bring this timebase to a rate which the module can run at, ascending.
+tVector<uint32_t> selectDiscreteDivisors(const tProductDescriptor& module, double rate)
+{
+    const tOversampleCaps& caps = *module.aiCaps.module->oversample;
+    const tLimits sampleRates = sampleRatesOf(module);
+    tVector<uint32_t> divisors;
+    for (const tOversampleMode& mode : caps.modes)
+    {
+        const tCountLimits steps = mode.divisors.most != 0 ? mode.divisors : tCountLimits{1, caps.largestDivisor};
+        for (uint64_t step = steps.least; step <= steps.most; ++step)
+        {
+            const auto divisor = static_cast<uint32_t>(mode.factor * step);
+            if (rate / divisor + defaultTolerance <= sampleRates.low) break;
+            if (rate / divisor - defaultTolerance < sampleRates.high) divisors.append(divisor);
+        }
+    }
+    std::ranges::sort(divisors);
+    divisors.resize(divisors.size() - std::ranges::unique(divisors).size());
+    return divisors;
+}
+
+void addDiscreteDivisorTimebases(tVector<tDiscreteDivisorTimebase>& list, const tChassisClock& chassis,
+                                 const tModuleScan& scan, tStatus2& status)
+{
+    for (const tReferenceClock& clock : chassis.product.chassisCaps->referenceClocks)
+    {
+        const uint32_t rate = floorToInteger(clock.rate);
+        if (status.isError() || !takesPart(chassis, rate)) continue;
+        const tVector<uint32_t> divisors = selectDiscreteDivisors(scan.product, rate);
+        append(list, {terminalName(chassis, clock.name), rate, divisors, divisors}, status);
+    }
+    std::ranges::sort(list, {}, &tDiscreteDivisorTimebase::rate);
+}
+
+void addSingleRefClkTimebases(tVector<tRangeDivisorSingleRefClkTimebase>& list, const tChassisClock& chassis,
+                              const tModuleScan& scan, tStatus2& status)
+{
+    const tModuleAICaps& ai = *scan.product.aiCaps.module;
+    const tTimebaseCaps& timebase = *scan.product.timebaseCaps;
+    const uint32_t requiredFactor = ai.timingModes ? divisorOfTimingMode(scan, status) : 0;
+    for (const tOversampleMode& mode : ai.oversample->modes)
+    {
+        if (status.isError() || (requiredFactor != 0 && requiredFactor != mode.factor)) continue;
+        const tDivisorRange divisors{1, ai.oversample->largestDivisor / mode.factor};
+        const uint32_t rate = floorToInteger(sampleRatesOf(scan.product).high / mode.factor);
+        const auto refClkRate = static_cast<uint32_t>(clampedCast<int32_t>(timebase.referenceClockRate.value_or(0)));
+        append(list,
+               {{terminalName(chassis, timebase.referenceClockNames.front()), rate, divisors, divisors}, refClkRate},
+               status);
+    }
+}
+
+}
+
+void fillModuleCaps(tTaskTimingCaps& caps, const tChassisClock& chassis, const tModuleScan& scan, tStatus2& status)
+{
+    const tModuleAICaps* ai = scan.product.aiCaps.module;
+    if (!ai || !chassis.product.chassisCaps) report(status, statuses::missingObject, sourceFile);
+    if (status.isError()) return;
+
+    const bool singleReference = ai->oversample && scan.product.timebaseCaps->singleReference;
+    if (singleReference)
+        addSingleRefClkTimebases(caps.rangeDivisorSingleRefClkTimebases, chassis, scan, status);
+    else if (ai->oversample)
+        addDiscreteDivisorTimebases(caps.discreteDivisorTimebases, chassis, scan, status);
+    else
+        addRangeDivisorTimebases(caps.rangeDivisorTimebases, chassis, scan, status);
+    if (!status.isError()) caps.refClkNarrowed = singleReference;
+}
+
+void mergeModuleCaps(std::span<const tTaskTimingCaps> modules, tTaskTimingCaps& merged, tStatus2& status)
+{
+    withPlainStatus(status, [&](tPlainStatus& record) { intersectTimingCaps(modules, merged, record); });
+}
+
+void writeCapsJSON(std::span<const tTaskTimingCaps> modules, tCaseInsensitiveWString& json, tStatus2& status)
+{
+    tTaskTimingCaps merged;
+    mergeModuleCaps(modules, merged, status);
+    withPlainStatus(status, [&](tPlainStatus& record) {
+        if (!merged.discreteDivisorTimebases.empty())
+            writeDiscreteDivisorCapsJSON(merged.discreteDivisorTimebases, json, record);
+        else if (!merged.rangeDivisorTimebases.empty())
+            writeRangeDivisorCapsJSON(merged.rangeDivisorTimebases, json, record);
+        else
+            writeSingleRefClkCapsJSON(merged.rangeDivisorSingleRefClkTimebases, json, record);
+    });
+}
+
+}

@@ -1,0 +1,180 @@
+#include "kvmiox/talsa/ai/tTaskTimingCaps.h"
+
+#include <functional>
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tRanges = tVector<tRangeDivisorTimebase>;
+using tDiscretes = tVector<tDiscreteDivisorTimebase>;
+
+// Divisors
+
+void narrow(tDivisorRange& range, const tDivisorRange& other)
+{
+    range = {std::max(range.least, other.least), std::min(range.most, other.most)};
+    if (range.least > range.most) range = {};
+}
+
+// The divisors that give the same rates from a timebase that is so many times slower.
+tDivisorRange slowedBy(const tDivisorRange& range, uint32_t ratio)
+{
+    return {range.least / ratio + (range.least % ratio != 0), range.most / ratio};
+}
+
+bool isMultipleOf(uint32_t rate, uint32_t slower)
+{
+    return slower != 0 && rate >= slower && rate % slower == 0;
+}
+
+void narrow(tRangeDivisorTimebase& timebase, const tRangeDivisorTimebase& other, uint32_t timesFaster = 1)
+{
+    narrow(timebase.divisors, slowedBy(other.divisors, timesFaster));
+    narrow(timebase.replicationDivisors, slowedBy(other.replicationDivisors, timesFaster));
+}
+
+void keepOnly(tVector<uint32_t>& divisors, auto isKept)
+{
+    divisors.resize(divisors.size() - std::ranges::remove_if(divisors, std::not_fn(isKept)).size());
+}
+
+void clampDivisorList(tVector<uint32_t>& divisors, const tDivisorRange& range)
+{
+    keepOnly(divisors, [&](uint32_t divisor) { return divisor >= range.least && divisor <= range.most; });
+}
+
+void narrow(tDiscreteDivisorTimebase& timebase, const tRangeDivisorTimebase& other)
+{
+    clampDivisorList(timebase.divisors, other.divisors);
+    clampDivisorList(timebase.replicationDivisors, other.replicationDivisors);
+}
+
+// Leaves an ascending set. Neither list need be one.
+void intersectDivisorLists(tVector<uint32_t>& divisors, tVector<uint32_t> others)
+{
+    if (others.allocationFailed()) return divisors.markAllocationFailed();
+    std::ranges::sort(others);
+    std::ranges::sort(divisors);
+    divisors.resize(divisors.size() - std::ranges::unique(divisors).size());
+    keepOnly(divisors, [&](uint32_t divisor) { return std::ranges::binary_search(others, divisor); });
+}
+
+// Timebases. Those of these that can fail answer whether the timebases correspond.
+
+bool intersectRangeDivisorTimebases(tRanges& common, const tRanges& task)
+{
+    for (size_t i = 0; i < std::min(common.size(), task.size()); ++i)
+    {
+        if (common[i].rate != task[i].rate) return false;
+        narrow(common[i], task[i]);
+    }
+    return true;
+}
+
+bool clampDiscreteTimebasesToRanges(tDiscretes& common, const tRanges& task)
+{
+    const auto* match = task.begin();
+    for (tDiscreteDivisorTimebase& timebase : common)
+    {
+        match = std::ranges::find(match, task.end(), timebase.rate, &tRangeDivisorTimebase::rate);
+        if (match == task.end()) return false;
+        narrow(timebase, *match);
+    }
+    return true;
+}
+
+bool intersectDiscreteTimebases(tDiscretes& common, const tDiscretes& task)
+{
+    const auto* match = task.begin();
+    for (tDiscreteDivisorTimebase& timebase : common)
+    {
+        match = std::ranges::find(match, task.end(), timebase.rate, &tDiscreteDivisorTimebase::rate);
+        if (match == task.end()) return false;
+        intersectDivisorLists(timebase.divisors, match->divisors);
+        intersectDivisorLists(timebase.replicationDivisors, match->replicationDivisors);
+        ++match;
+    }
+    return true;
+}
+
+bool selectDiscreteTimebaseForRefClk(tDiscretes& common, const tRangeDivisorSingleRefClkTimebase& task)
+{
+    auto* match = std::ranges::find(common, task.refClkRate, &tDiscreteDivisorTimebase::rate);
+    const bool found = match != common.end();
+    std::rotate(common.begin(), match, common.end());
+    common.resize(found ? 1 : 0);
+    if (found) narrow(common.front(), task);
+    return found;
+}
+
+void clampRefClkTimebaseToRanges(tRangeDivisorTimebase& common, std::span<const tRangeDivisorTimebase> task)
+{
+    for (const tRangeDivisorTimebase& timebase : task)
+        if (isMultipleOf(timebase.rate, common.rate)) return narrow(common, timebase, timebase.rate / common.rate);
+    common.divisors = common.replicationDivisors = {};
+}
+
+// The slower of the two timebases becomes the common one.
+void intersectRefClkTimebases(tRangeDivisorTimebase& common, const tRangeDivisorTimebase& task)
+{
+    if (isMultipleOf(common.rate, task.rate))
+    {
+        common.divisors = slowedBy(common.divisors, common.rate / task.rate);
+        common.replicationDivisors = slowedBy(common.replicationDivisors, common.rate / task.rate);
+        common.rate = task.rate;
+    }
+    clampRefClkTimebaseToRanges(common, {&task, 1});
+}
+
+// Tasks
+
+const tTaskTimingCaps& mostConstrained(std::span<const tTaskTimingCaps> tasks)
+{
+    const tTaskTimingCaps* seed = &tasks.front();
+    for (const tTaskTimingCaps& task : tasks)
+    {
+        if (!task.discreteDivisorTimebases.empty()) return task;
+        if (!task.rangeDivisorSingleRefClkTimebases.empty()) seed = &task;
+    }
+    return *seed;
+}
+
+bool narrow(tTaskTimingCaps& common, const tTaskTimingCaps& task)
+{
+    const tRanges& ranges = task.rangeDivisorTimebases;
+    const auto& refClks = task.rangeDivisorSingleRefClkTimebases;
+    if (tDiscretes& discretes = common.discreteDivisorTimebases; !discretes.empty())
+    {
+        if (!task.discreteDivisorTimebases.empty())
+            return intersectDiscreteTimebases(discretes, task.discreteDivisorTimebases);
+        if (!ranges.empty()) return clampDiscreteTimebasesToRanges(discretes, ranges);
+        common.refClkNarrowed = true;
+        return !refClks.empty() && selectDiscreteTimebaseForRefClk(discretes, refClks.front());
+    }
+    if (common.rangeDivisorSingleRefClkTimebases.empty())
+        return intersectRangeDivisorTimebases(common.rangeDivisorTimebases, ranges);
+
+    if (ranges.empty() && refClks.empty()) return false;
+    if (ranges.empty())
+        intersectRefClkTimebases(common.rangeDivisorSingleRefClkTimebases.front(), refClks.front());
+    else
+        clampRefClkTimebaseToRanges(common.rangeDivisorSingleRefClkTimebases.front(), ranges);
+    return true;
+}
+
+}
+
+void intersectTimingCaps(std::span<const tTaskTimingCaps> tasks, tTaskTimingCaps& common, tPlainStatus& status)
+{
+    if (status.isError()) return;
+    common = tasks.empty() ? tTaskTimingCaps() : mostConstrained(tasks);
+    bool correspond = true;
+    for (const tTaskTimingCaps& task : tasks)
+        correspond = correspond && !common.allocationFailed() && narrow(common, task);
+    if (common.allocationFailed()) report(status, statuses::outOfMemory, timingCapsSourceFile);
+    if (!correspond) report(status, statuses::timingCapsDiffer, timingCapsSourceFile);
+}
+
+}
