@@ -109,6 +109,25 @@ TEST(Status, travelsAsAStreamWithPlaceAndDescription)
     EXPECT_EQ(descriptionText(received), everyKindOfItem);
 }
 
+TEST(Status, takesAnEditedDescriptionAndKeepsItsCodeAndPlace)
+{
+    tStatus2 editing, failed, succeeded;
+    report(failed, statuses::valueOutOfRange, "here", 7).attribute(43, 1).header(43).attribute(43, 2);
+    tStatus2Description description = *failed.description();
+    ASSERT_EQ(description.findMatchingUsageType(43, 1), 2u);
+    description.replaceReportItemAtIndex(2, 166, tPropertyIDReportable{3}, editing);
+    description.addNewline(editing);
+    description.addHeader(86, editing);
+    description.replaceReportItemAtIndex(5, 166, tPropertyIDReportable{4}, editing);
+    EXPECT_EQ(editing.code(), statuses::internalFault);
+
+    failed.setDescription(description);
+    succeeded.setDescription(description);
+    EXPECT_EQ(descriptionText(failed), "43:attribute 1 | 43:header | 166:attribute 3 | newline | 86:header");
+    EXPECT_EQ(std::pair(failed.code(), failed.line()), std::pair(statuses::valueOutOfRange, 7u));
+    EXPECT_EQ(succeeded.description(), nullptr);
+}
+
 TEST(Report, explainsInTheFormsThatTheFrameworkKnows)
 {
     static constexpr int32_t couplings[] = {10045, 10050};
