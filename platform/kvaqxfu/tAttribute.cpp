@@ -9,9 +9,17 @@ namespace
 
 constexpr char sourceFile[] = "tAttribute";
 
+// The line tells which kind of value got no memory.
+template <class T> constexpr uint32_t noMemoryLine = 471;
+template <> constexpr uint32_t noMemoryLine<tCaseInsensitiveWString> = 445;
+template <> constexpr uint32_t noMemoryLine<tVector<double>> = 503;
+template <> constexpr uint32_t noMemoryLine<tVector<tCaseInsensitiveWString>> = 515;
+
 template <class T> bool checkValue(const T& value, tStatus2& status)
 {
-    return checkAllocation(value, status, sourceFile, std::is_same_v<T, tCaseInsensitiveWString> ? 445 : 471);
+    if constexpr (std::is_same_v<T, tVector<tCaseInsensitiveWString>>)
+        for (const tCaseInsensitiveWString& text : value) checkAllocation(text, status, sourceFile, 513);
+    return checkAllocation(value, status, sourceFile, noMemoryLine<T>);
 }
 
 // The kind of value in an export.

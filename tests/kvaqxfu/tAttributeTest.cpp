@@ -181,6 +181,25 @@ TEST(Attribute, isNeverHalfChangedWithoutMemory)
     check([&](auto& attribute, tStatus2& status) { attribute.setValueIfChanged(names, status); });
 }
 
+TEST(Attribute, tellsByTheLineWhichKindOfValueGotNoMemory)
+{
+    const auto lineOfRefusal = []<class T>(const T& value, uint32_t allocation) {
+        tStatus2 status;
+        tAttribute<T> attribute(id);
+        nAllocationScript::refuse(allocation);
+        attribute.setValueIfChanged(value, status);
+        EXPECT_EQ(status.code(), statuses::outOfMemory);
+        EXPECT_STREQ(status.path(), "tAttribute");
+        return status.line();
+    };
+    const tCaseInsensitiveWString name = u"rack/Slot1/ConvertPulse";
+    EXPECT_EQ(lineOfRefusal(name, 1), 445u);
+    EXPECT_EQ(lineOfRefusal(tVector<int32_t>{1}, 1), 471u);
+    EXPECT_EQ(lineOfRefusal(tVector<double>{1.0}, 1), 503u);
+    EXPECT_EQ(lineOfRefusal(tVector{name}, 2), 513u);
+    EXPECT_EQ(lineOfRefusal(tVector{name}, 1), 515u);
+}
+
 TEST(Attribute, ofAnEnumerationIsAlsoASignedNumberAndNothingElse)
 {
     struct tEdge;
