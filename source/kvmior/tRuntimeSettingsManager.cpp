@@ -19,11 +19,15 @@ void tRuntimeSettingsManagerBase::initialize(nKVRTL110::iRuntime* runtime,
     _environment = environment;
     if (!checkAllocation(_supervisorName, status) || !checkAllocation(_environment, status)) return;
 
+    if (runtime)
+    {
+        _id = runtime->allocateRuntimePrimitiveID(status);
+        getPrimitiveSettings(status)->setRuntimePrimitiveID(_id, status);
+        // The record may still carry the ID of an earlier binding, and must not be applied under that.
+        if (status.isError()) return;
+    }
     _runtime = runtime;
     _changeList = changeList;
-    if (!runtime) return;
-    _id = runtime->allocateRuntimePrimitiveID(status);
-    getPrimitiveSettings(status)->setRuntimePrimitiveID(_id, status);
 }
 
 void tRuntimeSettingsManagerBase::apply(uint32_t updateFlags, tStatus2& status)

@@ -122,6 +122,18 @@ TEST_F(RuntimeSettingsManager, takesNoIDWithoutARuntimeAndAppliesNothingUnbound)
     EXPECT_EQ(changes.changes().front().primitive.id, 5u);
 }
 
+TEST_F(RuntimeSettingsManager, staysUnboundWithoutANewIDSoThatAnEarlierOneIsNotUsed)
+{
+    tManager manager;
+    manager.getSettings().setRuntimePrimitiveID(5, status);
+    nAllocationScript::refuse(1);
+    manager.initialize(runtime.get(), &changes, {}, "any", status);
+    EXPECT_EQ(takeCode(), statuses::outOfMemory);
+    manager.apply(0, status);
+    EXPECT_EQ(takeCode(), statuses::missingObject);
+    EXPECT_EQ(changeLines(), tLines());
+}
+
 TEST_F(RuntimeSettingsManager, reportsEveryRefusedAllocation)
 {
     expectEveryRefusedAllocationReported([] {
