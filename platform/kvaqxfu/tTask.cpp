@@ -1,5 +1,7 @@
 #include "kvaqxfu/tTask.h"
 
+#include "os/thisComputer.h"
+
 namespace nKVEXL200
 {
 
@@ -49,7 +51,7 @@ void tTask::unreserveAfterFailure(tStatus2& status)
 
 uint32_t tTask::isRemoteHost(tStatus2& status)
 {
-    return checkAllocation(_host, status) && !_host.empty();
+    return checkAllocation(_host, status) && !namesThisComputer(_host.view());
 }
 
 void tTask::getHostName(tCaseInsensitiveWString& out, tStatus2& status)

@@ -83,7 +83,7 @@ using iRuntime = tRuntime;
 
 struct tRuntimeFactory
 {
-    // The host is empty for this computer.
+    // An unknown host is connectionLost50405.
     static std::unique_ptr<tRuntime> createRuntime(std::string_view host, tStatus2&);
     static void destroyRuntime(std::unique_ptr<tRuntime>&, tStatus2&);
 };

@@ -1,5 +1,7 @@
 #include "sim/tSimulation.h"
 
+#include "os/thisComputer.h"
+
 #include <algorithm>
 
 namespace nSimulation
@@ -13,6 +15,12 @@ template <class T, class Matches> T* findIn(std::list<T>& list, Matches matches)
 {
     const auto found = std::ranges::find_if(list, matches);
     return found == list.end() ? nullptr : &*found;
+}
+
+// This computer goes by the empty name here.
+template <class View> View canonicalHost(View name)
+{
+    return namesThisComputer(name) ? View() : name;
 }
 
 }
@@ -39,7 +47,7 @@ tHost& tSimulation::addHost(std::string_view name)
 tDevice& tSimulation::addDevice(tDevice device)
 {
     const auto guard = lock();
-    addHost(device.host);
+    device.host = addHost(device.host).name;
     if (device.guid.isNull()) device.guid = withDroppedStatus(tGUID::createNew);
     return _devices.emplace_back(std::move(device));
 }
@@ -47,13 +55,13 @@ tDevice& tSimulation::addDevice(tDevice device)
 tHost* tSimulation::findHost(std::string_view name)
 {
     const auto guard = lock();
-    return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, name); });
+    return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, canonicalHost(name)); });
 }
 
 tHost* tSimulation::findHost(std::u16string_view name)
 {
     const auto guard = lock();
-    return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, name); });
+    return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, canonicalHost(name)); });
 }
 
 tDevice* tSimulation::findDevice(const tGUID& guid)
@@ -65,12 +73,13 @@ tDevice* tSimulation::findDevice(const tGUID& guid)
 tDevice* tSimulation::findDevice(std::string_view host, const tGUID& guid)
 {
     tDevice* device = findDevice(guid);
-    return device && isSameName(device->host, host) ? device : nullptr;
+    return device && isSameName(device->host, canonicalHost(host)) ? device : nullptr;
 }
 
 tDevice* tSimulation::findDevice(std::string_view host, std::u16string_view name)
 {
     const auto guard = lock();
+    host = canonicalHost(host);
     return findIn(_devices, [&](const tDevice& it) { return isSameName(it.host, host) && isSameName(it.name, name); });
 }
 

@@ -41,6 +41,7 @@ public:
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(_lock); }
 
     // Hosts and devices keep their addresses. This computer is there from the start, and a device brings its host.
+    // This computer is also found by its loopback name and address.
     tHost& addHost(std::string_view name);
     tDevice& addDevice(tDevice);
     tHost* findHost(std::string_view name);

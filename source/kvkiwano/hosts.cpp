@@ -2,20 +2,8 @@
 
 #include "kvkiwano/numberText.h"
 
-#include <algorithm>
-
 namespace nKVKIWANO_1_0
 {
-namespace
-{
-
-template <class View> bool namesThisComputer(View host)
-{
-    constexpr std::string_view names[] = {"", loopbackHostName, "127.0.0.1"};
-    return std::ranges::any_of(names, [&](std::string_view name) { return std::ranges::equal(name, host); });
-}
-
-}
 
 bool isLoopbackHost(const char* host, const tPlainStatus& status)
 {

@@ -3,13 +3,14 @@
 
 #include "kvkiwano/tPlainStatus.h"
 #include "kvobxu/objectStreams.h"
+#include "os/thisComputer.h"
 
 #include <array>
 
 namespace nKVKIWANO_1_0
 {
 
-inline constexpr char loopbackHostName[] = "localhost";
+using ::loopbackHostName;
 
 // True for no name at all, "localhost" and "127.0.0.1", spelled exactly so. False under an error.
 bool isLoopbackHost(const char* host, const tPlainStatus&);

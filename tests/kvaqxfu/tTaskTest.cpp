@@ -6,6 +6,7 @@
 #include "kvfwku/parameterBlocks.h"
 #include "kvmiox/tSettingsManager.h"
 #include "kvrte2u/tRouteSpecifier.h"
+#include "numbers/controls.h"
 
 namespace
 {
@@ -148,6 +149,22 @@ TEST_F(Task, leavesNothingBehindWhicheverAllocationIsRefused)
         expectAllUndoneInOrder();
         return code;
     });
+}
+
+TEST_F(Task, knowsThisComputerByEachOfItsNames)
+{
+    for (const char* host : {"", "localhost", "127.0.0.1"})
+    {
+        SCOPED_TRACE(host);
+        tStatus2 status;
+        tTask task(host);
+        EXPECT_FALSE(task.isRemoteHost(status));
+        task.reserve(status);
+        EXPECT_EQ(status.code(), 0);
+        nKVRTL100::tDriverProxy(rack.guid, host, status)
+            .control(controls::device::startDevice, nullptr, nullptr, status);
+        EXPECT_EQ(status.code(), 0);
+    }
 }
 
 TEST_F(Task, passesQuestionsOnOnlyWhileItHoldsTheHardware)
