@@ -18,6 +18,10 @@ public:
         uint32_t unit = timerUnit::nanoseconds;
     };
 
+    static constexpr uint32_t counterFrequency = std::nano::den;
+    // The step in which the system adjusts its time of day.
+    static constexpr std::chrono::nanoseconds systemTimeIncrement{100};
+
     // Since some start. Only differences mean something.
     virtual std::chrono::nanoseconds counter() const = 0;
     virtual tResolution resolution() const = 0;
