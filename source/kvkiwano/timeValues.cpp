@@ -185,19 +185,23 @@ namespace nKVMRX100
 
 using nKVMEX100::tTimeDirection;
 
+tSSTimeAbsolute makeTimeValue(int64_t count, uint32_t unit, int32_t* code)
+{
+    tSSTimeAbsolute time{0, count};
+    int32_t dropped = 0;
+    scaleTimeByUnit(tTimeDirection::toStandard, unit, time, code ? *code : dropped);
+    return time;
+}
+
 tSSTimeAbsolute makeTimeFromUnitCount(int64_t nanoseconds)
 {
-    tSSTimeAbsolute time{0, nanoseconds};
-    int32_t neverFails = 0;
-    scaleTimeByUnit(tTimeDirection::toStandard, timeUnit::nanoseconds, time, neverFails);
-    return time;
+    return makeTimeValue(nanoseconds, timeUnit::nanoseconds, nullptr);
 }
 
 tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, int32_t* code)
 {
-    tSSTimeAbsolute time{0, value};
     int32_t own = 0;
-    scaleTimeByUnit(tTimeDirection::toStandard, unit, time, own);
+    tSSTimeAbsolute time = makeTimeValue(value, unit, &own);
     shiftTimeEpoch(tTimeDirection::toStandard, epoch, time, own);
     if (code) mergeCode(*code, own);
     return time;

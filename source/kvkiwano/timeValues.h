@@ -38,7 +38,9 @@ int64_t timeToCountSinceEpoch(tSSTimeAbsolute, uint32_t epoch, uint32_t unit, ui
 namespace nKVMRX100
 {
 
-// A span of time. Every count fits.
+// A span of time. The code may be null.
+tSSTimeAbsolute makeTimeValue(int64_t count, uint32_t unit, int32_t* code);
+// The same in a unit of which every count fits.
 tSSTimeAbsolute makeTimeFromUnitCount(int64_t nanoseconds);
 // A point in time. The code may be null.
 tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, int32_t* code);

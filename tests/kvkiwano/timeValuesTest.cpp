@@ -186,6 +186,16 @@ TEST(TimeValues, everyStepOfABuilderRunsAndTheFirstErrorStays)
     EXPECT_EQ(code, statuses::unknownValue);
 }
 
+TEST(TimeValues, spansOfAnyUnitBelongToNoEpoch)
+{
+    int32_t code = 0;
+    EXPECT_EQ(makeTimeValue(1500, timeUnit::milliseconds, &code), (tSSTimeAbsolute{half, 1}));
+    EXPECT_EQ(code, 0);
+    EXPECT_EQ(makeTimeValue(7, 0, nullptr), (tSSTimeAbsolute{0, 7}));
+    makeTimeValue(INT64_MAX, timeUnit::minutes, &code);
+    EXPECT_EQ(code, statuses::numberTooLarge);
+}
+
 TEST(TimeValues, spansAreBuiltFromNanoseconds)
 {
     constexpr uint64_t oneNanosecond = 18'446'744'073;
