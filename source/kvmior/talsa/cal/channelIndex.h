@@ -1,0 +1,15 @@
+// Calibration data is kept under the index of a module's input channel, which isn't always the hardware's number.
+#pragma once
+
+#include "kvaqxfu/tCalibrationContext.h"
+#include "kvmiorlp/tProductDescriptor.h"
+
+namespace nKVMRX100
+{
+
+// The name is a full one, such as "Mod1/ai3". The context's terminal configuration, if it has one, decides the
+// numbering.
+uint32_t getChannelIndexFromName(std::u16string_view physicalChannel, const nKVCLB110::tCalibrationContext&,
+                                 const tProductDescriptor*, tStatus2&);
+
+}
