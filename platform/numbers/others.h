@@ -487,10 +487,10 @@ inline constexpr int32_t gaussian = 62;
 
 namespace toneOutput
 {
-inline constexpr int32_t none = 0;
-inline constexpr int32_t input = 1;
-inline constexpr int32_t tone = 2;
-inline constexpr int32_t residual = 3;
+inline constexpr uint32_t none = 0;
+inline constexpr uint32_t input = 1;
+inline constexpr uint32_t tone = 2;
+inline constexpr uint32_t residual = 3;
 }
 
 namespace fftFactor
