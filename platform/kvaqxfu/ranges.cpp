@@ -42,9 +42,7 @@ template <class T, class Flyweight, tRangeKind itsKind> struct tRange final : iR
 template <class T, tRangeKind kind, class Flyweight> const iRange<T>* instanceFor(const Flyweight&, tStatus2& status)
 {
     static constexpr tRange<T, Flyweight, kind> instance{};
-    int32_t code = 0;
-    if (!status.isError() && !admitAllocation(code)) report(status, code);
-    return status.isError() ? nullptr : &instance;
+    return admitAllocation(tBareCode(status)) ? &instance : nullptr;
 }
 
 }

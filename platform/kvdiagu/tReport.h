@@ -113,6 +113,27 @@ private:
 tReport report(tStatus2&, int32_t code, const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE(),
                const char* component = KV_COMPONENT);
 
+// Stands in for the bare code that the lowest layer takes: `lookUp(id, tBareCode(status))`. What is written into it
+// reaches the status, with the place of the call, when the statement or condition ends.
+class tBareCode
+{
+public:
+    explicit tBareCode(tStatus2& status, const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE())
+        : _status(status), _code(status.code()), _path(path), _line(line)
+    {}
+    tBareCode(const tBareCode&) = delete;
+    tBareCode& operator=(const tBareCode&) = delete;
+    ~tBareCode() { report(_status, _code, _path, _line); }
+
+    operator int32_t&() { return _code; }
+
+private:
+    tStatus2& _status;
+    int32_t _code;
+    const char* _path;
+    uint32_t _line;
+};
+
 // Reports a string or list that didn't get its memory. True when the status is free of errors afterwards.
 template <class T>
 bool checkAllocation(const T& value, tStatus2& status, const char* path = __builtin_FILE(),
@@ -137,3 +158,4 @@ std::unique_ptr<T> takeNew(T* object, tStatus2& status, const char* path = __bui
 using nKVDIAG100::checkAllocation;
 using nKVDIAG100::report;
 using nKVDIAG100::takeNew;
+using nKVDIAG100::tBareCode;

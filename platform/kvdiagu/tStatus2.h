@@ -39,7 +39,7 @@ public:
 
     bool isError() const { return _code < 0; }
     int32_t code() const { return _code; }
-    // For the lowest layer. A code written here has no place and no description.
+    // A code written here has no place and no description. tBareCode in tReport.h gives it a place.
     int32_t& code() { return _code; }
 
     // Both follow statusReplaces and answer whether the code was taken. Texts and description are copied, since they

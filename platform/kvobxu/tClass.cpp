@@ -106,9 +106,7 @@ tObject* tClass::newInstance(tStatus2& status) const
 {
     const tClassImplementation* registered = implementation(status);
     if (!registered) return nullptr;
-    int32_t code = 0;
-    tObject* object = registered->_create(code);
-    report(status, code);
+    tObject* object = registered->_create(tBareCode(status));
     if (object) object->_createdBy = _key;
     return object;
 }
@@ -116,10 +114,7 @@ tObject* tClass::newInstance(tStatus2& status) const
 void tClass::deleteInstance(tObject* object, tStatus2& status) const
 {
     const tClassImplementation* registered = implementation(status);
-    if (!registered) return;
-    int32_t code = 0;
-    registered->_destroy(object, code);
-    report(status, code);
+    if (registered) registered->_destroy(object, tBareCode(status));
 }
 
 void destroyObject(tObject* object, int32_t& code)

@@ -7,9 +7,9 @@ namespace nKVMRX100
 {
 
 tKernelObject::tKernelObject(std::string_view name, tStatus2& status)
-    : _component(libLoad("pltktp://localhost/kvmrxk", status.code()))
+    : _component(libLoad("pltktp://localhost/kvmrxk", tBareCode(status)))
 {
-    if (_component) _object = _component->createObject(name, status.code());
+    if (_component) _object = _component->createObject(name, tBareCode(status));
 }
 
 tKernelObject::~tKernelObject()

@@ -43,7 +43,7 @@ void invokeRemoteWithStatus(iRPCClient& client, uint32_t procedure, std::span<co
     if (status.isError()) return;
     tReply reply{};
     tCall call{procedure, in, out, reply};
-    client.invoke(call, status.code());
+    client.invoke(call, tBareCode(status));
     takeRemoteStatus(call, status);
 }
 
@@ -70,7 +70,7 @@ void tStatus2NetworkProxy::invoke(uint32_t procedure, std::span<const uint8_t> i
     if (status.isError()) return;
     tReply reply{};
     tCall call{procedure, in, {}, reply};
-    _client->call(_handle, call, status.code());
+    _client->call(_handle, call, tBareCode(status));
     if (call.remoteCode != 0) takeRemoteStatus(call, status);
 }
 

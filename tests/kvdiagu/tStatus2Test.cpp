@@ -78,6 +78,16 @@ TEST(Status, aBareCodeDoesNotInheritThePlaceOfAWarning)
     EXPECT_EQ(status.description(), nullptr);
 }
 
+TEST(Status, givesACodeOfTheLowestLayerThePlaceOfItsCall)
+{
+    tStatus2 status;
+    mergeCode(tBareCode(status, "first", 1), statuses::endOfBlock);
+    mergeCode(tBareCode(status, "second", 2), statuses::outOfMemory);
+    EXPECT_FALSE(admitAllocation(tBareCode(status, "third", 3)));
+    EXPECT_EQ(status.code(), statuses::outOfMemory);
+    EXPECT_STREQ(status.path(), "second");
+}
+
 TEST(Status, keepsItsCodeAndAWholeStartOfItsDescriptionWithoutMemory)
 {
     for (uint32_t n = 1; !nAllocationScript::isRefusalPending(); ++n)
