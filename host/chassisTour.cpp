@@ -43,9 +43,16 @@ constexpr tShownAttribute shownAttributes[] = {
     {"digital output engines", attributes::deviceDOTimingEngineCount, ""},
 };
 
-void printRow(const std::string& label, const std::string& text)
+void print(const std::string& text)
 {
-    std::printf("  %-26s %s\n", label.c_str(), text.c_str());
+    std::fputs(text.c_str(), stdout);
+}
+
+std::string row(std::string label, const std::string& text)
+{
+    constexpr size_t labelWidth = 26;
+    label.resize(std::max(label.size(), labelWidth), ' ');
+    return "  " + label + " " + text + "\n";
 }
 
 std::string textOf(double number)
@@ -84,26 +91,26 @@ struct tTextReceiver final : nKVVLU100::iValueReceiver
     std::string text;
 };
 
-// Each of these answers false when the client has nothing to tell.
+constexpr char notOffered[] = "  not offered for this product\n";
 
-bool showVersion(iDriverClient& client, tStatus2& status)
+std::string askVersion(iDriverClient& client, tStatus2& status)
 {
     auto* driver = interfaceOf<nKVQRPCServer100::iNetworkVersion>(client, status);
-    if (!driver) return false;
+    if (!driver) return notOffered;
     tNarrowString name;
     tSSVersion version;
     driver->getProductName(name, status);
     driver->getVersion(version.word, status);
     char text[tSSVersion::textSize];
     version.toString(text, sizeof text);
-    if (!status.isError()) printRow(name.c_str(), text);
-    return true;
+    return row(name.c_str(), text);
 }
 
-bool showAttributes(iDriverClient& client, tStatus2& status)
+std::string askAttributes(iDriverClient& client, tStatus2& status)
 {
     auto* device = interfaceOf<nKVTDM100::iDeviceAttributes>(client, status);
-    if (!device) return false;
+    if (!device) return notOffered;
+    std::string rows;
     for (const auto& [label, id, unit] : shownAttributes)
     {
         tTextReceiver value;
@@ -111,39 +118,39 @@ bool showAttributes(iDriverClient& client, tStatus2& status)
         device->getAttribute(id, {}, value, answer);
         // A product answers only for what it can do.
         if (answer.code() != statuses::deviceAttributeNotAnswered) status.merge(answer);
-        if (!answer.isError() && !value.text.empty()) printRow(label, value.text + unit);
+        if (!answer.isError() && !value.text.empty()) rows += row(label, value.text + unit);
     }
-    return true;
+    return rows;
 }
 
-bool showTransferSizes(iDriverClient& client, tStatus2& status)
+std::string askTransferSizes(iDriverClient& client, tStatus2& status)
 {
     auto* accessor = interfaceOf<nKVCHC100::iDMAEndpointBufferSizeAccessor>(client, status);
-    if (!accessor) return false;
+    if (!accessor) return notOffered;
     tVector<uint32_t> sizes;
     accessor->getDMAEndpointBufferSizes(sizes, status);
-    if (!status.isError()) printRow("of the DMA endpoints", textOf(sizes) + " bytes");
-    return true;
+    return row("of the DMA endpoints", textOf(sizes) + " bytes");
 }
 
-bool showTemperatures(iDriverClient& client, tStatus2& status)
+std::string askTemperatures(iDriverClient& client, tStatus2& status)
 {
     auto* thermometer = interfaceOf<nKVTDM100::iDeviceTempSensor>(client, status);
-    if (!thermometer) return false;
+    if (!thermometer) return notOffered;
     tVector<nKVTDM100::tTempSensor> sensors;
     tVector<double> degrees;
     thermometer->getSensors(sensors, status);
     thermometer->readTemperatures(degrees, status);
+    std::string rows;
     for (size_t i = 0; i < sensors.size() && !status.isError(); ++i)
-        printRow("sensor " + textOf(sensors[i].index), textOf(degrees[i]) + " °C");
-    return true;
+        rows += row("sensor " + textOf(sensors[i].index), textOf(degrees[i]) + " °C");
+    return rows;
 }
 
-constexpr std::pair<const char*, bool (*)(iDriverClient&, tStatus2&)> questions[] = {
-    {"Driver version", showVersion},
-    {"Attributes", showAttributes},
-    {"Transfer sizes", showTransferSizes},
-    {"Temperatures", showTemperatures},
+constexpr std::pair<const char*, std::string (*)(iDriverClient&, tStatus2&)> questions[] = {
+    {"Driver version", askVersion},
+    {"Attributes", askAttributes},
+    {"Transfer sizes", askTransferSizes},
+    {"Temperatures", askTemperatures},
 };
 
 const tDevice& assemble(tSimulation& simulation, const tProductDescriptor& product, tStatus2& status)
@@ -157,7 +164,7 @@ const tDevice& assemble(tSimulation& simulation, const tProductDescriptor& produ
         const tProductDescriptor* module = nKVMRX100::getProductDescriptorByID(modules[slot].productID, status.code());
         if (!module) break;
         addModule(simulation, chassis, slot, *module, modules[slot].name);
-        printRow("slot " + textOf(slot + 1), std::string(modules[slot].name) + ": " + textOf(*module));
+        print(row("slot " + textOf(slot + 1), std::string(modules[slot].name) + ": " + textOf(*module)));
     }
     return chassis;
 }
@@ -192,40 +199,40 @@ void tourChassis(const tProductDescriptor& product, bool withLog, tStatus2& stat
 {
     tSimulation simulation;
     const tGUID chassis = assemble(simulation, product, status).guid;
+    // The work answers what it has to show, so that this comes after the operations that led to it.
     const auto step = [&](const char* title, tStatus2& itsStatus, auto work) {
         if (itsStatus.isError()) return;
         std::printf("\n%s\n", title);
         simulation.clearLog();
-        work();
+        const std::string outcome = work();
         if (withLog) printControlOperations(simulation.log());
+        print(itsStatus.isError() ? "  failed\n" : outcome);
     };
 
     std::unique_ptr<iDriverClient> client;
     step("Starting", status, [&] {
         tDriverBroker::startDriver(chassis, status);
         client = nKVOBX100::castOwned<iDriverClient>(tDriverBroker::createDriverClient(chassis, {}, status), status);
-        if (client) client->start(status);
-        if (!status.isError()) printRow("started by", std::string(client->getClass(status).getName()));
+        if (!client) return std::string();
+        client->start(status);
+        return row("started by", std::string(client->getClass(status).getName()));
     });
     for (const auto& question : questions)
-        step(question.first, status, [&] {
-            if (!question.second(*client, status)) std::printf("  not offered for this product\n");
-        });
+        step(question.first, status, [&] { return question.second(*client, status); });
     step("Resetting", status, [&] {
         client->reset(status);
-        if (!status.isError()) std::printf("  done\n");
+        return "  done\n";
     });
 
     tStatus2 ending;
+    std::vector<std::string> leftovers;
     step("Shutting down", ending, [&] {
-        client.reset();
+        client = nullptr;
         tDriverBroker::stopDriver(chassis, ending);
-        for (const std::string& leftover : simulation.leftovers())
-        {
-            printRow("left behind", leftover);
-            report(ending, statuses::internalFault);
-        }
-        if (!ending.isError()) std::printf("  done, and nothing is left behind\n");
+        leftovers = simulation.leftovers();
+        if (!leftovers.empty()) report(ending, statuses::internalFault);
+        return "  done, and nothing is left behind\n";
     });
+    for (const std::string& leftover : leftovers) print(row("left behind", leftover));
     status.merge(ending);
 }

@@ -4,7 +4,7 @@
 #include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/tProductDescriptor.h"
 
-// The library must be loaded. With the log, each step is followed by the control operations that it took.
+// The library must be loaded. With the log, each step shows the control operations that it took before its outcome.
 void tourChassis(const nKVMRX100::tProductDescriptor&, bool withLog, tStatus2&);
 
 // "USB chassis", "controller" ...

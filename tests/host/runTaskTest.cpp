@@ -40,8 +40,9 @@ TEST(RunTask, showsAChassisFromStartToShutdown)
                {">"}});
     expectRun({"--log",
                0,
-               {"11 get product ID: 39 77 00 00", "16 start", "72 prepare reset", "Shutting down",
-                "2 destroy detection thread"}});
+               {"Starting", "11 get product ID: 39 77 00 00", "16 start\n  started by",
+                "77 read temperatures: F8 01\n  sensor 1", "Resetting", "72 prepare reset",
+                "4 resume detection\n  done", "Shutting down", "2 destroy detection thread\n  done"}});
 }
 
 TEST(RunTask, takesAnotherProductByNameOrID)
