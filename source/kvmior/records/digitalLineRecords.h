@@ -27,9 +27,9 @@ struct tChangeDetectionResourceIdentifier : nKVRTL100::tValueIdentifier<tChangeD
 
 struct tKMODCartridgeLineFilterSettings : tSettingsRecord<tKMODCartridgeLineFilterSettings>
 {
-    uint32_t filterTicks = 0;
+    uint32_t filterCount = 0; // half the filter's ticks of the timebase, less one
     tGeneralIdentifier resource;
-    void fields(tFields& f) { f(filterTicks, resource); }
+    void fields(tFields& f) { f(filterCount, resource); }
 };
 
 struct tKMODCartridgeDIODirectionSettings : tSettingsRecord<tKMODCartridgeDIODirectionSettings>
@@ -94,13 +94,14 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
     tVector<uint32_t> linePeriodTicks;
     uint32_t reserved1 = 0;
     tGeneralIdentifier moduleResource;
-    std::array<uint32_t, 2> reserved2{1, 0};
+    uint32_t builderFlag = 1; // the same for all ports of a task
+    uint32_t reserved2 = 0;
     tBackplaneLayout backplane;
     uint32_t reserved3 = 0xFFFFFFFF;
     void fields(tFields& f)
     {
         f(wordPairs, ownerName, ownerCode, spiID, moduleValueSteps, linePeriodTicks, reserved1, moduleResource,
-          reserved2, backplane, reserved3);
+          builderFlag, reserved2, backplane, reserved3);
     }
 };
 

@@ -48,7 +48,7 @@ struct tTalsaAISubsystemData
     tVector<uint32_t> frontEndIDs;
     uint32_t streamFPGAID = noRuntimePrimitiveID;
     uint32_t hasWatchdog = 0;
-    uint32_t reserved = 0;
+    uint32_t bothSegments = 0;
     uint32_t engineMask = 0;
     uint32_t dataID = noRuntimePrimitiveID;
     uint32_t transferBeforeTiming = 0;
@@ -56,7 +56,7 @@ struct tTalsaAISubsystemData
     {
         f(subsystem, inputSubsystem, usesAdaptors, ownSegmentAdaptor, isController, otherSegmentAdaptor,
           controllerTransferValue, endpoint, firstDMAResult, secondDMAResult, simulated, exportedSignalLine);
-        f(moduleTimingControllerIDs, frontEndIDs, streamFPGAID, hasWatchdog, reserved, engineMask, dataID,
+        f(moduleTimingControllerIDs, frontEndIDs, streamFPGAID, hasWatchdog, bothSegments, engineMask, dataID,
           transferBeforeTiming);
     }
 };

@@ -59,10 +59,10 @@ struct tKMODCartridgeProcessorSettings : tSettingsRecord<tKMODCartridgeProcessor
     struct tProgramRecord
     {
         tVector<uint32_t> words;
-        uint32_t version = 0x3FFFF;
+        uint32_t entryWord = 0x3FFFF;
         uint32_t mask = 0;
         std::array<uint32_t, 2> reserved{};
-        void fields(tFields& f) { f(words, version, mask, reserved); }
+        void fields(tFields& f) { f(words, entryWord, mask, reserved); }
     };
 
     tProgramRecord firmware;

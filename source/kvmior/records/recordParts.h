@@ -1,7 +1,8 @@
 // The groups of fields that records of several families share.
 //
 // In all records, a field that ends in ID holds the runtime primitive ID of another record. One called reserved has a
-// meaning only on the driver's side: no expert sets it, but its place and default are part of the stream.
+// meaning only on the driver's side: experts leave it alone or give it a constant, but its place and default are part
+// of the stream.
 #pragma once
 
 #include "kvfwku/tSettingsRecord.h"
@@ -45,7 +46,7 @@ struct tBackplaneLayout
 struct tWordAndBytesRecord
 {
     uint32_t slotMask = 0;
-    uint32_t reserved1 = 3;
+    uint32_t reserved1 = 3;    // 0 in a stream that is in use
     uint32_t transferMode = 0; // 0 polled, 2 DMA
     uint32_t isInput = 0;
     uint32_t reserved2 = 0;

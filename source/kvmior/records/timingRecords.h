@@ -89,9 +89,12 @@ struct tInputTimingControllerSettings : tSettingsRecord<tInputTimingControllerSe
 {
     tTimingEngineBlock timing;
     tGeneralIdentifier resource;
-    std::array<uint32_t, 4> reserved{0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF};
+    uint32_t reserved = 0xFFFFFFFF;
+    uint32_t miscID = noRuntimePrimitiveID;
+    uint32_t processorID = noRuntimePrimitiveID;
+    uint32_t spiID = noRuntimePrimitiveID;
     uint32_t usesSPI = 1;
-    void fields(tFields& f) { f(timing, resource, reserved, usesSPI); }
+    void fields(tFields& f) { f(timing, resource, reserved, miscID, processorID, spiID, usesSPI); }
 };
 
 // Serves analog and digital output.
