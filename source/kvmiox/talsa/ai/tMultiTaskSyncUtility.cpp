@@ -111,8 +111,7 @@ tVector<uint32_t> selectDiscreteDivisors(const tProductDescriptor& module, doubl
             if (rate / divisor - defaultTolerance < sampleRates.high) divisors.append(divisor);
         }
     }
-    std::ranges::sort(divisors);
-    divisors.resize(divisors.size() - std::ranges::unique(divisors).size());
+    makeAscendingSet(divisors);
     return divisors;
 }
 

@@ -37,7 +37,8 @@ void narrow(tRangeDivisorTimebase& timebase, const tRangeDivisorTimebase& other,
 
 void keepOnly(tVector<uint32_t>& divisors, auto isKept)
 {
-    divisors.resize(divisors.size() - std::ranges::remove_if(divisors, std::not_fn(isKept)).size());
+    divisors.resize(
+        static_cast<size_t>(std::remove_if(divisors.begin(), divisors.end(), std::not_fn(isKept)) - divisors.begin()));
 }
 
 void clampDivisorList(tVector<uint32_t>& divisors, const tDivisorRange& range)
@@ -56,8 +57,7 @@ void intersectDivisorLists(tVector<uint32_t>& divisors, tVector<uint32_t> others
 {
     if (others.allocationFailed()) return divisors.markAllocationFailed();
     std::ranges::sort(others);
-    std::ranges::sort(divisors);
-    divisors.resize(divisors.size() - std::ranges::unique(divisors).size());
+    makeAscendingSet(divisors);
     keepOnly(divisors, [&](uint32_t divisor) { return std::ranges::binary_search(others, divisor); });
 }
 
@@ -164,6 +164,12 @@ bool narrow(tTaskTimingCaps& common, const tTaskTimingCaps& task)
     return true;
 }
 
+}
+
+void makeAscendingSet(tVector<uint32_t>& divisors)
+{
+    std::ranges::sort(divisors);
+    divisors.resize(static_cast<size_t>(std::unique(divisors.begin(), divisors.end()) - divisors.begin()));
 }
 
 void intersectTimingCaps(std::span<const tTaskTimingCaps> tasks, tTaskTimingCaps& common, tPlainStatus& status)

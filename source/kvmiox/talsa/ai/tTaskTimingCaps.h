@@ -61,6 +61,8 @@ struct tTaskTimingCaps
     bool refClkNarrowed = false; // tied to one reference clock
 };
 
+void makeAscendingSet(tVector<uint32_t>& divisors);
+
 // What all tasks can do, in the terms of the most constrained: discrete divisors before a single reference clock before
 // ranges. Timebases that don't correspond give timingCapsDiffer, and the result is then of no use.
 void intersectTimingCaps(std::span<const tTaskTimingCaps> tasks, tTaskTimingCaps& common, tPlainStatus&);
