@@ -410,6 +410,56 @@ TEST(AttributeReflector, leavesCountersToTheTimingChipWhereTheDeviceReachesThem)
     EXPECT_EQ(device.ask(ofInput), noAnswer);
 }
 
+// The catalogue's chassis offer every trigger and are alike in both directions, so a mix-up wouldn't show on them.
+TEST(AttributeReflector, keepsTheDirectionsAndTriggersOfAChassisApart)
+{
+    tProductDescriptor product = productWithID(controller);
+    tChassisCaps chassis = *product.chassisCaps;
+    tChassisAICaps ai = *product.aiCaps.chassis;
+    tChassisAOCaps ao = *product.aoCaps.chassis;
+    tCDIOCaps digital = *product.cdioCaps;
+    product.chassisCaps = &chassis;
+    product.aiCaps.chassis = &ai;
+    product.aoCaps.chassis = &ao;
+    product.cdioCaps = &digital;
+    chassis.taskLimits = {.input = 2, .output = 3};
+    chassis.inputEngines = 4;
+    chassis.outputEngines = 5;
+    ai.triggers = {.start = true};
+    ai.leastConvertTicks = {.oneChannel = 80, .severalChannels = 800};
+    ao.triggers = {.pause = true};
+    digital.inputTriggers = {.reference = true};
+    digital.outputTriggers = {.start = true};
+    digital.rates = {.input = 6, .output = 7};
+
+    const std::pair<uint32_t, const char*> cases[] = {{deviceAIInputTaskLimit, "2u"},
+                                                      {deviceAITaskIndices, "[0u 1u]"},
+                                                      {deviceAIOutputTaskLimit, "3u"},
+                                                      {deviceAOOutputTaskLimit, "3u"},
+                                                      {deviceDITimingEngineCount, "4u"},
+                                                      {deviceDOTimingEngineCount, "5u"},
+                                                      {deviceAOTimingEngineCount, "5u"},
+                                                      {deviceAITriggerKinds, "[12491]"},
+                                                      {deviceAOTriggerKinds, "[12489]"},
+                                                      {deviceDITriggerKinds, "[12490]"},
+                                                      {deviceDOTriggerKinds, "[12491]"},
+                                                      {deviceDIMaximumRate, "6f"},
+                                                      {deviceDOMaximumRate, "7f"},
+                                                      {deviceAIMaximumRate, "1000000f"},
+                                                      {deviceAIMaximumMultiChannelRate, "100000f"}};
+    tDevice device(product);
+    for (const auto& [id, expected] : cases) EXPECT_EQ(device.ask(id), expected) << id;
+
+    // A module is no faster than its chassis scans, and reaches the counters only from a slot that has them.
+    const tSlotCaps withoutCounters[1];
+    chassis.slotTable = withoutCounters;
+    device.reflector.chassisRecord = &product;
+    device.reflector.deviceRecord = &productWithID(staggered);
+    EXPECT_EQ(device.ask(deviceAIMaximumRate), "100000f");
+    device.reflector.deviceRecord = &productWithID(fourLines);
+    EXPECT_EQ(device.ask(deviceCounterWidth), noAnswer);
+}
+
 TEST(AttributeReflector, reportsAListThatGetsNoMemory)
 {
     const std::pair<uint32_t, const char16_t*> questions[] = {{deviceAIVoltageRanges, u""},

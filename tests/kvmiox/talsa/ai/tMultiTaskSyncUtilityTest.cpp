@@ -156,6 +156,23 @@ TEST_F(MultiTaskSync, writesWhatTheModulesHaveInCommonOrNothing)
     EXPECT_EQ(asciiOf(json), written);
 }
 
+TEST_F(MultiTaskSync, describesEveryInputModuleInEveryChassis)
+{
+    for (const tProductDescriptor& chassis : productDescriptors())
+        for (const tProductDescriptor& module : productDescriptors())
+        {
+            const tModuleAICaps* ai = module.aiCaps.module;
+            if (!chassis.chassisCaps || !ai) continue;
+            SCOPED_TRACE(std::string(module.productName.c_str()) + " in " + chassis.productName.c_str());
+            const int32_t mode = ai->timingModes ? ai->timingModes->defaultMode : 1;
+            const tTaskTimingCaps caps = capsOf({u"rack", chassis, rate, source}, {module, {}, ai->channelCount, mode});
+            const bool needsAReferenceClock = ai->oversample && !module.timebaseCaps->singleReference;
+            EXPECT_EQ(caps.rangeDivisorTimebases.empty() && caps.discreteDivisorTimebases.empty() &&
+                          caps.rangeDivisorSingleRefClkTimebases.empty(),
+                      needsAReferenceClock && chassis.chassisCaps->referenceClocks.empty());
+        }
+}
+
 TEST_F(MultiTaskSync, reportsEveryLackOfMemory)
 {
     expectEveryRefusedAllocationReported([&] {
