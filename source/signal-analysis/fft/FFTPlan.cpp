@@ -3,6 +3,7 @@
 #include "numbers/statuses.h"
 #include "signal-analysis/analysisBuffer.h"
 
+#include <algorithm>
 #include <new>
 
 namespace nSignalAnalysis
@@ -10,30 +11,15 @@ namespace nSignalAnalysis
 namespace
 {
 
-std::span<tFactor> factorsOf(FFTPlan& plan)
+// Those with a twiddled pass: all but the leaf.
+std::span<tFactor> stagesOf(FFTPlan& plan)
 {
-    return {plan.factors, plan.factors + plan.factorCount};
-}
-
-// Calls `operation` with each factor but the leaf, and the length of the blocks that it joins.
-template <class Operation> void forEachStage(FFTPlan& plan, Operation operation)
-{
-    ptrdiff_t m = plan.key.length;
-    for (int stage = 0; stage + 1 < plan.factorCount; ++stage)
-    {
-        m /= plan.factors[stage].radix;
-        operation(plan.factors[stage], m);
-    }
+    return factorsOf(plan).first(static_cast<size_t>(std::max(plan.factorCount - 1, 0)));
 }
 
 bool needsHalves(const FFTPlan& plan)
 {
     return plan.arrangement != tArrangement::stages && plan.key.use == tPlanUse::anySignal && plan.key.length % 2 == 0;
-}
-
-ptrdiff_t leafCount(const FFTPlan& plan)
-{
-    return plan.key.length / plan.factors[plan.factorCount - 1].radix;
 }
 
 ptrdiff_t vectorTwiddleCount(ptrdiff_t r, ptrdiff_t columns, ptrdiff_t width)
@@ -78,41 +64,41 @@ void placePrimeTables(tFactor& factor, tTableSpace& space)
 // Answers the bytes that the tables take.
 size_t placeTables(FFTPlan& plan, tTableSpace space)
 {
-    const ptrdiff_t length = plan.key.length, width = plan.kernels->width;
+    const ptrdiff_t length = plan.key.length;
+    for (tFactor& factor : stagesOf(plan))
+    {
+        const ptrdiff_t r = factor.radix, m = factor.blockLength;
+        const ptrdiff_t count = factor.kernels ? vectorTwiddleCount(r, m, factor.kernels->width) : (m - 1) * (r - 1);
+        space.place(count, factor.record.twiddleRe, factor.record.twiddleIm);
+    }
     switch (plan.arrangement)
     {
     case tArrangement::stages:
-        forEachStage(plan, [&](tFactor& factor, ptrdiff_t m) {
-            space.place((m - 1) * (factor.radix - 1), factor.record.twiddleRe, factor.record.twiddleIm);
-        });
         for (tFactor& factor : factorsOf(plan)) placePrimeTables(factor, space);
         break;
-    case tArrangement::vectors:
-        forEachStage(plan, [&](tFactor& factor, ptrdiff_t m) {
-            space.place(vectorTwiddleCount(factor.radix, m, width), factor.record.twiddleRe, factor.record.twiddleIm);
-        });
-        space.place(leafCount(plan), plan.leafBlocks);
-        break;
+    case tArrangement::vectors: space.place(plan.leafCount, plan.leafBlocks); break;
     case tArrangement::chirp:
         space.place(length, plan.chirp.re, plan.chirp.im);
         space.place(chirpConvolutionLength(length), plan.chirp.kernelRe, plan.chirp.kernelIm);
         break;
     }
     if (needsHalves(plan))
-        space.place(vectorTwiddleCount(2, length / 4, width), plan.halves.twiddleRe, plan.halves.twiddleIm);
+        space.place(vectorTwiddleCount(2, length / 4, plan.key.widest->width), plan.halves.twiddleRe,
+                    plan.halves.twiddleIm);
     return space.size();
 }
 
 void computeStageTwiddles(FFTPlan& plan)
 {
-    forEachStage(plan, [&](tFactor& factor, ptrdiff_t m) {
+    for (const tFactor& factor : stagesOf(plan))
+    {
         const FactorRecord& record = factor.record;
         double* exponent = record.twiddleRe;
-        for (ptrdiff_t j = 1; j < m; ++j)
+        for (ptrdiff_t j = 1; j < factor.blockLength; ++j)
             for (ptrdiff_t k = 1; k < factor.radix; ++k) *exponent++ = static_cast<double>(j * k);
-        plan.kernels->computeRootsOfUnity(record.twiddleRe, record.twiddleIm, exponent - record.twiddleRe,
-                                          factor.radix * m);
-    });
+        plan.key.widest->computeRootsOfUnity(record.twiddleRe, record.twiddleIm, exponent - record.twiddleRe,
+                                             factor.radix * factor.blockLength);
+    }
 }
 
 void computeRadixTrigTable(const tKernels& kernels, double* cosines, double* negatedSines, ptrdiff_t p)
@@ -126,7 +112,7 @@ int32_t setUpStages(FFTPlan& plan)
     computeStageTwiddles(plan);
     for (const tFactor& factor : factorsOf(plan))
         if (factor.kind == tFactorKind::direct)
-            computeRadixTrigTable(*plan.kernels, factor.record.cosines, factor.record.negatedSines, factor.radix);
+            computeRadixTrigTable(*plan.key.widest, factor.record.cosines, factor.record.negatedSines, factor.radix);
     return setUpRaderFactors(plan);
 }
 
@@ -152,27 +138,27 @@ void computeLeafBlocks(FFTPlan& plan)
 {
     uint32_t* const blocks = plan.leafBlocks;
     blocks[0] = 0;
-    ptrdiff_t known = 1, weight = leafCount(plan);
-    forEachStage(plan, [&](const tFactor& factor, ptrdiff_t) {
+    ptrdiff_t known = 1, weight = plan.leafCount;
+    for (const tFactor& factor : stagesOf(plan))
+    {
         weight /= factor.radix;
         for (ptrdiff_t digit = 1; digit < factor.radix; ++digit)
             for (ptrdiff_t t = 0; t < known; ++t)
                 blocks[digit * known + t] = blocks[t] + static_cast<uint32_t>(digit * weight);
         known *= factor.radix;
-    });
+    }
 }
 
 int32_t setUpVectors(FFTPlan& plan)
 {
-    forEachStage(plan, [&](const tFactor& factor, ptrdiff_t m) {
-        computeVectorTwiddles(*plan.kernels, factor.radix, 0, m, factor.radix * m, factor.record.twiddleRe,
-                              factor.record.twiddleIm);
-    });
+    for (const tFactor& factor : stagesOf(plan))
+        computeVectorTwiddles(*factor.kernels, factor.radix, 0, factor.blockLength, factor.radix * factor.blockLength,
+                              factor.record.twiddleRe, factor.record.twiddleIm);
     computeLeafBlocks(plan);
     for (tFactor& factor : factorsOf(plan))
     {
         if (factor.kind == tFactorKind::preferred) continue;
-        factor.columnPlan = findOrBuildFFTPlan({factor.radix, plan.kernels, tPlanUse::signalsSideBySide});
+        factor.columnPlan = findOrBuildFFTPlan({factor.radix, factor.kernels, tPlanUse::signalsSideBySide});
         if (!factor.columnPlan) return statuses::analysisOutOfMemory;
     }
     return 0;
@@ -181,7 +167,7 @@ int32_t setUpVectors(FFTPlan& plan)
 int32_t setUpHalves(FFTPlan& plan)
 {
     const ptrdiff_t length = plan.key.length;
-    computeVectorTwiddles(*plan.kernels, 2, 1, length / 4, length, plan.halves.twiddleRe, plan.halves.twiddleIm);
+    computeVectorTwiddles(*plan.key.widest, 2, 1, length / 4, length, plan.halves.twiddleRe, plan.halves.twiddleIm);
     plan.halves.plan = findOrBuildFFTPlan({length / 2, plan.key.widest, tPlanUse::complexSignal});
     return plan.halves.plan ? 0 : statuses::analysisOutOfMemory;
 }
@@ -216,11 +202,8 @@ FFTPlan* buildFFTPlan(const tPlanKey& key)
 
 void destroyFFTPlan(FFTPlan* plan)
 {
-    for (const tFactor& factor : factorsOf(*plan))
-    {
-        dropFFTPlanReference(factor.record.rader.subPlan);
-        dropFFTPlanReference(factor.columnPlan);
-    }
+    freeRaderData(*plan);
+    for (const tFactor& factor : factorsOf(*plan)) dropFFTPlanReference(factor.columnPlan);
     dropFFTPlanReference(plan->chirp.convolutionPlan);
     dropFFTPlanReference(plan->halves.plan);
     freeAnalysisBuffer(plan);

@@ -40,6 +40,7 @@ struct tFactor
 {
     ptrdiff_t radix;
     tFactorKind kind;
+    ptrdiff_t blockLength; // of the transforms that its pass joins: the product of the factors after it
     FactorRecord record;
 
     // For a preferred radix in stages.
@@ -48,7 +49,8 @@ struct tFactor
     tComplexLeafPass* complexLeafPass;
     tComplexRadixPass* complexRadixPass;
 
-    // For any other on vectors: transforms a group of columns side by side.
+    // On vectors. A radix without passes of its own there delegates each group of columns to a plan of that length.
+    const tKernels* kernels;
     const FFTPlan* columnPlan;
 };
 
@@ -102,16 +104,21 @@ struct FFTPlan
     FFTPlan* next;
 
     tArrangement arrangement;
-    const tKernels* kernels;
     // The last is the leaf, whose transforms come first.
     tFactor factors[20];
     int factorCount;
 
     const tSideBySidePasses* passes; // in stages
     uint32_t* leafBlocks;            // on vectors
+    ptrdiff_t leafCount;
     tChirp chirp;
     tHalves halves; // for any signal of even length, unless in stages
 };
+
+inline std::span<tFactor> factorsOf(FFTPlan& plan)
+{
+    return {plan.factors, plan.factors + plan.factorCount};
+}
 
 // For comparing widths: the plan that a machine without wider vectors would get.
 const FFTPlan* acquireFFTPlan(int32_t length, const tKernels& widest);
@@ -126,13 +133,16 @@ void destroyFFTPlan(FFTPlan* plan);
 
 // Takes out the preferred radices in their order, then the other primes, and sorts the factors.
 void factorizeLength(std::span<const int> preferredRadices, ptrdiff_t length, FFTPlan& plan);
-// Decides the arrangement, kernels and factors for the plan's key.
+// Decides the arrangement and the factors for the plan's key.
 void arrange(FFTPlan& plan);
 ptrdiff_t chirpConvolutionLength(ptrdiff_t length);
 
 // They fill tables that are laid out already, and answer 0 or analysisOutOfMemory.
 int32_t setUpRaderFactors(FFTPlan& plan);
 int32_t setUpChirp(FFTPlan& plan);
+
+// The tables go with the plan's block, which leaves the sub-plans.
+void freeRaderData(FFTPlan& plan);
 
 // On contiguous arrays.
 int32_t runChirpFFT(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 
 namespace nSignalAnalysis
 {
@@ -15,8 +16,9 @@ template <int... r> constexpr std::array<int, sizeof...(r)> arrayOf(tRadices<r..
 }
 
 constexpr std::array preferredRadices = arrayOf(tPreferredRadices{});
-constexpr std::array vectorRadices = {8, 9, 7, 5, 4, 3, 2};
+constexpr std::array vectorRadices = arrayOf(tVectorRadices{});
 
+// Below this length Rader's algorithm nests once at most, which does no harm.
 constexpr ptrdiff_t shortestForChirp = 128;
 
 void append(FFTPlan& plan, ptrdiff_t radix, tFactorKind kind)
@@ -29,6 +31,11 @@ void append(FFTPlan& plan, ptrdiff_t radix, tFactorKind kind)
 void appendPrime(FFTPlan& plan, ptrdiff_t prime)
 {
     append(plan, prime, prime < smallestRaderPrime ? tFactorKind::direct : tFactorKind::rader);
+}
+
+int twosIn(ptrdiff_t length)
+{
+    return std::countr_zero(static_cast<size_t>(length));
 }
 
 bool hasPrimeFactorAbove(ptrdiff_t limit, ptrdiff_t number)
@@ -47,18 +54,35 @@ bool needsChirp(const FFTPlan& plan)
     });
 }
 
+// From the leaf outwards: the odd factors, at most two eights, then fours. Further out the rows of a column are whole
+// pages apart and fall into one set of the cache, for which the sixteen rows of an eight are too many.
+void factorizeAroundLeaf(FFTPlan& plan, int twosOfLeaf)
+{
+    const int allTwos = twosIn(plan.key.length), twos = allTwos - twosOfLeaf;
+    const int eights = twos % 2 != 0 ? 1 : (twos >= 6 ? 2 : 0);
+
+    factorizeLength(vectorRadices, plan.key.length >> allTwos, plan);
+    const int oddCount = plan.factorCount;
+    for (int i = 0; i < (twos - 3 * eights) / 2; ++i) append(plan, 4, tFactorKind::preferred);
+    for (int i = 0; i < eights; ++i) append(plan, 8, tFactorKind::preferred);
+    std::rotate(plan.factors, plan.factors + oddCount, plan.factors + plan.factorCount);
+    append(plan, 1 << twosOfLeaf, tFactorKind::preferred);
+}
+
 // False when the length has no use for vectors of this width.
 bool factorizeForVectors(FFTPlan& plan, const tKernels& kernels)
 {
     const ptrdiff_t length = plan.key.length, width = kernels.width;
+    // Factors without vector passes of their own are delegated to plans that work side by side.
     if (!kernels.vectorPasses || (!kernels.sideBySide && hasPrimeFactorAbove(7, length))) return false;
 
-    // A leaf of whole vectors keeps the columns of all passes aligned.
-    for (const ptrdiff_t leaf : {16, 8, 4})
+    // A leaf of whole vectors keeps the columns of all passes aligned. Sixteen is best unless eight spares a pass of
+    // two, or turns one of four into one of eight.
+    const int twos = twosIn(length);
+    const int twosOfLeaf = twos == 5 || twos == 6 || twos == 8 ? 3 : std::min(twos, 4);
+    if (twosOfLeaf >= 2 && 1 << twosOfLeaf >= width && length >> twosOfLeaf >= width)
     {
-        if (length % leaf != 0 || leaf < width || length / leaf < width) continue;
-        factorizeLength(vectorRadices, length / leaf, plan);
-        append(plan, leaf, tFactorKind::preferred);
+        factorizeAroundLeaf(plan, twosOfLeaf);
         return true;
     }
     factorizeLength(vectorRadices, length, plan);
@@ -66,14 +90,25 @@ bool factorizeForVectors(FFTPlan& plan, const tKernels& kernels)
     return leaf >= width && length / leaf >= width;
 }
 
+void computeBlockLengths(FFTPlan& plan)
+{
+    ptrdiff_t length = plan.key.length;
+    for (tFactor& factor : factorsOf(plan)) factor.blockLength = length /= factor.radix;
+}
+
 bool arrangeOnVectors(FFTPlan& plan)
 {
     if (plan.key.use == tPlanUse::signalsSideBySide) return false;
+    const tKernels* const widest = plan.key.widest;
     for (const tKernels* kernels : availableKernels())
     {
-        if (kernels->width > plan.key.widest->width || !factorizeForVectors(plan, *kernels)) continue;
+        if (kernels->width > widest->width || !factorizeForVectors(plan, *kernels)) continue;
         plan.arrangement = tArrangement::vectors;
-        plan.kernels = kernels;
+        plan.leafCount = plan.key.length / factorsOf(plan).back().radix;
+        computeBlockLengths(plan);
+        // A short leaf needn't hold back the passes that have columns enough.
+        for (tFactor& factor : factorsOf(plan))
+            factor.kernels = factor.blockLength >= 2 * widest->width ? widest : kernels;
         return true;
     }
     return false;
@@ -84,7 +119,8 @@ void arrangeInStages(FFTPlan& plan)
     plan.arrangement = tArrangement::stages;
     plan.passes = (plan.key.use == tPlanUse::signalsSideBySide ? *plan.key.widest : kernels1).sideBySide;
     factorizeLength(preferredRadices, plan.key.length, plan);
-    for (tFactor& factor : std::span(plan.factors, plan.factors + plan.factorCount))
+    computeBlockLengths(plan);
+    for (tFactor& factor : factorsOf(plan))
     {
         if (factor.kind != tFactorKind::preferred) continue;
         factor.realLeafPass = realLeafPassTable.slots[factor.radix];
@@ -110,7 +146,6 @@ void factorizeLength(std::span<const int> radices, ptrdiff_t length, FFTPlan& pl
 
 void arrange(FFTPlan& plan)
 {
-    plan.kernels = plan.key.widest;
     factorizeLength(vectorRadices, plan.key.length, plan);
     if (needsChirp(plan))
     {
@@ -125,6 +160,7 @@ void arrange(FFTPlan& plan)
 
 ptrdiff_t chirpConvolutionLength(ptrdiff_t length)
 {
+    // One of these is within a fifth of any length, and all of them are fast.
     const ptrdiff_t least = 2 * length - 1;
     ptrdiff_t best = PTRDIFF_MAX;
     for (const ptrdiff_t odd : {1, 3, 5, 7, 9, 15, 25, 45})

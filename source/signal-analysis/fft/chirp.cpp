@@ -11,6 +11,9 @@ namespace nSignalAnalysis
 namespace
 {
 
+constexpr ptrdiff_t doublesPerPage = 512;
+constexpr ptrdiff_t stagger = doublesPerPage / 4 + cacheLineSize / sizeof(double);
+
 void computeChirp(const FFTPlan& plan)
 {
     const ptrdiff_t n = plan.key.length;
@@ -20,7 +23,7 @@ void computeChirp(const FFTPlan& plan)
         square += 2 * k + 1;
         if (square >= 2 * n) square -= 2 * n;
     }
-    plan.kernels->computeRootsOfUnity(plan.chirp.re, plan.chirp.im, n, 2 * n);
+    plan.key.widest->computeRootsOfUnity(plan.chirp.re, plan.chirp.im, n, 2 * n);
 }
 
 }
@@ -52,23 +55,25 @@ int32_t runChirpFFT(const FFTPlan& plan, const double* inRe, const double* inIm,
 {
     const tChirp& chirp = plan.chirp;
     const ptrdiff_t n = plan.key.length, length = chirp.convolutionPlan->key.length;
-    const tAnalysisBuffer scratch(4 * length);
+    // Arrays a multiple of a page apart would compete for the same sets of the cache: stagger them.
+    const ptrdiff_t spacing = (length + doublesPerPage - 1) / doublesPerPage * doublesPerPage + stagger;
+    const tAnalysisBuffer scratch(4 * spacing);
     if (!scratch) return statuses::analysisOutOfMemory;
     double* const re = scratch.data();
-    double* const im = re + length;
-    double* const spectrumRe = im + length;
-    double* const spectrumIm = spectrumRe + length;
+    double* const im = re + spacing;
+    double* const spectrumRe = im + spacing;
+    double* const spectrumIm = spectrumRe + spacing;
 
-    plan.kernels->multiply(inRe, inIm, chirp.re, chirp.im, re, im, n);
+    plan.key.widest->multiply(inRe, inIm, chirp.re, chirp.im, re, im, n);
     std::fill(re + n, re + length, 0.0);
     std::fill(im + n, im + length, 0.0);
     int32_t status = executeComplexFFT(chirp.convolutionPlan, re, im, spectrumRe, spectrumIm, 1, 1, length);
     if (status < 0) return status;
-    plan.kernels->multiply(spectrumRe, spectrumIm, chirp.kernelRe, chirp.kernelIm, spectrumRe, spectrumIm, length);
+    plan.key.widest->multiply(spectrumRe, spectrumIm, chirp.kernelRe, chirp.kernelIm, spectrumRe, spectrumIm, length);
     // With real and imaginary parts exchanged, the forward transform is the backward one.
     status = executeComplexFFT(chirp.convolutionPlan, spectrumIm, spectrumRe, im, re, 1, 1, length);
     if (status < 0) return status;
-    plan.kernels->multiply(re, im, chirp.re, chirp.im, outRe, outIm, n);
+    plan.key.widest->multiply(re, im, chirp.re, chirp.im, outRe, outIm, n);
     return 0;
 }
 

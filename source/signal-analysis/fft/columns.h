@@ -1,5 +1,6 @@
 // A column is the r elements that one butterfly combines, `step` doubles apart in the signal.
-// These functions move one between the signal and the arrays that the butterfly works on.
+// These functions move one between the signal and the arrays that the butterfly works on. They step their addresses:
+// multiples of the step would be computed ahead and take more registers than there are.
 #pragma once
 
 #include "signal-analysis/fft/lanes.h"
@@ -11,12 +12,14 @@ namespace
 
 template <class T> void loadColumn(ptrdiff_t r, const double* from, ptrdiff_t step, T* x)
 {
-    UNROLLED for (ptrdiff_t k = 0; k < r; ++k, from += step) x[k] = load<T>(from);
+    x[0] = load<T>(from);
+    UNROLLED for (ptrdiff_t k = 1; k < r; ++k) x[k] = load<T>(from += step);
 }
 
 template <class T> void storeColumn(ptrdiff_t r, const T* x, double* to, ptrdiff_t step)
 {
-    UNROLLED for (ptrdiff_t k = 0; k < r; ++k, to += step) store(to, x[k]);
+    store(to, x[0]);
+    UNROLLED for (ptrdiff_t k = 1; k < r; ++k) store(to += step, x[k]);
 }
 
 // The twiddles of elements 1 and up of a column, the same in every lane.

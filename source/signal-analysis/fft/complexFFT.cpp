@@ -3,15 +3,13 @@
 #include "signal-analysis/fft/FFTPlan.h"
 #include "signal-analysis/fft/copyStrided.h"
 
-#include <algorithm>
-
 namespace nSignalAnalysis
 {
 namespace
 {
 
 // So many complex elements fit the nearest cache together with their twiddles.
-constexpr ptrdiff_t longestBreadthFirst = 1024;
+constexpr ptrdiff_t longestBreadthFirst = 1280;
 
 int32_t runLeaves(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm,
                   ptrdiff_t inStride, ptrdiff_t outStride, ptrdiff_t count)
@@ -39,10 +37,10 @@ int32_t runPass(const FFTPlan& plan, const tFactor& factor, double* re, double* 
     return pass(factor.radix, re, im, factor.record, stride, m);
 }
 
-int32_t runComplexFFTStage(ptrdiff_t length, const FFTPlan& plan, int stage, const double* inRe, const double* inIm,
-                           double* outRe, double* outIm, ptrdiff_t inStride, ptrdiff_t outStride)
+int32_t runComplexFFTStage(const FFTPlan& plan, int stage, const double* inRe, const double* inIm, double* outRe,
+                           double* outIm, ptrdiff_t inStride, ptrdiff_t outStride)
 {
-    const ptrdiff_t r = plan.factors[stage].radix, m = length / r;
+    const ptrdiff_t r = plan.factors[stage].radix, m = plan.factors[stage].blockLength;
     int32_t status = 0;
     if (stage == plan.factorCount - 2)
     {
@@ -51,8 +49,8 @@ int32_t runComplexFFTStage(ptrdiff_t length, const FFTPlan& plan, int stage, con
     else
     {
         for (ptrdiff_t j = 0, from = 0, to = 0; j < r && status == 0; ++j, from += inStride, to += m * outStride)
-            status = runComplexFFTStage(m, plan, stage + 1, inRe + from, inIm + from, outRe + to, outIm + to,
-                                        inStride * r, outStride);
+            status = runComplexFFTStage(plan, stage + 1, inRe + from, inIm + from, outRe + to, outIm + to, inStride * r,
+                                        outStride);
     }
     return status < 0 ? status : runPass(plan, plan.factors[stage], outRe, outIm, outStride, m);
 }
@@ -60,8 +58,7 @@ int32_t runComplexFFTStage(ptrdiff_t length, const FFTPlan& plan, int stage, con
 int32_t runInStages(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm,
                     ptrdiff_t inStride, ptrdiff_t outStride)
 {
-    if (plan.factorCount > 1)
-        return runComplexFFTStage(plan.key.length, plan, 0, inRe, inIm, outRe, outIm, inStride, outStride);
+    if (plan.factorCount > 1) return runComplexFFTStage(plan, 0, inRe, inIm, outRe, outIm, inStride, outStride);
     if (plan.factorCount == 1) return runLeaves(plan, inRe, inIm, outRe, outIm, inStride, outStride, 1);
     *outRe = *inRe;
     *outIm = *inIm;
@@ -69,21 +66,20 @@ int32_t runInStages(const FFTPlan& plan, const double* inRe, const double* inIm,
 }
 
 // Joins the leaves of `count` neighbouring transforms: depth first until one of them fits the nearest cache.
-int32_t runVectorStage(ptrdiff_t length, const FFTPlan& plan, int stage, double* re, double* im, ptrdiff_t count)
+int32_t runVectorStage(const FFTPlan& plan, int stage, double* re, double* im, ptrdiff_t count)
 {
     const tFactor& factor = plan.factors[stage];
-    const ptrdiff_t r = factor.radix, m = length / r;
+    const ptrdiff_t r = factor.radix, m = factor.blockLength;
     if (stage < plan.factorCount - 2)
     {
-        const ptrdiff_t blocks = count * r, atOnce = std::max<ptrdiff_t>(longestBreadthFirst / m, 1);
+        const ptrdiff_t blocks = count * r, atOnce = r * m <= longestBreadthFirst ? blocks : 1;
         for (ptrdiff_t block = 0; block < blocks; block += atOnce)
         {
-            const int32_t status =
-                runVectorStage(m, plan, stage + 1, re + block * m, im + block * m, std::min(atOnce, blocks - block));
+            const int32_t status = runVectorStage(plan, stage + 1, re + block * m, im + block * m, atOnce);
             if (status < 0) return status;
         }
     }
-    const tVectorPasses& passes = *plan.kernels->vectorPasses;
+    const tVectorPasses& passes = *factor.kernels->vectorPasses;
     return (factor.columnPlan ? passes.delegatingRadixPass : passes.radixPassTable.slots[r])(factor, re, im, m, count);
 }
 
@@ -91,8 +87,8 @@ int32_t runVectorStage(ptrdiff_t length, const FFTPlan& plan, int stage, double*
 tVectorLeafPass* vectorLeafPassFor(const FFTPlan& plan, const double* inRe, const double* inIm, ptrdiff_t inStride)
 {
     if (plan.arrangement != tArrangement::vectors) return nullptr;
-    const tVectorPasses& passes = *plan.kernels->vectorPasses;
     const tFactor& leaf = plan.factors[plan.factorCount - 1];
+    const tVectorPasses& passes = *leaf.kernels->vectorPasses;
     if (inStride == 1) return leaf.columnPlan ? passes.delegatingLeafPass : passes.leafPassTable.slots[leaf.radix];
     const bool isInterleaved = inStride == 2 && inIm == inRe + 1;
     return isInterleaved && !leaf.columnPlan ? passes.interleavedLeafPassTable.slots[leaf.radix] : nullptr;
@@ -102,8 +98,8 @@ int32_t runOnVectors(const FFTPlan& plan, tVectorLeafPass leafPass, const double
                      double* outRe, double* outIm)
 {
     const tFactor& leaf = plan.factors[plan.factorCount - 1];
-    const int32_t status = leafPass(leaf, inRe, inIm, outRe, outIm, plan.leafBlocks, plan.key.length / leaf.radix);
-    return status < 0 ? status : runVectorStage(plan.key.length, plan, 0, outRe, outIm, 1);
+    const int32_t status = leafPass(leaf, inRe, inIm, outRe, outIm, plan.leafBlocks, plan.leafCount);
+    return status < 0 ? status : runVectorStage(plan, 0, outRe, outIm, 1);
 }
 
 int32_t runOnCopies(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm,

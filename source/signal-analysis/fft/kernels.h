@@ -16,8 +16,8 @@ template <int... r> using tRadices = std::integer_sequence<int, r...>;
 
 // The radices with a module, in the order in which they are tried as factors.
 using tPreferredRadices = tRadices<10, 43, 41, 37, 32, 31, 29, 19, 18, 17, 16, 14, 13, 11, 9, 8, 7, 5, 4, 3, 2>;
-// Those whose modules are small enough to stay in vector registers, more or less.
-using tVectorRadices = tRadices<16, 10, 9, 8, 7, 5, 4, 3, 2>;
+// Those whose modules are small enough to stay in vector registers. A leaf, which has no twiddles, may be 16 too.
+using tVectorRadices = tRadices<9, 8, 7, 5, 4, 3, 2>;
 
 // Indexed by the radix; null for one without an entry.
 template <class Entry> struct tDispatchTable
@@ -61,7 +61,7 @@ using tVectorRadixPass = int32_t(const tFactor& factor, double* re, double* im, 
 
 // With this many columns a table of vector twiddles has two parts: those of the lanes of the first group, then one
 // for each group to multiply these by. Fetching all of them would take longer than multiplying.
-inline constexpr ptrdiff_t columnsForCompactTwiddles = 512;
+inline constexpr ptrdiff_t columnsForCompactTwiddles = 1024;
 
 // With a transform of its own in each lane.
 struct tSideBySidePasses

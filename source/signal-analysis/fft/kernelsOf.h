@@ -82,7 +82,8 @@ template <int r, class T, bool isInterleaved> constexpr tVectorLeafPass* leafPas
 
 template <class T, int... r> constexpr tVectorPasses vectorPassesOf(tRadices<r...>)
 {
-    return {tableOf<r...>(leafPassIfLongEnough<r, T, false>()...), tableOf<r...>(leafPassIfLongEnough<r, T, true>()...),
+    return {tableOf<16, r...>(vectorLeafPass<16, T, false>, leafPassIfLongEnough<r, T, false>()...),
+            tableOf<16, r...>(vectorLeafPass<16, T, true>, leafPassIfLongEnough<r, T, true>()...),
             tableOf<r...>(vectorRadixPass<r, T>...), delegatingLeafPass<T>, delegatingRadixPass<T>};
 }
 

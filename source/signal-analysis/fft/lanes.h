@@ -65,17 +65,24 @@ template <class T> T reversed(T value)
     return reversed(value, tLanes<T>{});
 }
 
-template <class T, int... lane> tComplex<T> loadInterleaved(const double* from, std::integer_sequence<int, lane...>)
-{
-    const T low = load<T>(from), high = load<T>(from + widthOf<T>);
-    return {__builtin_shufflevector(low, high, (2 * lane)...), __builtin_shufflevector(low, high, (2 * lane + 1)...)};
-}
-
 template <int distance, class T, int... lane> void exchange(T& a, T& b, std::integer_sequence<int, lane...>)
 {
     const T first = __builtin_shufflevector(a, b, (lane & distance ? widthOf<T> + lane - distance : lane)...);
     b = __builtin_shufflevector(a, b, (lane & distance ? widthOf<T> + lane : lane + distance)...);
     a = first;
+}
+
+// From real and imaginary parts in turn. The cheapest shuffle leaves the first half of the elements in the even lanes.
+template <class T> tComplex<T> loadInterleaved(const double* from)
+{
+    tComplex<T> value = load<T>(from, from + widthOf<T>, 0);
+    exchange<1>(value.re, value.im, tLanes<T>{});
+    return value;
+}
+
+template <class T> ptrdiff_t interleavedElementIn(ptrdiff_t lane)
+{
+    return lane / 2 + lane % 2 * widthOf<T> / 2;
 }
 
 // Of a square: as many vectors as each has lanes.

@@ -10,29 +10,17 @@ namespace nSignalAnalysis
 namespace
 {
 
-// cos(k pi / 16); read backwards from 8, the sines.
-constexpr double cosineOf16ths[] = {1.0,
-                                    0.98078528040323044913,
-                                    0.92387953251128675613,
-                                    0.83146961230254523708,
-                                    0.70710678118654752440,
-                                    0.55557023301960222474,
-                                    0.38268343236508977173,
-                                    0.19509032201612826785,
-                                    0.0,
-                                    -0.19509032201612826785,
-                                    -0.38268343236508977173,
-                                    -0.55557023301960222474,
-                                    -0.70710678118654752440,
-                                    -0.83146961230254523708,
-                                    -0.92387953251128675613,
-                                    -0.98078528040323044913};
-constexpr double rootOfHalf = cosineOf16ths[4];
+constexpr double rootOfHalf = 0.7071067811865476;
+// cos(k pi / 16); read backwards, the sines.
+constexpr double cosineOf16ths[] = {1,          0.9807852804032304, 0.9238795325112867, 0.8314696123025452,
+                                    rootOfHalf, 0.5555702330196022, 0.3826834323650898, 0.19509032201612828,
+                                    0};
 
 // exp(-2 pi i k / 32) for k below 16.
 constexpr tComplex<double> rootOf32(int k)
 {
-    return {cosineOf16ths[k], -cosineOf16ths[k < 8 ? 8 - k : k - 8]};
+    if (k <= 8) return {cosineOf16ths[k], -cosineOf16ths[8 - k]};
+    return {-cosineOf16ths[16 - k], -cosineOf16ths[k - 8]};
 }
 
 template <class T> void realModule(tRadix<2>, const T* x, T* X)

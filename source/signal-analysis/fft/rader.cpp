@@ -38,18 +38,18 @@ int32_t computeRaderKernel(const FFTPlan& subPlan, double* kernelRe, double* ker
     double* const im = re + length;
 
     for (ptrdiff_t k = 0; k < length; ++k) re[k] = outIndex[k + 1];
-    subPlan.kernels->computeRootsOfUnity(re, im, length, length + 1);
+    subPlan.key.widest->computeRootsOfUnity(re, im, length, length + 1);
     for (ptrdiff_t k = 0; k < 2 * length; ++k) re[k] /= static_cast<double>(length);
     return executeComplexFFT(&subPlan, re, im, kernelRe, kernelIm, 1, 1, length);
 }
 
 int32_t setUpRaderFactor(const tPlanKey& key, ptrdiff_t p, RaderData& rader)
 {
+    const bool isSideBySide = key.use == tPlanUse::signalsSideBySide;
+    rader.subPlan = findOrBuildFFTPlan({p - 1, key.widest, isSideBySide ? key.use : tPlanUse::anySignal});
+    if (!rader.subPlan) return statuses::analysisOutOfMemory;
     // The kernel is a single signal, even where the sub-plan is for several.
-    const tPlanKey single{p - 1, key.widest, tPlanUse::anySignal};
-    rader.subPlan =
-        findOrBuildFFTPlan(key.use == tPlanUse::signalsSideBySide ? tPlanKey{p - 1, key.widest, key.use} : single);
-    const FFTPlan* const kernelPlan = rader.subPlan ? findOrBuildFFTPlan(single) : nullptr;
+    const FFTPlan* const kernelPlan = findOrBuildFFTPlan({p - 1, key.widest, tPlanUse::anySignal});
     if (!kernelPlan) return statuses::analysisOutOfMemory;
 
     buildRaderIndexTables(p, rader.inIndex, rader.outIndex);
@@ -62,13 +62,18 @@ int32_t setUpRaderFactor(const tPlanKey& key, ptrdiff_t p, RaderData& rader)
 
 int32_t setUpRaderFactors(FFTPlan& plan)
 {
-    for (tFactor& factor : std::span(plan.factors, plan.factors + plan.factorCount))
+    for (tFactor& factor : factorsOf(plan))
     {
         if (factor.kind != tFactorKind::rader) continue;
         const int32_t status = setUpRaderFactor(plan.key, factor.radix, factor.record.rader);
         if (status < 0) return status;
     }
     return 0;
+}
+
+void freeRaderData(FFTPlan& plan)
+{
+    for (tFactor& factor : factorsOf(plan)) dropFFTPlanReference(std::exchange(factor.record.rader, {}).subPlan);
 }
 
 }

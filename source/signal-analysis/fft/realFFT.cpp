@@ -35,10 +35,10 @@ int32_t runPass(const tFactor& factor, double* data, ptrdiff_t stride, ptrdiff_t
     return pass(factor.radix, data, factor.record, stride, m);
 }
 
-int32_t runRealFFTStage(ptrdiff_t length, const FFTPlan& plan, int stage, const double* in, double* out,
-                        ptrdiff_t inStride, ptrdiff_t outStride)
+int32_t runRealFFTStage(const FFTPlan& plan, int stage, const double* in, double* out, ptrdiff_t inStride,
+                        ptrdiff_t outStride)
 {
-    const ptrdiff_t r = plan.factors[stage].radix, m = length / r;
+    const ptrdiff_t r = plan.factors[stage].radix, m = plan.factors[stage].blockLength;
     int32_t status = 0;
     if (stage == plan.factorCount - 2)
     {
@@ -47,15 +47,15 @@ int32_t runRealFFTStage(ptrdiff_t length, const FFTPlan& plan, int stage, const 
     else
     {
         for (ptrdiff_t j = 0; j < r && status == 0; ++j)
-            status = runRealFFTStage(m, plan, stage + 1, in + j * inStride, out + j * m * outStride, inStride * r,
-                                     outStride);
+            status =
+                runRealFFTStage(plan, stage + 1, in + j * inStride, out + j * m * outStride, inStride * r, outStride);
     }
     return status < 0 ? status : runPass(plan.factors[stage], out, outStride, m);
 }
 
 int32_t runInStages(const FFTPlan& plan, const double* in, double* out, ptrdiff_t inStride, ptrdiff_t outStride)
 {
-    if (plan.factorCount > 1) return runRealFFTStage(plan.key.length, plan, 0, in, out, inStride, outStride);
+    if (plan.factorCount > 1) return runRealFFTStage(plan, 0, in, out, inStride, outStride);
     if (plan.factorCount == 1) return runLeaves(plan, in, out, inStride, outStride, 1);
     *out = *in;
     return 0;
@@ -66,7 +66,7 @@ int32_t runByHalves(const FFTPlan& plan, const double* in, double* out, ptrdiff_
     const ptrdiff_t h = plan.key.length / 2;
     const int32_t status = executeComplexFFT(plan.halves.plan, in, in + inStride, out, out + h, 2 * inStride, 1, h);
     if (status < 0) return status;
-    plan.kernels->separateHalves(out, plan.halves.twiddleRe, plan.halves.twiddleIm, plan.key.length);
+    plan.key.widest->separateHalves(out, plan.halves.twiddleRe, plan.halves.twiddleIm, plan.key.length);
     return 0;
 }
 

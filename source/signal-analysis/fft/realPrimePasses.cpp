@@ -22,7 +22,7 @@ int32_t realPrimeTransforms(tRealButterfly butterfly, ptrdiff_t workSize, ptrdif
 }
 
 // The pair and middle butterflies of one pass. Its 4 r doubles of scratch hold a complex column and two work arrays.
-template <auto complexButterfly> struct tTwiddledButterflies
+template <auto complexButterfly> struct tTwiddledSteps
 {
     ptrdiff_t r;
     const FactorRecord& record;
@@ -30,7 +30,7 @@ template <auto complexButterfly> struct tTwiddledButterflies
     double* re;
     double* im = re + r;
 
-    int32_t pair(ptrdiff_t j, double* column, double* mirror) const
+    int32_t pairButterfly(ptrdiff_t j, double* column, double* mirror) const
     {
         loadTwiddledColumn(r, column, mirror, step, twiddles(j), re, im);
         const int32_t status = transform();
@@ -38,7 +38,7 @@ template <auto complexButterfly> struct tTwiddledButterflies
         return status;
     }
 
-    int32_t middle(ptrdiff_t j, double* column) const
+    int32_t middleButterfly(ptrdiff_t j, double* column) const
     {
         loadMiddle(r, column, step, twiddles(j), re, im);
         const int32_t status = transform();
@@ -57,12 +57,12 @@ int32_t realPrimePass(ptrdiff_t r, double* data, const FactorRecord& record, ptr
     if (!scratch) return statuses::analysisOutOfMemory;
 
     const ptrdiff_t step = stride * m;
-    const tTwiddledButterflies<complexButterfly> butterflies{r, record, step, scratch.data()};
+    const tTwiddledSteps<complexButterfly> steps{r, record, step, scratch.data()};
     int32_t status = realButterfly(r, data, data, record, step, step, scratch.data(), scratch.data() + 2 * r);
     for (ptrdiff_t j = 1; 2 * j < m && status == 0; ++j)
-        status = butterflies.pair(j, data + j * stride, data + (m - j) * stride);
+        status = steps.pairButterfly(j, data + j * stride, data + (m - j) * stride);
     if (status < 0 || m % 2 != 0) return status;
-    return butterflies.middle(m / 2, data + m / 2 * stride);
+    return steps.middleButterfly(m / 2, data + m / 2 * stride);
 }
 
 // Of an even length.

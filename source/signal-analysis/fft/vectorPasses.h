@@ -19,8 +19,8 @@ template <class T> ptrdiff_t startOfGroup(ptrdiff_t position, ptrdiff_t count)
     return position < count - widthOf<T> ? position : count - widthOf<T>;
 }
 
-// Lane l of the r numbers becomes block blocks[l] of the output.
-template <class T> void storeAsBlocks(ptrdiff_t r, const T* x, double* out, const uint32_t* blocks)
+// The r numbers hold a transform in each lane. The t-th of these becomes block blocks[t] of the output.
+template <bool isInterleaved, class T> void storeAsBlocks(ptrdiff_t r, const T* x, double* out, const uint32_t* blocks)
 {
     _Pragma("GCC unroll 8") for (ptrdiff_t k = 0; k < r; k += widthOf<T>)
     {
@@ -29,7 +29,7 @@ template <class T> void storeAsBlocks(ptrdiff_t r, const T* x, double* out, cons
         UNROLLED for (ptrdiff_t row = 0; row < widthOf<T>; ++row) square[row] = x[first + row];
         transpose(square);
         UNROLLED for (ptrdiff_t lane = 0; lane < widthOf<T>; ++lane)
-            store(out + blocks[lane] * r + first, square[lane]);
+            store(out + blocks[isInterleaved ? interleavedElementIn<T>(lane) : lane] * r + first, square[lane]);
     }
 }
 
@@ -43,13 +43,13 @@ template <int r, class T, bool isInterleaved>
         T re[r], im[r];
         UNROLLED for (ptrdiff_t k = 0, from = t; k < r; ++k, from += count)
         {
-            const auto x = isInterleaved ? loadInterleaved<T>(inRe + 2 * from, tLanes<T>{}) : load<T>(inRe, inIm, from);
+            const auto x = isInterleaved ? loadInterleaved<T>(inRe + 2 * from) : load<T>(inRe, inIm, from);
             re[k] = x.re;
             im[k] = x.im;
         }
         complexModule(tRadix<r>{}, re, im);
-        storeAsBlocks(r, re, outRe, blocks + t);
-        storeAsBlocks(r, im, outIm, blocks + t);
+        storeAsBlocks<isInterleaved>(r, re, outRe, blocks + t);
+        storeAsBlocks<isInterleaved>(r, im, outIm, blocks + t);
     }
     return 0;
 }
@@ -70,8 +70,8 @@ template <class T>
         const int32_t status = executeComplexFFT(factor.columnPlan, inRe + t, inIm + t, asDoubles(re), asDoubles(im),
                                                  count, widthOf<T>, r);
         if (status < 0) return status;
-        storeAsBlocks(r, re, outRe, blocks + t);
-        storeAsBlocks(r, im, outIm, blocks + t);
+        storeAsBlocks<false>(r, re, outRe, blocks + t);
+        storeAsBlocks<false>(r, im, outIm, blocks + t);
     }
     return 0;
 }
@@ -181,11 +181,12 @@ template <class T, bool isCompact>
     const auto read = [=](ptrdiff_t j, ptrdiff_t group) {
         const tComplex<T> a = load<T>(up, up + h, j);
         const tComplex<T> b{reversed(load<T>(down - j)), reversed(load<T>(down + h - j))};
-        const tComplex<T> even{a.re + b.re, a.im - b.im};
-        const tComplex<T> odd =
-            tComplex<T>{a.im + b.im, b.re - a.re} * tGroupTwiddles<T, isCompact>{twiddleRe, twiddleIm, 2, group}(1);
-        const tComplex<T> e{0.5 * even.re, 0.5 * even.im};
-        return tGroup<2, T>{{e.re + 0.5 * odd.re, e.re - 0.5 * odd.re}, {e.im + 0.5 * odd.im, 0.5 * odd.im - e.im}};
+        const tGroupTwiddles<T, isCompact> twiddles{twiddleRe, twiddleIm, 2, group};
+        // The transforms of the even and of the odd samples, the second still twice too large.
+        const tComplex<T> even{0.5 * (a.re + b.re), 0.5 * (a.im - b.im)};
+        const tComplex<T> odd = tComplex<T>{a.im + b.im, b.re - a.re} * twiddles(1);
+        return tGroup<2, T>{{even.re + 0.5 * odd.re, even.re - 0.5 * odd.re},
+                            {0.5 * odd.im + even.im, 0.5 * odd.im - even.im}};
     };
     replaceGroups<T>(h / 2, read, [=](ptrdiff_t j, const tGroup<2, T>& bins) {
         store(up + j, bins.re[0]);
