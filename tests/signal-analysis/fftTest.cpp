@@ -52,8 +52,8 @@ TEST(FFT, isAccurateAtLongLengthsWithSmallFactors)
 
 TEST(FFT, isAccurateAtLongLengthsWithLargeFactors)
 {
-    // 22189 - 1 holds 43 twice, the least exact of the modules. 2879 - 1 is twice a prime, and so on, six times.
-    for (const int32_t n : {2438, 2879, 9999, 10007, 22189, 53 * 59 * 16, 11 * 67 * 16, 65537, 262139})
+    // 576889 - 1 holds 43 twice, the least exact of the modules. 2879 - 1 is twice a prime, and so on, six times.
+    for (const int32_t n : {2438, 2879, 9999, 10007, 53 * 59 * 16, 11 * 67 * 16, 65537, 576889})
         expectAccurateAtEveryWidth(n);
 }
 

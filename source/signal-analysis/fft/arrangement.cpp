@@ -45,13 +45,18 @@ bool hasPrimeFactorAbove(ptrdiff_t limit, ptrdiff_t number)
     return number > 1;
 }
 
-// Each level of Rader's algorithm inside another doubles the work and adds to the error.
-bool needsChirp(const FFTPlan& plan)
+// Rader's algorithm takes three transforms of length p - 1, and their errors add up. They grow too large when these
+// need the algorithm again, or are long enough for several of the modules from 29 on, which are the least exact.
+bool isTooInexactByRader(const tFactor& factor)
+{
+    const ptrdiff_t largestAllowed = factor.radix < 2 * 29 * 29 ? smallestRaderPrime : 28;
+    return factor.kind == tFactorKind::rader && hasPrimeFactorAbove(largestAllowed, factor.radix - 1);
+}
+
+bool needsChirp(FFTPlan& plan)
 {
     if (plan.key.length < shortestForChirp || plan.key.use == tPlanUse::signalsSideBySide) return false;
-    return std::any_of(plan.factors, plan.factors + plan.factorCount, [](const tFactor& factor) {
-        return factor.kind == tFactorKind::rader && hasPrimeFactorAbove(smallestRaderPrime, factor.radix - 1);
-    });
+    return std::ranges::any_of(factorsOf(plan), isTooInexactByRader);
 }
 
 // From the leaf outwards: the odd factors, at most two eights, then fours. Further out the rows of a column are whole

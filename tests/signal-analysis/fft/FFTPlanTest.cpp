@@ -13,7 +13,7 @@ namespace
 
 using tFactors = std::vector<std::pair<ptrdiff_t, tFactorKind>>;
 
-tFactors factorsOf(const FFTPlan& plan)
+tFactors radicesAndKindsOf(const FFTPlan& plan)
 {
     tFactors factors;
     for (int i = 0; i < plan.factorCount; ++i) factors.emplace_back(plan.factors[i].radix, plan.factors[i].kind);
@@ -42,11 +42,11 @@ TEST(FFTPlan, takesPreferredRadicesInTheirOrderAndSortsTheFactors)
         {3127, {{53, rader}, {59, rader}}},
     };
     for (const auto& [length, factors] : cases)
-        EXPECT_EQ(factorsOf(*tHeldPlan(acquireFFTPlan(length, kernels1))), factors) << length;
+        EXPECT_EQ(radicesAndKindsOf(*tHeldPlan(acquireFFTPlan(length, kernels1))), factors) << length;
 
     FFTPlan plan{};
     factorizeLength(std::array{2}, INT32_MAX, plan);
-    EXPECT_EQ(factorsOf(plan), (tFactors{{INT32_MAX, rader}}));
+    EXPECT_EQ(radicesAndKindsOf(plan), (tFactors{{INT32_MAX, rader}}));
 }
 
 TEST(FFTPlan, thereIsNoneForALengthBelowOne)
