@@ -47,7 +47,8 @@ TEST(FFT, isAccurateAtEveryLengthUpTo2048)
 
 TEST(FFT, isAccurateAtLongLengthsWithSmallFactors)
 {
-    for (const int32_t n : {4096, 10000, 16807, 19683, 51200, 78125, 1 << 20}) expectAccurateAtEveryWidth(n);
+    // Powers of 7 are the least exact.
+    for (const int32_t n : {4096, 10000, 19683, 51200, 78125, 823543, 1 << 20}) expectAccurateAtEveryWidth(n);
 }
 
 TEST(FFT, isAccurateAtLongLengthsWithLargeFactors)
