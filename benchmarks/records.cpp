@@ -3,7 +3,7 @@
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/moduleRecords.h"
-#include "kvmior/resourceNames.h"
+#include "kvmior/records/resourceNames.h"
 #include "kvobxu/byteStreams.h"
 #include "os/allocationScript.h"
 

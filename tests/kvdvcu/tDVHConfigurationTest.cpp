@@ -1,6 +1,6 @@
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/simulation.h"
-#include "kvmior/configurationStore.h"
+#include "kvkiwano/configurationStore.h"
 #include "sim/terminalLines.h"
 
 namespace

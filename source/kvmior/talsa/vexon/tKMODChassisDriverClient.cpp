@@ -2,9 +2,9 @@
 
 #include "kvfwku/parameterBlocks.h"
 #include "kvfwku/tDriverBroker.h"
+#include "kvkiwano/configurationStore.h"
 #include "kvkiwano/textConversions.h"
 #include "kvmior/askDevice.h"
-#include "kvmior/configurationStore.h"
 #include "kvmior/tKMODCartridgeDetectionThreadBroker.h"
 #include "kvmior/tNetworkVersion.h"
 #include "kvmior/talsa/vexon/tKMODChassisDriverInitializer.h"

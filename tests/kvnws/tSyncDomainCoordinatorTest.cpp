@@ -1,4 +1,4 @@
-#include "kvkiwano/tSyncDomainCoordinator.h"
+#include "kvnws/tSyncDomainCoordinator.h"
 
 #include "fixtures/descriptionText.h"
 #include "fixtures/refusedAllocations.h"

@@ -1,4 +1,4 @@
-#include "kvkiwano/tSyncDomainCoordinator.h"
+#include "kvnws/tSyncDomainCoordinator.h"
 
 #include "kvkiwano/jsonStatus.h"
 #include "kvkiwano/textConversions.h"

@@ -1,4 +1,4 @@
-#include "kvmior/configurationStore.h"
+#include "kvkiwano/configurationStore.h"
 
 #include "fixtures/simulation.h"
 
