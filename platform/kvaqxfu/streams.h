@@ -1,0 +1,69 @@
+// Where a task takes raw scans from, or puts them. A terminal names a primitive and the bytes of one scan; the task
+// casts that primitive's supervisor to one of the two supervisors here, and asks it for its stream.
+#pragma once
+
+#include "kvobxu/tObject.h"
+#include "os/tSSTimeAbsolute.h"
+
+#include <span>
+
+namespace nKVSCL100
+{
+
+inline constexpr uint32_t waitForever = 0xFFFFFFFF;
+
+// Hears when the scans of a read were taken.
+class iReadCompletion
+{
+public:
+    virtual void setFirstScanTime(const tSSTimeAbsolute&, tStatus2&) = 0;
+    virtual void setLastScanTime(const tSSTimeAbsolute&, tStatus2&) = 0;
+
+protected:
+    ~iReadCompletion() = default;
+};
+
+class iInputStream : public virtual tObject
+{
+public:
+    static tClassKey<iInputStream> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    // Waits for that many scans, which fill the buffer exactly. Answers how many have come: fewer when the time has run
+    // out or the acquisition has ended, and that is no error here.
+    virtual uint32_t read(uint32_t scans, uint32_t timeoutMs, std::span<uint8_t> buffer, iReadCompletion*,
+                          tStatus2&) = 0;
+    virtual uint32_t getAvailableScans(tStatus2&) = 0;
+};
+
+class iOutputStream : public virtual tObject
+{
+public:
+    static tClassKey<iOutputStream> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    // Waits for room. Answers how many scans were taken: fewer when the time has run out, and that is no error here.
+    virtual uint32_t write(uint32_t scans, uint32_t timeoutMs, std::span<const uint8_t> buffer, tStatus2&) = 0;
+    virtual uint32_t getRoomInScans(tStatus2&) = 0;
+};
+
+// What a supervisor with a stream answers for besides. It owns the stream, which lasts as long as it is bound.
+class iInputStreamPrimitiveSupervisor : public virtual tObject
+{
+public:
+    static tClassKey<iInputStreamPrimitiveSupervisor> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    virtual iInputStream* getInputStream(tStatus2&) = 0;
+};
+
+class iOutputStreamPrimitiveSupervisor : public virtual tObject
+{
+public:
+    static tClassKey<iOutputStreamPrimitiveSupervisor> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    virtual iOutputStream* getOutputStream(tStatus2&) = 0;
+};
+
+}
