@@ -24,7 +24,10 @@ namespace usagePosition
 {
 inline constexpr uint8_t current = 0;
 inline constexpr uint8_t resistance = 2;
+inline constexpr uint8_t strain = 3;
+inline constexpr uint8_t builtInSensor = 4;
 inline constexpr uint8_t rtd = 5;
+inline constexpr uint8_t thermocouple = 7;
 inline constexpr uint8_t voltage = 8;
 inline constexpr uint8_t voltageWithExcitation = 10;
 inline constexpr uint8_t bridge = 18;

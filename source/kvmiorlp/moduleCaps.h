@@ -135,19 +135,20 @@ struct tEEPROMCaps
     uint32_t size = 0; // bytes
 };
 
+// A constant counts in units of ten to the power of its exponent. These are the exponents of the first range.
 struct tInputConstantsFormat
 {
-    uint32_t gainExponent = 0;
-    uint32_t offsetExponent = 0;
+    int32_t gainExponent = 0;
+    int32_t offsetExponent = 0;
     uint32_t gainStorageType = 0;
     uint32_t offsetStorageType = 0;
 };
 
 struct tOutputConstantsFormat
 {
-    uint32_t gainExponent = 0;
-    uint32_t offsetExponent = 0;
-    uint32_t signFlag = 0;
+    int32_t gainExponent = 0;
+    int32_t offsetExponent = 0;
+    uint32_t signFlag = 0; // 0: the code for zero is minus offset over gain
     uint32_t gainStorageType = 0;
     uint32_t offsetStorageType = 0;
 };

@@ -32,12 +32,12 @@ struct tCalRanges
         tCalLimits limits{};
     };
 
-    // A constant is stored in units of ten to the minus its exponent.
+    // A constant is stored in units of ten to the power of its exponent.
     struct tScalingEntry
     {
         tRange range{};
-        uint32_t offsetExponent = 0;
-        uint32_t gainExponent = 0;
+        int32_t offsetExponent = 0;
+        int32_t gainExponent = 0;
     };
 
     struct tOutputEntry

@@ -169,8 +169,8 @@ struct tModuleAICaps
     const tTimerLimits* timerLimits = nullptr; // null: can't be timed by the cartridge timer
 
     // Front end
-    tShortList<tKFPXScaledRange, 4> ranges{}; // widest first; known by their address
-    int16_t rangeUnit = 0;
+    std::span<const tKFPXScaledRange> ranges{}; // widest first within a unit; known by their address
+    int16_t rangeUnit = 0;                      // of the first
     std::span<const tRangeRule> rangeRules{};
     double thresholdDefault = 0;
     uint32_t thresholdWord = 0;

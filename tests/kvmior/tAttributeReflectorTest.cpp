@@ -271,8 +271,9 @@ TEST(AttributeReflector, gathersTheRangesThatTheRulesLeaveToEachChannel)
     using enum tRangeRule::tKind;
     tAlteredInput module(multiplexed);
     module.channels[1].excitationSelectors = {1, 0};
-    auto& ranges = module.ai.ranges = {plusMinus(10, rangeUnit::volts), plusMinus(5, rangeUnit::volts),
+    const tKFPXScaledRange ranges[] = {plusMinus(10, rangeUnit::volts), plusMinus(5, rangeUnit::volts),
                                        scaledRange(0, 10, rangeUnit::volts), scaledRange(0, 5, rangeUnit::volts)};
+    module.ai.ranges = ranges;
     tDevice device(module.product);
     EXPECT_EQ(device.ask(deviceAIVoltageRanges), "[0f 5f 0f 10f -5f 5f -10f 10f]");
 

@@ -3,6 +3,7 @@
 #include "fixtures/products.h"
 #include "numbers/statuses.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 using namespace nKVMRX100;
@@ -53,19 +54,49 @@ TEST(CalRanges, theBestRangeIsTheFirstOfTheNarrowest)
     EXPECT_EQ(status.code(), statuses::internalFault);
 }
 
-TEST(CalRanges, everyInputRangeOfTheCatalogueHasItsScaling)
+TEST(CalRanges, theConstantsOfEveryInputRangeHaveNineDigitsAndLimitsAroundThem)
 {
     for (const tProductDescriptor& product : productDescriptors())
     {
         if (!product.aiCaps.module) continue;
-        const tCalibrationCaps& calibration = *product.calibrationCaps;
+        SCOPED_TRACE(product.productName.c_str());
         for (const tKFPXScaledRange& range : product.aiCaps.module->ranges)
         {
             tStatus2 status;
-            const auto* entry = tCalRanges::findRangeByKey(calibration.ranges, &range, status);
-            ASSERT_TRUE(entry) << product.productName.c_str() << ": " << status.code();
-            EXPECT_EQ(entry->gainExponent, calibration.inputFormat.gainExponent);
-            EXPECT_EQ(entry->offsetExponent, calibration.inputFormat.offsetExponent);
+            const auto* scaling = tCalRanges::findRangeByKey(product.calibrationCaps->ranges, &range, status);
+            const auto* entry = tCalRanges::findRangeByID(product.calibrationCaps->ranges, &range, status);
+            ASSERT_TRUE(scaling && entry) << status.code();
+
+            const double span = valueToDouble(range.high) - valueToDouble(range.low);
+            const double gain =
+                span / std::pow(2, product.aiCaps.module->resolution) / std::pow(10, scaling->gainExponent);
+            EXPECT_TRUE(gain > 0.999e8 && gain < 1e9) << gain;
+            EXPECT_NEAR(entry->limits.gain.nominal, gain, 1);
+            EXPECT_NEAR(entry->limits.gain.lower, 0.95 * gain, 1);
+            EXPECT_NEAR(entry->limits.offset.upper * std::pow(10, scaling->offsetExponent), span / 20, span * 1e-8);
         }
+    }
+}
+
+TEST(CalRanges, sixteenBitsOverTwentyVoltsAreScaledAlikeInBothDirections)
+{
+    const tCalibrationCaps& input = *productNamed("kMOD-Q145").calibrationCaps;
+    EXPECT_EQ(input.inputFormat.gainExponent, -12);
+    EXPECT_EQ(input.inputFormat.offsetExponent, -7);
+
+    const tCalibrationCaps& output = *productNamed("kMOD-Q190").calibrationCaps;
+    EXPECT_EQ(output.outputFormat->gainExponent, -12);
+    EXPECT_EQ(output.outputFormat->offsetExponent, -7);
+    EXPECT_EQ(output.outputFormat->signFlag, 0u);
+    EXPECT_NEAR(output.ranges->outputLimits[0].limits.gain.nominal, 305175781, 1);
+}
+
+TEST(CalRanges, anOutputHasLimitsUnderTheModeOfItsRange)
+{
+    const std::pair<const char*, int32_t> cases[] = {{"kMOD-Q190", 0}, {"kMOD-Q192", 12}, {"kMOD-Q188", 13}};
+    for (const auto& [name, mode] : cases)
+    {
+        tStatus2 status;
+        EXPECT_TRUE(tCalRanges::findByMode(productNamed(name).calibrationCaps->ranges, mode, status)) << name;
     }
 }

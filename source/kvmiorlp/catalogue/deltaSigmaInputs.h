@@ -29,7 +29,7 @@ constexpr auto q143 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::differential)>;
     m.ai->kind = placeholder::aiKind::q143;
     m.ai->inputLimits = {-10.5801, 10.5801};
-    m.ai->ranges = {plusMinus(10, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts)>;
     placeholder::moveNegativeTerminals(*m.ai);
     setTotalDivisors(*m.ai, 1280, 1310720);
     m.ai->filter = &decimatingFilter;
@@ -44,9 +44,10 @@ constexpr auto q158 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai1", in::q158Universal)>;
     m.ai->kind = 15;
     m.ai->inputLimits = {-60, 60};
-    m.ai->ranges = {placeholder::q158Range};
+    m.ai->ranges = placeholder::q158Ranges;
+    m.ai->rangeRules = placeholder::q158RangeRules;
     setShunt(*m.ai, 3);
-    m.ai->bridge = placeholder::universalBridge;
+    m.ai->bridge = placeholder::q158Bridge;
     m.ai->excitation = &placeholder::excitationTo12V;
     m.module.firmware = {"kvQ158talsa2firmware", "kvQ158talsa3firmware"};
     m.product.tedsCaps = &placeholder::teds;
@@ -59,7 +60,7 @@ constexpr auto q165 = [] {
     auto m = deltaSigma("kMOD-Q165", 0x7388, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai2", in::differential)>;
     m.ai->inputLimits = {-425, 425};
-    m.ai->ranges = {plusMinus(425, volts)};
+    m.ai->ranges = rangeList<plusMinus(425, volts)>;
     m.module.firmware = placeholder::firmwareOfQ158;
     placeholder::addDSubVariant(m);
     return m;
@@ -69,7 +70,7 @@ constexpr auto q167 = [] {
     auto m = deltaSigma("kMOD-Q167", 0x7420, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::q167Current)>;
     m.ai->inputLimits = {-5, 5};
-    m.ai->ranges = {plusMinus(5, placeholder::amperes)};
+    m.ai->ranges = rangeList<plusMinus(5, placeholder::amperes)>;
     setShunt(*m.ai, 1);
     m.module.firmware = placeholder::firmwareOfQ158;
     placeholder::addDSubVariant(m);
@@ -80,7 +81,7 @@ constexpr auto q169 = [] {
     auto m = deltaSigma("kMOD-Q169", 0x72FA, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::differential)>;
     m.ai->inputLimits = {-60, 60};
-    m.ai->ranges = {plusMinus(60, volts)};
+    m.ai->ranges = rangeList<plusMinus(60, volts)>;
     m.module.firmware = placeholder::firmwareOfQ158;
     placeholder::addDSubVariant(m);
     return m;
@@ -91,7 +92,7 @@ constexpr auto q170 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai2", in::soundAndVibration)>;
     m.ai->kind = placeholder::aiKind::q170;
     m.ai->inputLimits = {-30, 30};
-    m.ai->ranges = {plusMinus(30, volts)};
+    m.ai->ranges = rangeList<plusMinus(30, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
     m.ai->thresholdWord = 1;
     setTotalDivisors(*m.ai, 1024, 13312);
@@ -106,7 +107,7 @@ constexpr auto q171 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::soundAndVibration)>;
     m.ai->kind = placeholder::aiKind::q171;
     m.ai->inputLimits = {-5.12305, 5.12305};
-    m.ai->ranges = {plusMinus(5, volts)};
+    m.ai->ranges = rangeList<plusMinus(5, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
     m.ai->thresholdWord = 1;
     setTotalDivisors(*m.ai, 256, 49152);
@@ -130,7 +131,7 @@ constexpr auto q174 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::soundAndVibration)>;
     m.ai->kind = placeholder::aiKind::q174;
     m.ai->inputLimits = {-5, 5};
-    m.ai->ranges = {plusMinus(5, volts)};
+    m.ai->ranges = rangeList<plusMinus(5, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
     m.module.firmware = {"kvQ174talsa2firmware", "kvQ174talsa3firmware"};
     m.product.tedsCaps = &placeholder::teds;
@@ -141,7 +142,7 @@ constexpr auto q175 = [] {
     auto m = deltaSigma("kMOD-Q175", 0x7381, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::q175Bridge)>;
     m.ai->inputLimits = {-0.0588, 0.0588};
-    m.ai->ranges = {plusMinus(0.0294, placeholder::voltsPerVolt)};
+    m.ai->ranges = rangeList<plusMinus(0.0294, placeholder::voltsPerVolt)>;
     m.ai->bridge = placeholder::q175Bridge;
     m.ai->excitation = &placeholder::excitation2V;
     setTotalDivisors(*m.ai, 1280, 16128);
@@ -165,7 +166,7 @@ constexpr auto q177 = [] {
     auto m = deltaSigma("kMOD-Q177", 0x7285, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::q177Bridge)>;
     m.ai->inputLimits = {-0.0625, 0.0625};
-    m.ai->ranges = {plusMinus(0.025, placeholder::voltsPerVolt)};
+    m.ai->ranges = rangeList<plusMinus(0.025, placeholder::voltsPerVolt)>;
     m.ai->bridge = placeholder::q177Bridge;
     m.ai->excitation = &placeholder::excitation2V5;
     m.ai->inputSources = q177Sources;
@@ -177,7 +178,7 @@ constexpr auto q178 = [] {
     auto m = deltaSigma("kMOD-Q178", 0x7751, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::differential)>;
     m.ai->inputLimits = {-0.5, 0.5};
-    m.ai->ranges = {plusMinus(0.5, volts)};
+    m.ai->ranges = rangeList<plusMinus(0.5, volts)>;
     m.module.firmware = placeholder::firmwareOfQ177;
     return m;
 }();
@@ -187,7 +188,7 @@ constexpr auto q179 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::differential)>;
     m.ai->kind = placeholder::aiKind::q179;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts)>;
     m.module.firmware = placeholder::firmwareOfQ177;
     return m;
 }();
@@ -196,7 +197,7 @@ constexpr auto q180 = [] {
     auto m = deltaSigma("kMOD-Q180", 0x7749, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai2", in::nonReferenced), run(u"neutral", in::referenced)>;
     m.ai->inputLimits = {-500, 500};
-    m.ai->ranges = {plusMinus(500, volts)};
+    m.ai->ranges = rangeList<plusMinus(500, volts)>;
     m.module.firmware = placeholder::firmwareOfQ177;
     m.calibration->managerClass = "nKVMRX100::tQ180_Q181CalibrationManager";
     return m;
@@ -205,7 +206,7 @@ constexpr auto q180 = [] {
 constexpr auto q181 = [] {
     auto m = sisterOf(q180, "kMOD-Q181", 0x770F);
     m.ai->inputLimits = {-997.5, 997.5};
-    m.ai->ranges = {plusMinus(997.5, volts)};
+    m.ai->ranges = rangeList<plusMinus(997.5, volts)>;
     return m;
 }();
 
@@ -213,7 +214,7 @@ constexpr auto q182 = [] {
     auto m = deltaSigma("kMOD-Q182", 0x77F6, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai2", in::alternatingCurrent)>;
     m.ai->inputLimits = {-31.25, 31.25};
-    m.ai->ranges = {plusMinus(31.25, placeholder::amperes)};
+    m.ai->ranges = rangeList<plusMinus(31.25, placeholder::amperes)>;
     setShunt(*m.ai, 1);
     m.module.firmware = placeholder::firmwareOfQ177;
     return m;
@@ -222,7 +223,7 @@ constexpr auto q182 = [] {
 constexpr auto q183 = [] {
     auto m = sisterOf(q182, "kMOD-Q183", 0x77E7);
     m.ai->inputLimits = {-147, 147};
-    m.ai->ranges = {plusMinus(147, placeholder::amperes)};
+    m.ai->ranges = rangeList<plusMinus(147, placeholder::amperes)>;
     setShunt(*m.ai, 1);
     return m;
 }();
@@ -232,7 +233,7 @@ constexpr auto q184 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai1", in::soundAndVibration)>;
     m.ai->kind = placeholder::aiKind::q184;
     m.ai->inputLimits = {-5.10779, 5.10779};
-    m.ai->ranges = {plusMinus(5, volts)};
+    m.ai->ranges = rangeList<plusMinus(5, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
     setTotalDivisors(*m.ai, 128, 49152);
     m.module.firmware = placeholder::firmwareOfQ177;
@@ -245,7 +246,7 @@ constexpr auto q185 = [] {
     auto m = deltaSigma("kMOD-Q185", specialValue::variantProductID, timebase13M1072Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai1", in::differentialACOrDC)>;
     m.ai->inputLimits = {-4.32507, 4.32507};
-    m.ai->ranges = {plusMinus(4.325, volts)};
+    m.ai->ranges = rangeList<plusMinus(4.325, volts)>;
     setTotalDivisors(*m.ai, 128, 49152);
     m.module.firmware = {"kvQ185talsa2firmware", "kvQ185talsa3firmware"};
     sellVariant(m, "Mini XLR", 0x77EB);
@@ -257,7 +258,7 @@ constexpr auto q186 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differential)>;
     m.ai->kind = placeholder::aiKind::q186;
     m.ai->inputLimits = {-10.5801, 10.5801};
-    m.ai->ranges = {plusMinus(10.5801, volts)};
+    m.ai->ranges = rangeList<plusMinus(10.5801, volts)>;
     setTotalDivisors(*m.ai, 256, 1310720);
     m.ai->filter = &decimatingFilter;
     m.module.firmware = {"kvQ186talsa2firmware", "kvQ186talsa3firmware"};
@@ -269,7 +270,7 @@ constexpr auto q187 = [] {
     auto m = sisterOf(q186, "kMOD-Q187", 0x79C5);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::q187Current)>;
     m.ai->inputLimits = {-1.60575, 1.60575};
-    m.ai->ranges = {plusMinus(0.0219364, placeholder::amperes)};
+    m.ai->ranges = rangeList<plusMinus(0.0219364, placeholder::amperes)>;
     setShunt(*m.ai, 73.2);
     m.ai->thresholdWord = 1;
     m.module.firmware = {"kvQ187talsa2firmware", "kvQ187talsa3firmware"};
@@ -298,7 +299,7 @@ constexpr auto q227 = [] {
     m.ai->kind = 22;
     m.ai->resolution = 14;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts)>;
     setTotalDivisors(*m.ai, 1, 65536);
     placeholder::addOversampleMode(*m.ai->oversample, placeholder::q227SecondOversampleFactor);
     setTimingModes(m, 4, {5, 4}, m.ai->oversample->smallestDivisor);

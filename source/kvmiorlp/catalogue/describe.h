@@ -1,7 +1,7 @@
 // Turns drafts into descriptors, and fills in what follows from other fields.
 #pragma once
 
-#include "kvmiorlp/catalogue/placeholders.h"
+#include "kvmiorlp/catalogue/placeholderRanges.h"
 
 namespace nKVMRX100::catalogue
 {
@@ -73,10 +73,16 @@ constexpr tModuleDraft completed = [] {
     {
         m.ai->channelCount = static_cast<uint32_t>(m.channels.analogInput.size());
         m.ai->rangeUnit = m.ai->ranges[0].high.unit;
-        m.calibration->ranges = &placeholder::calibrationRanges<draft>;
+        m.calibration->ranges = &placeholder::inputCalibration<draft>;
+        m.calibration->inputFormat = placeholder::inputFormat(m.calibration->ranges->scalings[0]);
         if (m.ai->oversample) placeholder::addSampleRates(*m.ai->oversample, m.product.timebaseCaps->baseRate);
     }
-    if (m.ao) m.ao->channelCount = static_cast<uint32_t>(m.channels.analogOutput.size());
+    if constexpr (draft.ao.has_value())
+    {
+        m.ao->channelCount = static_cast<uint32_t>(m.channels.analogOutput.size());
+        m.calibration->ranges = &placeholder::outputCalibration<draft>;
+        m.calibration->outputFormat = placeholder::outputFormat(*m.ao);
+    }
     if constexpr (draft.dio.has_value()) m.channels.digital = channelTable<modulePortDrafts<draft.dio->ports>>;
     if constexpr (!pinout<draft>.terminals.empty())
     {

@@ -50,6 +50,8 @@ struct tModuleDraft
     std::string_view connectorName{}; // where it is known
 };
 
+template <tKFPXScaledRange... ranges> constexpr std::array rangeList{ranges...};
+
 using tFirmware = decltype(tKMODCartridgeCaps::firmware);
 
 // For a module that runs the same images in a chassis and in a controller.

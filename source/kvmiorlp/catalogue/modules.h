@@ -1,7 +1,7 @@
 // What all modules have in common, and what all analog-input modules do.
 #pragma once
 
-#include "kvmiorlp/catalogue/placeholders.h"
+#include "kvmiorlp/catalogue/placeholderRanges.h"
 #include "kvmiorlp/inputTypes.h"
 
 namespace nKVMRX100::catalogue
@@ -24,6 +24,7 @@ constexpr tEEPROMCaps eepromOf(uint32_t size)
 }
 
 inline constexpr tEEPROMCaps usualEEPROM = eepromOf(1024);
+inline constexpr tEEPROMCaps largeEEPROM = eepromOf(placeholder::largeEEPROMSize);
 
 inline constexpr tModuleSupervisors moduleSupervisors{.actionBit = "nKVMRX100::tKMODCartridgeActionBitSupervisor",
                                                       .dataMemory = "nKVMRX100::tKMODCartridgeDataMemorySupervisor",

@@ -25,7 +25,7 @@ constexpr auto q142 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::referenced)>;
     m.ai->resolution = 12;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts)>;
     setConvertTicks(*m.ai, 160);
     m.module.firmware = {"kvQ142talsa2firmware", "kvQ142talsa3firmware"};
     m.connectorName = "10PinCombicon";
@@ -41,7 +41,7 @@ constexpr auto q144 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::q144Current)>;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-1.91153, 1.91153};
-    m.ai->ranges = {plusMinus(0.02, placeholder::amperes), scaledRange(0, 0.02, placeholder::amperes)};
+    m.ai->ranges = rangeList<plusMinus(0.02, placeholder::amperes), scaledRange(0, 0.02, placeholder::amperes)>;
     setShunt(*m.ai, 95.5764);
     setConvertTicks(*m.ai, 400);
     m.module.firmware = placeholder::firmwareOfQ142;
@@ -49,7 +49,6 @@ constexpr auto q144 = [] {
     return m;
 }();
 
-inline constexpr tEEPROMCaps selfCalibratingEEPROM = eepromOf(placeholder::selfCalibratingEEPROMSize);
 inline constexpr tAnalogTriggerCaps comparatorTrigger{.codeBits = 10,
                                                       .maximumHysteresis = 20,
                                                       .supervisor = "nKVMRX100::tKMODCartridgeAnalogTriggerSupervisor",
@@ -70,14 +69,15 @@ constexpr auto q145 = [] {
     m.ai->kind = placeholder::aiKind::q145;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10, volts), plusMinus(5, volts), plusMinus(1, volts), plusMinus(0.2, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts), plusMinus(5, volts), plusMinus(1, volts), plusMinus(0.2, volts)>;
     setConvertTicks(*m.ai, 320);
     m.ai->analogTrigger = &comparatorTrigger;
     m.module.firmware = {"kvQ145talsa2firmware", "kvQ145talsa3firmware"};
     m.calibration->managerClass = "nKVMRX100::tQ145CalibrationManager";
     m.calibration->calibratorClass = "nKVMRX100::tQ145BoardCalibrator";
+    m.calibration->retrieverClass = "nKVMEX100::tKFPX_PCalCalibrationDataRetriever";
     m.calibration->selfCalibration = m.calibration->supportsAdjustment = true;
-    m.product.eepromCaps = &selfCalibratingEEPROM;
+    m.product.eepromCaps = &largeEEPROM;
     placeholder::addDSubVariant(m);
     return m;
 }();
@@ -91,10 +91,12 @@ constexpr auto q146 = [] {
 
 constexpr auto q147 = [] {
     auto m = multiplexed("kMOD-Q147", 0x7918);
-    m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differential), run(u"ai8-ai15", in::q147Current)>;
+    m.channels.analogInput =
+        moduleChannels<run(u"ai0-ai7", in::differential), run(u"ai8-ai15", placeholder::q147CurrentInput)>;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-10.4, 10.4};
-    m.ai->ranges = {placeholder::q147Range};
+    m.ai->ranges = placeholder::q147Ranges;
+    m.ai->rangeRules = placeholder::q147RangeRules;
     setShunt(*m.ai, 34.01);
     placeholder::moveNegativeTerminals(*m.ai);
     setConvertTicks(*m.ai, 160000);
@@ -111,7 +113,7 @@ constexpr auto q148 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::q147Current)>;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-0.74822, 0.74822};
-    m.ai->ranges = {plusMinus(0.022, placeholder::amperes)};
+    m.ai->ranges = rangeList<plusMinus(0.022, placeholder::amperes)>;
     setShunt(*m.ai, 34.01);
     setConvertTicks(*m.ai, 160000);
     m.ai->slowWord = 0;
@@ -129,7 +131,7 @@ constexpr auto q149 = [] {
                        run(u"ai16-ai23", in::differentialOrReferenced), run(u"ai24-ai31", in::referenced)>;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-10.4, 10.4};
-    m.ai->ranges = {plusMinus(10.4, volts)};
+    m.ai->ranges = rangeList<plusMinus(10.4, volts)>;
     setConvertTicks(*m.ai, 160000);
     m.ai->slowWord = 0;
     setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
@@ -148,7 +150,7 @@ constexpr auto q150 = [] {
                        run(u"_openThermocoupleBias_vs_aignd", in::internalReferenced)>;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-2.5, 2.5};
-    m.ai->ranges = {placeholder::q150Range};
+    m.ai->ranges = rangeList<placeholder::q150Range>;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     setConvertTicks(*m.ai, 5600000);
     m.ai->slowWord = 0;
@@ -180,7 +182,7 @@ constexpr auto q153 = [] {
     m.ai->kind = placeholder::aiKind::q153;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-2.5, 2.5};
-    m.ai->ranges = {placeholder::q152Range};
+    m.ai->ranges = rangeList<placeholder::q152Range>;
     m.ai->inputSources = q153Sources;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     placeholder::moveNegativeTerminals(*m.ai);
@@ -200,7 +202,7 @@ constexpr auto q154 = [] {
     m.ai->kind = 12;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-2.5, 2.5};
-    m.ai->ranges = {placeholder::q152Range};
+    m.ai->ranges = rangeList<placeholder::q152Range>;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     placeholder::moveNegativeTerminals(*m.ai);
     setConvertTicks(*m.ai, 58800);
@@ -218,7 +220,7 @@ constexpr auto q156 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differentialResistance)>;
     m.ai->resolution = 24;
     m.ai->inputLimits = {0, 0.4};
-    m.ai->ranges = {plusMinus(500, placeholder::ohms)};
+    m.ai->ranges = rangeList<plusMinus(500, placeholder::ohms)>;
     m.ai->resistance = placeholder::fourWiresTo500Ohms;
     m.ai->excitation = &excitation1mA;
     setConvertTicks(*m.ai, 200000);
@@ -242,7 +244,7 @@ constexpr auto q161 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::referenced)>;
     m.ai->resolution = 12;
     m.ai->inputLimits = {-60, 60};
-    m.ai->ranges = {plusMinus(60, volts)};
+    m.ai->ranges = rangeList<plusMinus(60, volts)>;
     setConvertTicks(*m.ai, 100);
     m.module.firmware = placeholder::firmwareOfQ157;
     placeholder::addDSubVariant(m);
@@ -253,7 +255,7 @@ inline constexpr auto excitation100uA = placeholder::onlyCurrent(excitations::am
 
 constexpr auto q166 = [] {
     auto m = sisterOf(q156, "kMOD-Q166", 0x77D9);
-    m.ai->ranges = {plusMinus(5000, placeholder::ohms)};
+    m.ai->ranges = rangeList<plusMinus(5000, placeholder::ohms)>;
     m.ai->resistance = placeholder::fourWiresTo5000Ohms;
     m.ai->excitation = &excitation100uA;
     m.module.firmware = placeholder::firmwareOfQ157;
@@ -267,7 +269,7 @@ constexpr auto q101 = [] {
         moduleChannels<run(u"ai0-ai7", in::differentialOrReferenced), run(u"ai8-ai15", in::referenced)>;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10, volts), plusMinus(5, volts), plusMinus(2, volts), plusMinus(1, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts), plusMinus(5, volts), plusMinus(2, volts), plusMinus(1, volts)>;
     setConvertTicks(*m.ai, 343);
     m.module.firmware = placeholder::firmwareOfQ142;
     m.connectorName = "bdFPX Connector0";

@@ -34,7 +34,7 @@ constexpr tModuleDraft voltageOutputModule(const char* name, uint32_t productID,
     m.module.firmware = firmware;
     m.module.kindEnumeration = placeholder::kindEnumeration::output;
     m.module.functionType = placeholder::functionType::output;
-    m.calibration->outputFormat = placeholder::outputConstantsFormat;
+    m.calibration->retrieverClass = "nKVMEX100::tBaseKFPX_AO_DSACalibrationDataRetriever";
     return m;
 }
 
@@ -67,7 +67,6 @@ constexpr tModuleDraft deltaSigmaOutputModule(const char* name, uint32_t product
     m.ao->timingExpert = "nKVMEX100::tKMODCartridgeAO_DSATimingExpert";
     m.ao->watchdogSupervisor = "nKVMRX100::tKMODCartridgeAO_DSAWatchdogSupervisor";
     m.module.functionType = placeholder::functionType::deltaSigmaOutput;
-    m.calibration->retrieverClass = "nKVMEX100::tBaseKFPX_AO_DSACalibrationDataRetriever";
     return m;
 }
 

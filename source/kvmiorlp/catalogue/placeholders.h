@@ -2,7 +2,7 @@
 // the simulated devices follow it. The files of the families hold the known facts and say "placeholder::" wherever they
 // lack one. When a real value turns up, write it there and take it out of here.
 //
-// The program words of the module firmware are placeholders too; they are at the end.
+// The program words of the module firmware are placeholders too; they are at the end. So is all of placeholderRanges.h.
 #pragma once
 
 #include "kvmiorlp/catalogue/channelTables.h"
@@ -161,12 +161,12 @@ inline constexpr tCalibrationCaps calibration{.managerClass = "nKVMRX100::tKMODC
                                               .selfCalibration = false,
                                               .model = 0,
                                               .blockValue = 0,
-                                              .referenceRange = {-10, 10},
+                                              .referenceRange = {1, 9},
                                               .temperatureSensorKind = 0,
                                               .retrieverClass = "nKVMEX100::tBaseKFPX_AICalibrationDataRetriever",
                                               .retrieverSetupWord = 0,
                                               .coldJunctionConstants = 0,
-                                              .inputFormat = {9, 6, 2, 2}};
+                                              .inputFormat = {}};
 
 namespace kindEnumeration
 {
@@ -323,11 +323,9 @@ inline constexpr int16_t ohms = rangeUnit::ohms;
 inline constexpr int16_t voltsPerVolt = rangeUnit::voltsPerVolt;
 
 // Where only the default limits of a channel are known, they are its one range.
-inline constexpr auto q147Range = plusMinus(10, rangeUnit::volts);
+inline constexpr auto q147VoltageRange = plusMinus(10, rangeUnit::volts);
 inline constexpr auto q150Range = plusMinus(0.08, rangeUnit::volts);
 inline constexpr auto q152Range = plusMinus(0.078125, rangeUnit::volts);
-inline constexpr auto q158Range = plusMinus(16, rangeUnit::volts);
-inline constexpr auto q159Range = plusMinus(60, rangeUnit::volts);
 
 // The input limits over the shunt, to six digits.
 constexpr tLimits currentLimits(const tLimits& inputLimits, double shuntResistance)
@@ -341,7 +339,9 @@ constexpr tLimits currentLimits(const tLimits& inputLimits, double shuntResistan
 
 inline constexpr tResistanceCaps fourWiresTo500Ohms{{0, 500}, {4}};
 inline constexpr tResistanceCaps fourWiresTo5000Ohms{{0, 5000}, {4}};
-inline constexpr tBridgeCaps universalBridge{{-0.0625, 0.0625}};
+inline constexpr tResistanceCaps q159Resistance{{0, 10500}, {2, 3, 4}};
+inline constexpr tBridgeCaps q158Bridge{{-0.0625, 0.0625}};
+inline constexpr tBridgeCaps q159Bridge{.limits = {-0.5, 0.5}, .softwareQuarterCompletion = true};
 inline constexpr tBridgeCaps q175Bridge{{-0.0294, 0.0294}};
 inline constexpr tBridgeCaps q177Bridge{{-0.025, 0.025}};
 
@@ -414,21 +414,8 @@ inline constexpr uint32_t q227SecondOversampleFactor = 64;
 inline constexpr double filterDivisors[] = {2, 4, 8, 16};
 inline constexpr double q227FilterFrequencies[] = {100e3, 1e6, 4.7e6};
 
-// The constants of all ranges are scaled alike. No limits are known for them.
-template <const tModuleDraft& m>
-constexpr auto calibrationScalings = [] {
-    std::array<nKVMRXLP100::tCalRanges::tScalingEntry, m.ai->ranges.size()> entries{};
-    const tInputConstantsFormat& format = m.calibration->inputFormat;
-    for (size_t i = 0; i < entries.size(); ++i)
-        entries[i] = {m.ai->ranges[i], format.offsetExponent, format.gainExponent};
-    return entries;
-}();
-
-template <const tModuleDraft& m>
-constexpr nKVMRXLP100::tCalRanges calibrationRanges{.scalings = calibrationScalings<m>};
-
 inline constexpr const char* filteringModuleCalibrationManager = "nKVMRX100::tAD7768CalibrationManager";
-inline constexpr uint32_t selfCalibratingEEPROMSize = 2048;
+inline constexpr uint32_t largeEEPROMSize = 2048;
 
 // Nine modules read TEDS; which ones is the guess.
 inline constexpr tTEDSCaps teds{"nKVMRX100::tKMODCartridgeTEDSSupervisor", "kvtedstalsafirmware", {8, 0, 40}};
@@ -469,14 +456,11 @@ inline constexpr tModuleAOCaps analogOutput{.format = 1,
                                                 "nKVMRX100::tKMODCartridgeAOTimingControllerSupervisor",
                                             .scanListSupervisor = "nKVMRX100::tKMODCartridgeAOScanlistSupervisor"};
 
-inline constexpr tOutputConstantsFormat outputConstantsFormat{9, 6, 1, 2, 2};
-
 template <const tChannelCaps& type> constexpr tChannelList fourOutputs = moduleChannels<run(u"ao0-ao3", type)>;
 template <const tChannelCaps& type> constexpr tChannelList twoOutputs = moduleChannels<run(u"ao0-ao1", type)>;
 
 constexpr void makeCurrentOutput(tModuleAOCaps& ao)
 {
-    ao.references = {ao.outputLimits.high};
     ao.offsetLimits = ao.outputLimits;
     ao.unipolarAllowed = true;
 }

@@ -21,7 +21,7 @@ constexpr auto q152 = [] {
     m.ai->kind = placeholder::aiKind::q152;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-2.5, 2.5};
-    m.ai->ranges = {placeholder::q152Range};
+    m.ai->ranges = rangeList<placeholder::q152Range>;
     m.ai->inputSources = {};
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     m.ai->slowWord = 0;
@@ -37,7 +37,7 @@ constexpr auto q155 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::differential)>;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts)>;
     m.ai->conversionDelay = placeholder::q155ConversionDelay;
     m.module.firmware = {"kvQ155talsa2firmware", "kvQ155talsa3firmware"};
     placeholder::addDSubVariant(m);
@@ -52,10 +52,12 @@ constexpr auto q159 = [] {
     m.ai->kind = 6;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-60, 60};
-    m.ai->ranges = {placeholder::q159Range};
+    m.ai->ranges = placeholder::q159Ranges;
+    m.ai->rangeRules = placeholder::q159RangeRules;
+    m.product.eepromCaps = &largeEEPROM;
     setShunt(*m.ai, 20);
-    m.ai->resistance = placeholder::fourWiresTo500Ohms;
-    m.ai->bridge = placeholder::universalBridge;
+    m.ai->resistance = placeholder::q159Resistance;
+    m.ai->bridge = placeholder::q159Bridge;
     m.ai->excitation = &placeholder::excitationTo10V;
     m.ai->thresholdWord = 1;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
@@ -72,7 +74,7 @@ constexpr auto q160 = [] {
     m.ai->kind = 14;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10.47, volts)};
+    m.ai->ranges = rangeList<plusMinus(10.47, volts)>;
     placeholder::moveNegativeTerminals(*m.ai);
     m.ai->channelTicks = placeholder::q160ChannelTicks;
     m.module.firmware = sameInControllers("kvQ160talsa2firmware");
@@ -85,7 +87,7 @@ constexpr auto q162 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::differential)>;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10.6, volts)};
+    m.ai->ranges = rangeList<plusMinus(10.6, volts)>;
     m.module.firmware = placeholder::firmwareOfQ159;
     placeholder::addDSubVariant(m);
     return m;
@@ -104,7 +106,7 @@ constexpr auto q164 = [] {
     m.ai->kind = placeholder::aiKind::q164;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-10.549, 10.549};
-    m.ai->ranges = {plusMinus(10, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts)>;
     m.ai->inputSources = {};
     m.ai->slowWord = 0;
     setTimingModes(m, 5, {5, 6, 4, 7}, placeholder::fastestSimultaneousMode);
@@ -117,7 +119,7 @@ constexpr auto q164 = [] {
 constexpr auto q168 = [] {
     auto m = sisterOf(q164, "kMOD-Q168", 0x7810);
     m.ai->inputLimits = {-63.7759, 63.7759};
-    m.ai->ranges = {plusMinus(60, volts)};
+    m.ai->ranges = rangeList<plusMinus(60, volts)>;
     placeholder::addDSubVariant(m);
     return m;
 }();
@@ -133,7 +135,7 @@ constexpr auto q241 = [] {
     m.ai->kind = 26;
     m.ai->resolution = 64;
     m.ai->inputLimits = {-10, 10};
-    m.ai->ranges = {plusMinus(10, volts)};
+    m.ai->ranges = rangeList<plusMinus(10, volts)>;
     m.module.firmware = sameInControllers("ktsQ241talsa2firmware");
     m.product.powerCaps = &q241Power;
     placeholder::makePowerModule(m);
