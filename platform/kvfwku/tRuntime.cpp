@@ -3,6 +3,7 @@
 #include "kvfwku/tDriverProxy.h"
 #include "numbers/controls.h"
 #include "sim/controlOperations.h"
+#include "sim/playedSupervisors.h"
 #include "sim/resources.h"
 #include "sim/tSimulatedPrimitive.h"
 
@@ -36,9 +37,9 @@ std::unique_ptr<iPrimitiveSettings> sendAsStream(const iPrimitiveSettings& recor
 std::unique_ptr<iPrimitiveSupervisor> createSupervisor(std::string_view className, tStatus2& status)
 {
     if (status.isError()) return nullptr;
-    const tClass registered = tClass::find(className);
-    if (registered.key()) return newInstanceOf<iPrimitiveSupervisor>(registered, status);
-    return takeNew(new tSimulatedPrimitive(className), status);
+    if (!tClass::find(className).key() && isPlayedSupervisor(className))
+        return takeNew(new tSimulatedPrimitive(className), status);
+    return newInstanceOf<iPrimitiveSupervisor>(className, status);
 }
 
 }
@@ -332,7 +333,7 @@ void tRuntime::takeResources(tStatus2& status)
         for (const tPrimitive& primitive : _primitives)
             for (const tGeneralIdentifier* resource : primitive.settings->getResources(status))
                 if ((resource->getIndex() == tGeneralIdentifier::anyIndex) == any)
-                    takeResource(*resource, this, status);
+                    takeResource(*resource, this, primitive.id, status);
 }
 
 void tRuntime::goUp(const tStep& step, tStatus2& status)

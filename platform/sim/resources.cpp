@@ -7,33 +7,55 @@ namespace nSimulation
 namespace
 {
 
+// All tasks of a chassis name these alike.
+constexpr std::string_view sharedNames[] = {"kMODDMAAdaptor", "TandemEndpointManager", "kMODMultiChangeDetection",
+                                            "Removal"};
+
+struct tHolding
+{
+    std::string name;
+    int32_t index;
+    const void* runtime;
+    uint32_t primitiveID;
+};
+
 struct tResources : iState
 {
     void listLeftovers(std::vector<std::string>& lines) const override
     {
-        for (const auto& [resource, holder] : holders)
-            lines.push_back("resource " + resource.first + " " + std::to_string(resource.second));
+        for (const tHolding& held : holdings)
+            lines.push_back("resource " + held.name + " " + std::to_string(held.index));
     }
-    void deviceWasReset() override { holders.clear(); }
+    void deviceWasReset() override { holdings.clear(); }
 
-    bool take(const std::string& name, int32_t index, const void* holder)
+    const tHolding* find(const std::string& name, int32_t index) const
     {
-        if (index == tGeneralIdentifier::anyIndex)
-        {
-            index = 0;
-            while (holders.contains({name, index})) ++index;
-        }
-        if (limits.contains(name) && index >= limits[name]) return false;
-        return holders.try_emplace({name, index}, holder).first->second == holder;
+        for (const tHolding& held : holdings)
+            if (held.index == index && held.name == name) return &held;
+        return nullptr;
     }
 
-    std::map<std::pair<std::string, int32_t>, const void*> holders;
+    bool take(tHolding wanted)
+    {
+        if (wanted.index == tGeneralIdentifier::anyIndex)
+        {
+            wanted.index = 0;
+            while (find(wanted.name, wanted.index)) ++wanted.index;
+        }
+        if (limits.contains(wanted.name) && wanted.index >= limits[wanted.name]) return false;
+        const tHolding* held = find(wanted.name, wanted.index);
+        if (held && held->runtime != wanted.runtime && !std::ranges::count(sharedNames, wanted.name)) return false;
+        holdings.push_back(std::move(wanted));
+        return true;
+    }
+
+    std::vector<tHolding> holdings;
     std::map<std::string, int32_t> limits;
 };
 
 }
 
-void takeResource(const tGeneralIdentifier& resource, const void* holder, tStatus2& status)
+void takeResource(const tGeneralIdentifier& resource, const void* runtime, uint32_t primitiveID, tStatus2& status)
 {
     if (status.isError()) return;
     tSimulation* simulation = tSimulation::inUse();
@@ -44,17 +66,30 @@ void takeResource(const tGeneralIdentifier& resource, const void* holder, tStatu
         return;
     }
     const auto guard = simulation->lock();
-    if (!device->states.get<tResources>().take(std::string(resource.getName()), resource.getIndex(), holder))
+    if (!device->states.get<tResources>().take(
+            {std::string(resource.getName()), resource.getIndex(), runtime, primitiveID}))
         report(status, statuses::deviceTaken).item(reportItem::deviceGUID, resource.getGUID());
 }
 
-void giveBackResources(const void* holder)
+void giveBackResources(const void* runtime)
 {
     tSimulation* simulation = tSimulation::inUse();
     if (!simulation) return;
     const auto guard = simulation->lock();
     for (tDevice& device : simulation->devices())
-        std::erase_if(device.states.get<tResources>().holders, [&](const auto& held) { return held.second == holder; });
+        std::erase_if(device.states.get<tResources>().holdings,
+                      [&](const tHolding& held) { return held.runtime == runtime; });
+}
+
+std::optional<int32_t> heldIndex(const tGeneralIdentifier& resource, uint32_t primitiveID)
+{
+    tSimulation* simulation = tSimulation::inUse();
+    tDevice* device = simulation ? simulation->findDevice(resource.getGUID()) : nullptr;
+    if (!device) return {};
+    const auto guard = simulation->lock();
+    for (const tHolding& held : device->states.get<tResources>().holdings)
+        if (held.primitiveID == primitiveID && held.name == resource.getName()) return held.index;
+    return {};
 }
 
 void limitResources(tDevice& device, const std::string& name, int32_t count)

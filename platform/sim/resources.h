@@ -4,12 +4,18 @@
 #include "kvfwku/identifiers.h"
 #include "sim/tDevice.h"
 
+#include <optional>
+
 namespace nSimulation
 {
 
-// deviceTaken when somebody else holds it, or for any index when none is left.
-void takeResource(const tGeneralIdentifier&, const void* holder, tStatus2&);
-void giveBackResources(const void* holder);
+// deviceTaken when another runtime holds it, or for any index when none is left. The primitives of one runtime share
+// what it holds, and all runtimes share the few resources that serve a whole chassis.
+void takeResource(const tGeneralIdentifier&, const void* runtime, uint32_t primitiveID, tStatus2&);
+void giveBackResources(const void* runtime);
+
+// How a primitive that asked for any index learns which it got. Empty while it doesn't hold the resource.
+std::optional<int32_t> heldIndex(const tGeneralIdentifier&, uint32_t primitiveID);
 
 // Without this a device has as many of a kind as are asked for.
 void limitResources(tDevice&, const std::string& name, int32_t count);

@@ -1,4 +1,4 @@
-// Plays every supervisor whose class isn't registered: the primitives of the driver's side. It takes any record and
+// Plays the supervisors of the driver's side (playedSupervisors.h). It takes any record and
 // accepts the codes that need no answer. Primitives with more to them derive from it and register their name.
 #pragma once
 

@@ -81,13 +81,13 @@ public:
         const Record* record = castTo<Record>(settings, status);
         if (!record) return;
         if (record != &_copy) _copy = *record;
-        _onSettings(status);
+        if (checkAllocation(_copy, status)) _onSettings(status);
     }
 
 protected:
     const Record& _settings() const { return _copy; }
-    // The class's own checks and set-up for a new record, beginning with whether the copy got its memory.
-    virtual void _onSettings(tStatus2& status) { checkAllocation(_copy, status); }
+    // The class's own checks and set-up for a new record.
+    virtual void _onSettings(tStatus2&) {}
 
 private:
     Record _copy;

@@ -5,8 +5,7 @@ namespace nKVMEX100
 
 tSettingsRegistration::~tSettingsRegistration()
 {
-    if (_id == nKVRTL100::noRuntimePrimitiveID) return;
-    withDroppedStatus([&](tStatus2& dropped) { _manager->freeRuntimePrimitiveID(_id, dropped); });
+    withDroppedStatus([&](tStatus2& dropped) { endBinding(dropped); });
 }
 
 void tSettingsRegistration::initialize(nKVRTL100::iPrimitiveSettings& record,
@@ -14,6 +13,8 @@ void tSettingsRegistration::initialize(nKVRTL100::iPrimitiveSettings& record,
                                        const nKVRTL100::tEnvironmentID& environment, tNarrowString supervisorClassName,
                                        tStatus2& status)
 {
+    if (status.isError()) return;
+    endBinding(status);
     _environment = environment;
     _supervisorClassName = std::move(supervisorClassName);
     checkAllocation(_environment, status);
@@ -39,6 +40,13 @@ void tSettingsRegistration::uncommit(tStatus2& status)
 {
     if (status.isError() || !_added) return;
     _manager->removePrimitiveSettings(_id, _environment, status);
+    _added = false;
+}
+
+void tSettingsRegistration::endBinding(tStatus2& status)
+{
+    if (_id != nKVRTL100::noRuntimePrimitiveID) _manager->freeRuntimePrimitiveID(_id, status);
+    _id = nKVRTL100::noRuntimePrimitiveID;
     _added = false;
 }
 

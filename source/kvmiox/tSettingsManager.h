@@ -20,7 +20,7 @@ public:
     // Gives the ID back without withdrawing the record: the task forgets it with its ID.
     virtual ~tSettingsRegistration();
 
-    // Takes an ID and stamps the record with it.
+    // Takes an ID and stamps the record with it. An earlier ID goes back, and its record with it.
     void initialize(nKVRTL100::iPrimitiveSettings& record, nKVRTE220::iPrimitiveSettingsManager&,
                     const nKVRTL100::tEnvironmentID&, tNarrowString supervisorClassName, tStatus2&);
     // Adds the record the first time, and updates it from then on, also when adding failed.
@@ -31,6 +31,8 @@ public:
     bool isAdded() const { return _added; }
 
 private:
+    void endBinding(tStatus2&);
+
     const nKVRTL100::iPrimitiveSettings* _record = nullptr;
     nKVRTE220::iPrimitiveSettingsManager* _manager = nullptr;
     nKVRTL100::tEnvironmentID _environment;

@@ -27,7 +27,7 @@ protected:
         tManager user, driver, engine;
         user.initialize(task, tEnvironmentID::userMode(), tProbeSupervisor::className, status);
         driver.initialize(task, tEnvironmentID::kernelMode(), tProbeSupervisor::className, status);
-        engine.initialize(task, tEnvironmentID::kernelMode(), "nTests::tEngineOfTheSimulation", status);
+        engine.initialize(task, tEnvironmentID::kernelMode(), "nKVMRX100::tKMODCartridgeFIFOSupervisor", status);
         user.settings.label = "user";
         user.settings.driverID = engine.getSettingsID();
         driver.settings.label = "driver";
@@ -172,6 +172,7 @@ TEST_F(Task, passesQuestionsOnOnlyWhileItHoldsTheHardware)
     tStatus2 status;
     tTask task;
     tManager engine;
+    nSimulation::playSupervisor(simulation, "engine");
     engine.initialize(task, tEnvironmentID::kernelMode(), "engine", status);
     engine.commit(0, status);
     simulation.answer("engine", 256, bytesOf(uint32_t{9}));

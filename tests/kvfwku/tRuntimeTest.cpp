@@ -1,3 +1,4 @@
+#include "fixtures/descriptionText.h"
 #include "fixtures/runtimes.h"
 #include "kvfwku/parameterBlocks.h"
 #include "sim/resources.h"
@@ -31,12 +32,13 @@ protected:
         return castTo<tProbeSupervisor>(runtime->getPrimitiveSupervisor(id, status));
     }
 
-    // Another runtime, committed with a primitive on one of the rack's engines.
-    std::unique_ptr<nKVRTL110::iRuntime> holdEngine(int32_t index)
+    // Another runtime, committed with a primitive on one of the rack's resources.
+    std::unique_ptr<nKVRTL110::iRuntime> holdEngine(int32_t index, std::string_view name = "Engine")
     {
+        nSimulation::playSupervisor(simulation, "engine");
         auto other = tRuntimeFactory::createRuntime("", status);
         tProbeSettings record;
-        record.resource.assign(rack.guid, "Engine", index, status);
+        record.resource.assign(rack.guid, name, index, status);
         record.setRuntimePrimitiveID(other->allocateRuntimePrimitiveID(status), status);
         tChangeList list;
         list.addPrimitiveSettings(record, "engine", tEnvironmentID::kernelMode(), status);
@@ -124,7 +126,7 @@ TEST_F(Runtime, refusesARecordThatDoesNotReadWhatItWrites)
         tLopsidedSettings record;
         record.wordsWritten = words;
         record.setRuntimePrimitiveID(runtime->allocateRuntimePrimitiveID(status), status);
-        changes.addPrimitiveSettings(record, "any", tEnvironmentID::kernelMode(), status);
+        changes.addPrimitiveSettings(record, tProbeSupervisor::className, tEnvironmentID::kernelMode(), status);
         bringUp();
         EXPECT_EQ(takeCode(), statuses::internalFault);
     }
@@ -243,6 +245,47 @@ TEST_F(Runtime, aResourceBelongsToOneRuntimeFromCommitToUncommit)
     add(record);
     bringUp();
     EXPECT_EQ(takeCode(), 0);
+}
+
+TEST_F(Runtime, whatServesAWholeChassisIsHeldByAllItsTasks)
+{
+    for (const char* name : {"kMODDMAAdaptor", "TandemEndpointManager", "kMODMultiChangeDetection", "Removal"})
+    {
+        auto first = holdEngine(0, name);
+        const auto second = holdEngine(0, name);
+        EXPECT_EQ(takeCode(), 0) << name;
+        first.reset();
+        EXPECT_EQ(simulation.leftovers().size(), 1u) << name;
+    }
+}
+
+TEST_F(Runtime, aPrimitiveThatAskedForAnyIndexLearnsWhichItGot)
+{
+    const auto other = holdEngine(0);
+    tProbeSettings any, fixed;
+    any.resource.assign(rack.guid, "Engine", tGeneralIdentifier::anyIndex, status);
+    fixed.resource.assign(rack.guid, "Engine", 1, status);
+    const uint32_t anyID = add(any), fixedID = add(fixed);
+    bringUp();
+    EXPECT_EQ(nSimulation::heldIndex(any.resource, anyID), 2);
+    EXPECT_EQ(nSimulation::heldIndex(fixed.resource, fixedID), 1);
+    runtime->uncommit(status);
+    EXPECT_EQ(nSimulation::heldIndex(any.resource, anyID), std::nullopt);
+}
+
+TEST_F(Runtime, refusesAMisspeltSupervisorByItsName)
+{
+    for (const auto& [name, code] : {std::pair{"nKVMRX100::tKMODCartridgeTimerSupervisor", 0},
+                                     {"nKVMRX100::tKMODChassisTimerSupervisor", -88305},
+                                     {"nKVMRX100::tKMODCartridgeTimer", -88305}})
+    {
+        tProbeSettings record;
+        record.setRuntimePrimitiveID(runtime->allocateRuntimePrimitiveID(status), status);
+        changes.addPrimitiveSettings(record, name, tEnvironmentID::kernelMode(), status);
+        bringUp();
+        EXPECT_EQ(descriptionText(status).find(name) != std::string::npos, code != 0);
+        EXPECT_EQ(takeCode(), code) << name;
+    }
 }
 
 TEST_F(Runtime, needsAHostThatExists)

@@ -43,6 +43,17 @@ TEST_F(Supervisor, takesOnlyARecordOfItsOwnClass)
     EXPECT_EQ(supervisor._settings().label, "a");
 }
 
+TEST_F(Supervisor, noticesACopyWithoutMemoryBeforeItsClassSeesIt)
+{
+    tProbeSettings large = record;
+    large.words.resize(100);
+    tProbeSupervisor supervisor;
+    nAllocationScript::refuse(1);
+    supervisor.initialize(&large, nullptr, status);
+    EXPECT_EQ(takeCode(), statuses::outOfMemory);
+    EXPECT_EQ(journal.take(), tLines());
+}
+
 TEST_F(Supervisor, reportsAFailedConstructionOnce)
 {
     tProbeSupervisor supervisor;

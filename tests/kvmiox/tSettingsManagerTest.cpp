@@ -79,6 +79,20 @@ TEST_F(SettingsManager, givesItsIDBackAndTheRecordGoesWithIt)
     EXPECT_TRUE(task.records().empty());
 }
 
+TEST_F(SettingsManager, boundAgainItLeavesNothingOfTheEarlierBinding)
+{
+    tManager manager;
+    for (int i = 0; i < 2; ++i)
+    {
+        bind(manager);
+        manager.commit(0, status);
+    }
+    EXPECT_EQ(status.code(), 0);
+    EXPECT_EQ(task.countPrimitiveIDs(), 1u);
+    ASSERT_EQ(task.records().size(), 1u);
+    EXPECT_EQ(task.records()[0].id, manager.getSettingsID());
+}
+
 TEST_F(SettingsManager, countsAFailedAddAsDoneButNotOneThatWasNeverTried)
 {
     tManager manager;

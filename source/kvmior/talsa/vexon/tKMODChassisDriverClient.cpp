@@ -129,7 +129,7 @@ tObject* tKMODChassisDriverClient::getInterface(const tClass& wanted, tStatus2& 
 {
     static tNetworkVersion networkVersion;
 
-    if (status.isError()) return nullptr;
+    if (status.isError() || !_product) return nullptr;
     if (wanted == staticGetClass<iDriverClientCompatibilityAdapter>()) return this;
     if (wanted == staticGetClass<iDMAEndpointBufferSizeAccessor>()) return this;
     if (wanted == staticGetClass<nKVQRPCServer100::iNetworkVersion>()) return &networkVersion;

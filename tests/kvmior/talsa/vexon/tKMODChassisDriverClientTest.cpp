@@ -308,6 +308,9 @@ TEST_F(ChassisClient, sendsNothingUnlessItWasInitialized)
             step(*client, status);
             EXPECT_EQ(status.code(), statuses::missingObject);
         }
+    status.clear();
+    for (iDriverClient* client : {&untouched, &failed})
+        EXPECT_EQ(client->getInterface(staticGetClass<nKVTDM100::iDeviceAttributes>(), status), nullptr);
     EXPECT_EQ(takeOperations(), "");
 }
 

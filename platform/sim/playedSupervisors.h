@@ -1,0 +1,16 @@
+// The supervisors that belong to the driver's side, and so have no class in this process: tSimulatedPrimitive plays
+// them. A runtime refuses a name that is neither one of these nor registered, so that a misspelt one shows.
+#pragma once
+
+#include <string_view>
+
+namespace nSimulation
+{
+
+class tSimulation;
+
+bool isPlayedSupervisor(std::string_view className);
+// One more, for a test with primitives of its own.
+void playSupervisor(tSimulation&, std::string_view className);
+
+}
