@@ -2,10 +2,10 @@
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
-# Installs the compiler, the build tools and the given Debian packages, as far as they are missing.
+# Installs the compiler, the build tools, BLAS and the given Debian packages, as far as they are missing.
 install_packages() {
     local package missing=()
-    for package in g++ cmake ninja-build "$@"; do
+    for package in g++ cmake ninja-build libblas-dev "$@"; do
         [[ $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) == installed ]] || missing+=("$package")
     done
     ((${#missing[@]} > 0)) || return 0

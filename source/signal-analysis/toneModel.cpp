@@ -4,6 +4,10 @@
 
 using std::numbers::pi;
 
+// BLAS, as the GNU Fortran compiler builds it: every argument by address, the result as C returns a complex number.
+extern "C" __complex__ double zdotc_(const int* count, const std::complex<double>* x, const int* xStride,
+                                     const std::complex<double>* y, const int* yStride);
+
 namespace nSignalAnalysis
 {
 namespace
@@ -23,11 +27,10 @@ template <class Function> double slopeAt(double v, Function function)
 }
 
 // The sum of conj(x) y over the first bins.
-tComplex complexDotProduct(size_t count, const tBins& x, const tBins& y)
+tComplex complexDotProduct(int count, const tBins& x, const tBins& y)
 {
-    tComplex sum;
-    for (size_t j = 0; j < count; ++j) sum += std::conj(x[j]) * y[j];
-    return sum;
+    const int stride = 1;
+    return zdotc_(&count, x.data(), &stride, y.data(), &stride);
 }
 
 // The spectrum of n samples of 1 / n.
@@ -92,10 +95,10 @@ tModelFit evaluateToneModel(const PeakRecord& peak, int32_t n, double v)
     const tBins tone = kernelOfTone(peak, n, v);
     const tBins image = kernelOfTone(peak, n, -v);
     // In these differences the image cancels: for a tone at v the first is the amplitude times the second.
-    const auto projection = [&](size_t bins) {
+    const auto projection = [&](int bins) {
         return complexDotProduct(bins, tone, peak.bins) - complexDotProduct(bins, peak.bins, image);
     };
-    const auto energy = [&](size_t bins) {
+    const auto energy = [&](int bins) {
         return (complexDotProduct(bins, tone, tone) - complexDotProduct(bins, image, image)).real();
     };
     const tComplex projectionOfAll = projection(3);

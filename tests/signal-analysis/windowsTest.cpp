@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <functional>
+#include <map>
 #include <numbers>
 #include <numeric>
 
@@ -16,17 +17,22 @@ using std::numbers::pi;
 namespace
 {
 
-constexpr int32_t cosineSums[] = {none,
-                                  hann,
-                                  hamming,
-                                  blackmanHarris3,
-                                  exactBlackman,
-                                  blackman,
-                                  flatTop5,
-                                  blackmanHarris4,
-                                  blackmanHarris7,
-                                  lowSideLobe5,
-                                  blackmanNuttall4};
+// The coefficients as they are published.
+const std::map<int32_t, std::vector<double>> cosineSums = {
+    {none, {1}},
+    {hann, {0.5, 0.5}},
+    {hamming, {0.54, 0.46}},
+    {blackmanHarris3, {0.42323, 0.49755, 0.07922}},
+    {exactBlackman, {7938.0 / 18608, 9240.0 / 18608, 1430.0 / 18608}},
+    {blackman, {0.42, 0.5, 0.08}},
+    {flatTop5, {0.215578948, 0.41663158, 0.277263158, 0.083578947, 0.006947368}},
+    {blackmanHarris4, {0.35875, 0.48829, 0.14128, 0.01168}},
+    {blackmanHarris7,
+     {0.27105140069342415, 0.43329793923448606, 0.21812299954311062, 0.0659254463880309, 0.010811742098372268,
+      0.0007765848252250934, 1.3887217350903198e-05}},
+    {lowSideLobe5, {0.323215218, 0.471492057, 0.17553428, 0.028497078, 0.001261367}},
+    {blackmanNuttall4, {0.3635819, 0.4891775, 0.1365995, 0.0106411}},
+};
 constexpr int32_t computed[] = {triangle, bartlettHann, bohman, parzen, welch, kaiser, dolphChebyshev, gaussian};
 
 std::vector<double> ramp(int count)
@@ -48,15 +54,26 @@ WindowGains expectScaledWindow(int32_t type, double parameter, int n, std::funct
     return gains;
 }
 
+TEST(Windows, cosineSumsHaveThePublishedCoefficients)
+{
+    for (const auto& [type, published] : cosineSums)
+    {
+        SCOPED_TRACE(type);
+        const std::span<const double> coefficients = getCosineSumCoefficients(type);
+        ASSERT_EQ(coefficients.size(), published.size());
+        for (size_t k = 0; k < published.size(); ++k) EXPECT_DOUBLE_EQ(coefficients[k], published[k]);
+    }
+}
+
 TEST(Windows, cosineSumsFollowTheirCoefficientsAndAlwaysReportNominalGains)
 {
-    for (const int32_t type : cosineSums)
+    for (const auto& window : cosineSums)
         for (const int count : {2, 3, 4, 101, 1000})
         {
+            const int32_t type = window.first;
             const WindowGains gains = expectScaledWindow(type, 0, count, [&](double i, double n) {
                 double sum = 0;
-                for (int k = 0; const double a : getCosineSumCoefficients(type))
-                    sum += a * std::cos(k++ * (2 * pi * i / n + pi));
+                for (int k = 0; const double a : window.second) sum += a * std::cos(k++ * (2 * pi * i / n + pi));
                 return sum;
             });
             WindowGains nominal;
@@ -107,7 +124,7 @@ TEST(Windows, longBlocksHaveTheNominalGains)
 {
     constexpr int n = 65536;
     std::vector<int32_t> types{bartlettHann, bohman, parzen, welch};
-    types.insert(types.end(), std::begin(cosineSums), std::end(cosineSums));
+    for (const auto& window : cosineSums) types.push_back(window.first);
     for (const int32_t type : types)
     {
         SCOPED_TRACE(type);
@@ -133,7 +150,7 @@ TEST(Windows, noSampleOrOneIsLeftAsItIs)
 {
     double sample = 0.7;
     WindowGains gains;
-    for (const int32_t type : cosineSums)
+    for (const auto& [type, coefficients] : cosineSums)
         for (const int count : {0, 1})
         {
             EXPECT_EQ(applyWindow(&sample, count, type, 0, gains), 0) << type;
