@@ -1,0 +1,32 @@
+// What an expert tells its task of one stream of raw scans: which primitive has it, and how wide a scan is.
+#pragma once
+
+#include "kvfwku/tControlOperation.h"
+#include "kvfwku/tEnvironmentID.h"
+
+namespace nKVEXS200
+{
+
+// A buffer stream holds many scans; the others hand over one at a time.
+enum class tStreamFlavor
+{
+    none,
+    input,
+    output,
+    bufferInput,
+    bufferOutput
+};
+
+class tTerminal
+{
+public:
+    bool isInput() const { return flavor == tStreamFlavor::input || flavor == tStreamFlavor::bufferInput; }
+    bool isBuffered() const { return flavor == tStreamFlavor::bufferInput || flavor == tStreamFlavor::bufferOutput; }
+
+    nKVRTL100::tEnvironmentID environment{};
+    uint32_t rawDataWidth = 0; // bytes of one scan
+    uint32_t primitiveID = nKVRTL100::noRuntimePrimitiveID;
+    tStreamFlavor flavor = tStreamFlavor::none;
+};
+
+}

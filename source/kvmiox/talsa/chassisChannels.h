@@ -1,0 +1,45 @@
+// The channels and modules that the device expert of a chassis keeps, whatever they measure or generate.
+#pragma once
+
+#include "kvmiox/controlLists.h"
+#include "kvmiox/tChannelExpert.h"
+
+namespace nKVMRX100
+{
+struct tBackplaneCaps;
+}
+
+namespace nKVMEX100
+{
+
+// Each has the attribute slotNumber.
+using tChassisChannels = tVector<std::unique_ptr<tChannelExpert>>;
+
+tChannelExpert* findChannel(const tChassisChannels&, const tCaseInsensitiveWString& name);
+// Destroys the first of that name. Answers whether there was one.
+bool removeChannel(tChassisChannels&, const tCaseInsensitiveWString& name, tStatus2&);
+tVector<tCaseInsensitiveWString> namesOf(const tChassisChannels&, tStatus2&);
+
+// Bit 0 is slot number 1.
+uint16_t slotMaskOf(const tChassisChannels&, tStatus2&);
+// 0 on a chassis with one segment.
+uint32_t segmentOf(tChannelExpert&, const nKVMRX100::tBackplaneCaps&, tStatus2&);
+// What a scan takes from each of the first two segments when all samples have the same width.
+std::array<uint32_t, 2> bytesBySegment(const tChassisChannels&, const nKVMRX100::tBackplaneCaps&, uint32_t sampleBytes,
+                                       tStatus2&);
+
+// The modules' device experts, in the order in which they joined the task.
+using tModuleExperts = tVector<nKVEXL200::iDeviceExpert*>;
+
+// Answers the module's timing expert.
+nKVEXL200::iTimingExpert* addModuleExpert(tModuleExperts&, nKVEXL200::iDeviceExpert&, tStatus2&);
+
+enum class tOrder
+{
+    asAdded,
+    reversed
+};
+
+void addOperationsOfModules(const tModuleExperts&, tOrder, tPhase, tControlList&, tStatus2&);
+
+}
