@@ -42,12 +42,44 @@ inline constexpr int32_t bridgeConfiguration3 = 10228;
 inline constexpr int32_t quarterBridge = 10270;
 }
 
+namespace values::calibrationConstantGroup
+{
+inline constexpr int32_t powerReading = 14681;
+inline constexpr int32_t frequencyResponse = 16055;
+inline constexpr int32_t powerSetpoint = 16202;
+}
+
+namespace values::calibrationConstantKind
+{
+inline constexpr int32_t gain = 14684;
+inline constexpr int32_t offset = 14685;
+inline constexpr int32_t offsetInOutputCodes = 16094;
+}
+
+namespace values::calibrationReadMode
+{
+inline constexpr int32_t doubles = 14741;
+inline constexpr int32_t integers = 14742;
+}
+
+namespace values::calibrationStepKind
+{
+inline constexpr int32_t outputStep = 14731;
+inline constexpr int32_t measurementStep = 14830;
+inline constexpr int32_t temperaturePoint = 15919;
+inline constexpr int32_t frequencyResponseConstant1 = 16137;
+inline constexpr int32_t frequencyResponseConstant2 = 16138;
+inline constexpr int32_t frequencyResponseConstant3 = 16139;
+}
+
 namespace values::channelType
 {
 inline constexpr int32_t analogInput = 10100;
 inline constexpr int32_t analogOutput = 10102;
 inline constexpr int32_t counterInput = 10131;
 inline constexpr int32_t counterOutput = 10132;
+inline constexpr int32_t digitalInput = 10151;
+inline constexpr int32_t digitalOutput = 10153;
 }
 
 namespace values::cjcCapability
@@ -59,6 +91,13 @@ inline constexpr int32_t hasCJCChannel = 11458;
 namespace values::cjcSensorType
 {
 inline constexpr int32_t none = 10442;
+inline constexpr int32_t cjcKind2 = 10444;
+inline constexpr int32_t cjcKind3 = 10445;
+}
+
+namespace values::componentKind
+{
+inline constexpr int32_t firmwareComponent = 15947;
 }
 
 namespace values::convertTimebaseSource
@@ -106,6 +145,12 @@ inline constexpr int32_t programmedIO = 10264;
 inline constexpr int32_t usbBulk = 12590;
 }
 
+namespace values::digitalUsageType
+{
+inline constexpr int32_t digitalInput = 10420;
+inline constexpr int32_t digitalOutput = 10421;
+}
+
 namespace values::digitalWidthUnits
 {
 inline constexpr int32_t sampleClockPeriods = 10286;
@@ -137,6 +182,7 @@ inline constexpr int32_t indexPhase0 = 10043;
 
 namespace values::excitationIdleOutputBehavior
 {
+inline constexpr int32_t off = 12526;
 inline constexpr int32_t leftOn = 12528;
 }
 
@@ -144,6 +190,7 @@ namespace values::excitationSource
 {
 inline constexpr int32_t external = 10167;
 inline constexpr int32_t internal = 10200;
+inline constexpr int32_t none = 10230;
 }
 
 namespace values::excitationVoltageOrCurrent
@@ -167,8 +214,10 @@ inline constexpr int32_t cartridgeTimer = 12546;
 
 namespace values::level
 {
+inline constexpr int32_t noExpiration = 10160;
 inline constexpr int32_t high = 10192;
 inline constexpr int32_t low = 10214;
+inline constexpr int32_t tristate = 10310;
 }
 
 namespace values::levelCondition
@@ -200,10 +249,29 @@ namespace values::positionUnits
 inline constexpr int32_t ticks = 10304;
 }
 
+namespace values::referenceTriggerWord
+{
+inline constexpr int32_t withoutReferenceTrigger = 10425;
+inline constexpr int32_t withReferenceTrigger = 12578;
+}
+
 namespace values::regenerationMode
 {
 inline constexpr int32_t allow = 10097;
 inline constexpr int32_t doNotAllow = 10158;
+}
+
+namespace values::reservationRequest
+{
+inline constexpr int32_t none = 15954;
+inline constexpr int32_t reserve = 15955;
+inline constexpr int32_t release = 15956;
+}
+
+namespace values::reservationStatus
+{
+inline constexpr int32_t reservedByThisHost = 7000;
+inline constexpr int32_t notReserved = 7001;
 }
 
 namespace values::resolutionType
@@ -213,6 +281,7 @@ inline constexpr int32_t bits = 10109;
 
 namespace values::samplePulseSource
 {
+inline constexpr int32_t scanInProgress = 10210;
 inline constexpr int32_t sampleStart = 10265;
 }
 
@@ -221,6 +290,12 @@ namespace values::sampleTimingType
 inline constexpr int32_t sampleClock = 10388;
 inline constexpr int32_t onDemand = 10390;
 inline constexpr int32_t changeDetection = 12504;
+}
+
+namespace values::sensorScaleKind
+{
+inline constexpr int32_t table = 10450;
+inline constexpr int32_t none = 15952;
 }
 
 namespace values::signal
@@ -234,6 +309,16 @@ namespace values::sourceSelection
 {
 inline constexpr int32_t external = 10167;
 inline constexpr int32_t internal = 10200;
+}
+
+namespace values::strainGageBridgeType
+{
+inline constexpr int32_t fullBridge2 = 10184;
+inline constexpr int32_t fullBridge3 = 10185;
+inline constexpr int32_t halfBridge1 = 10188;
+inline constexpr int32_t halfBridge2 = 10189;
+inline constexpr int32_t quarterBridge1 = 10271;
+inline constexpr int32_t quarterBridge2 = 10272;
 }
 
 namespace values::syncPulseType
@@ -274,6 +359,14 @@ namespace values::timescale
 {
 inline constexpr int32_t hostTime = 16126;
 inline constexpr int32_t domainTime = 16127;
+}
+
+namespace values::timestampKind
+{
+inline constexpr int32_t referenceTrigger = 12490;
+inline constexpr int32_t startTrigger = 12491;
+inline constexpr int32_t armStartTrigger = 14641;
+inline constexpr int32_t sampleClock = 16130;
 }
 
 namespace values::triggerKind
@@ -336,6 +429,13 @@ inline constexpr int32_t waitMode0 = 12523;
 inline constexpr int32_t waitMode1 = 12524;
 inline constexpr int32_t waitMode2 = 12525;
 inline constexpr int32_t sleep = 12547;
+}
+
+namespace values::watchdogAOExpirState
+{
+inline constexpr int32_t current = 10134;
+inline constexpr int32_t noExpiration = 10160;
+inline constexpr int32_t voltage = 10322;
 }
 
 namespace values::windowCondition
