@@ -1,6 +1,7 @@
 // The program behind run-task. It stands in for the framework: it loads the library, and reaches it by class names.
 #include "chassisTour.h"
 #include "kvobxu/tClass.h"
+#include "numberNames.h"
 #include "os/tPlugIn.h"
 
 #include <charconv>
@@ -66,6 +67,8 @@ tExitStatus conclude(const tStatus2& status)
 {
     if (status.code() == 0) return succeeded;
     std::fprintf(stderr, "run-task: %s %d", status.isError() ? "error" : "warning", status.code());
+    if (const std::string name(nameOf("statuses", status.code())); !name.empty())
+        std::fprintf(stderr, " (%s)", name.c_str());
     if (status.line() != 0)
         std::fprintf(stderr, " in %s, %s line %u", status.component(), status.path(), status.line());
     std::fprintf(stderr, "\n");

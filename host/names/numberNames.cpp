@@ -1,0 +1,47 @@
+#include "numberNames.h"
+
+#include "namedNumbers.h"
+
+#include <string>
+
+namespace
+{
+
+bool isIn(std::string_view group, const tNamedNumber& entry)
+{
+    return entry.group.starts_with(group) && (entry.group == group || entry.group[group.size()] == ':');
+}
+
+}
+
+std::string_view nameOf(std::string_view group, int64_t number)
+{
+    for (const tNamedNumber& entry : allNamedNumbers)
+        if (entry.number == number && isIn(group, entry)) return entry.name;
+    return {};
+}
+
+std::vector<tNamedNumber> allNamed(std::string_view group, std::string_view name)
+{
+    std::string innerGroup(group);
+    if (const size_t separator = name.rfind("::"); separator != name.npos)
+    {
+        innerGroup.append("::").append(name.substr(0, separator));
+        name.remove_prefix(separator + 2);
+    }
+    std::vector<tNamedNumber> found;
+    for (const tNamedNumber& entry : allNamedNumbers)
+        if (entry.name == name && isIn(innerGroup, entry)) found.push_back(entry);
+    return found;
+}
+
+std::optional<int64_t> numberNamed(std::string_view group, std::string_view name)
+{
+    std::optional<int64_t> number;
+    for (const tNamedNumber& entry : allNamed(group, name))
+    {
+        if (number && *number != entry.number) return {};
+        number = entry.number;
+    }
+    return number;
+}
