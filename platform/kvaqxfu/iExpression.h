@@ -1,0 +1,61 @@
+// How raw scans become a channel's values, and back. An expert describes that as an expression; the task makes a scaler
+// of it, which keeps nothing of the expression and allocates nothing while it works.
+#pragma once
+
+#include "kvdiagu/tStatus2.h"
+#include "os/memory.h"
+
+#include <memory>
+
+namespace nKVSCL100
+{
+
+// The task puts the scans of all its streams side by side, and hands the scalers that as one scan.
+class iScalerContext
+{
+public:
+    // Where in that scan the given bytes of a stream lie. An unknown stream, or bytes beyond its scan, is an error.
+    virtual size_t locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2&) const = 0;
+
+protected:
+    ~iScalerContext() = default;
+};
+
+class iInputScaler : public tPlatformAllocated
+{
+public:
+    virtual ~iInputScaler() = default;
+    // Gets each scan once, in order, so it may remember the one before.
+    virtual double scale(const uint8_t* scan) = 0;
+};
+
+class iOutputScaler : public tPlatformAllocated
+{
+public:
+    virtual ~iOutputScaler() = default;
+    // Puts the value into a scan that began as zeros, and leaves the bits of other channels alone.
+    virtual void scale(double value, uint8_t* scan, tStatus2&) = 0;
+};
+
+}
+
+namespace nKVEXS200
+{
+
+class iInputExpression
+{
+public:
+    virtual ~iInputExpression() = default;
+    virtual std::unique_ptr<nKVSCL100::iInputScaler> createScaler(const nKVSCL100::iScalerContext&,
+                                                                  tStatus2&) const = 0;
+};
+
+class iOutputExpression
+{
+public:
+    virtual ~iOutputExpression() = default;
+    virtual std::unique_ptr<nKVSCL100::iOutputScaler> createScaler(const nKVSCL100::iScalerContext&,
+                                                                   tStatus2&) const = 0;
+};
+
+}
