@@ -161,7 +161,7 @@ const tDevice& assemble(tSimulation& simulation, const tProductDescriptor& produ
                 kindOfChassis(product), slots, slots == 1 ? "" : "s");
     for (uint32_t slot = 0; slot < slots && slot < std::size(modules); ++slot)
     {
-        const tProductDescriptor* module = nKVMRX100::getProductDescriptorByID(modules[slot].productID, status.code());
+        const tProductDescriptor* module = nKVMRX100::getProductDescriptorByID(modules[slot].productID, status);
         if (!module) break;
         addModule(simulation, chassis, slot, *module, modules[slot].name);
         print(row("slot " + textOf(slot + 1), std::string(modules[slot].name) + ": " + textOf(*module)));

@@ -81,15 +81,15 @@ bool checkLoaded(const tPlugIn& library)
     return library.isLoaded();
 }
 
-const tProductDescriptor* findProduct(std::string_view nameOrID, int32_t& code)
+const tProductDescriptor* findProduct(std::string_view nameOrID, tStatus2& status)
 {
     if (nameOrID.starts_with("0x") || nameOrID.starts_with("0X"))
     {
         uint32_t id = 0;
         const auto [end, error] = std::from_chars(nameOrID.begin() + 2, nameOrID.end(), id, 16);
-        if (end == nameOrID.end() && error == std::errc()) return nKVMRX100::getProductDescriptorByID(id, code);
+        if (end == nameOrID.end() && error == std::errc()) return nKVMRX100::getProductDescriptorByID(id, status);
     }
-    return nKVMRX100::findProductDescriptorByName(nameOrID, code);
+    return nKVMRX100::findProductDescriptorByName(nameOrID, status);
 }
 
 bool hasDriver(const tProductDescriptor& product)
@@ -123,9 +123,9 @@ tExitStatus runChassis(const char* libraryPath, const tOptions& options)
     if (!checkLoaded(library)) return failed;
 
     const std::string name(options.product.value_or("kMOD-Q123"));
-    int32_t code = 0;
-    const tProductDescriptor* product = findProduct(name, code);
-    if (const char* objection = objectionTo(product, code))
+    tStatus2 lookUp;
+    const tProductDescriptor* product = findProduct(name, lookUp);
+    if (const char* objection = objectionTo(product, lookUp.code()))
     {
         std::fprintf(stderr, "run-task: \"%s\" %s. ", name.c_str(), objection);
         listChassis();

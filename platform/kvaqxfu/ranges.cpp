@@ -42,7 +42,7 @@ template <class T, class Flyweight, tRangeKind itsKind> struct tRange final : iR
 template <class T, tRangeKind kind, class Flyweight> const iRange<T>* instanceFor(const Flyweight&, tStatus2& status)
 {
     static constexpr tRange<T, Flyweight, kind> instance{};
-    return admitAllocation(tBareCode(status)) ? &instance : nullptr;
+    return admitAllocation(status) ? &instance : nullptr;
 }
 
 }

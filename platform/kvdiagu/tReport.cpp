@@ -27,6 +27,12 @@ tReport report(tStatus2& status, int32_t code, const char* path, uint32_t line, 
     return tReport(status.set(code, component, path, line) ? &status : nullptr);
 }
 
+bool admitAllocation(tStatus2& status, const char* path, uint32_t line)
+{
+    if (!status.isError() && !countAllocation()) report(status, statuses::outOfMemory, path, line);
+    return !status.isError();
+}
+
 template <class MakeItem> tReport& tReport::add(uint32_t kind, MakeItem makeItem)
 {
     tStatus2Description* description = _status ? _status->editDescription() : nullptr;

@@ -113,26 +113,8 @@ private:
 tReport report(tStatus2&, int32_t code, const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE(),
                const char* component = KV_COMPONENT);
 
-// Stands in for the bare code that the lowest layer takes: `lookUp(id, tBareCode(status))`. What is written into it
-// reaches the status, with the place of the call, when the statement or condition ends.
-class tBareCode
-{
-public:
-    explicit tBareCode(tStatus2& status, const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE())
-        : _status(status), _code(status.code()), _path(path), _line(line)
-    {}
-    tBareCode(const tBareCode&) = delete;
-    tBareCode& operator=(const tBareCode&) = delete;
-    ~tBareCode() { report(_status, _code, _path, _line); }
-
-    operator int32_t&() { return _code; }
-
-private:
-    tStatus2& _status;
-    int32_t _code;
-    const char* _path;
-    uint32_t _line;
-};
+// For a service that may lack memory by contract, but needs none here: it can be refused like an allocation.
+bool admitAllocation(tStatus2&, const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE());
 
 // Reports a string or list that didn't get its memory. True when the status is free of errors afterwards.
 template <class T>
@@ -155,7 +137,7 @@ std::unique_ptr<T> takeNew(T* object, tStatus2& status, const char* path = __bui
 
 }
 
+using nKVDIAG100::admitAllocation;
 using nKVDIAG100::checkAllocation;
 using nKVDIAG100::report;
 using nKVDIAG100::takeNew;
-using nKVDIAG100::tBareCode;

@@ -8,7 +8,6 @@ namespace nKVDIAG100
 
 struct tStatus2::tDetails : tPlatformAllocated
 {
-    int32_t code = 0; // the code that these details belong to
     uint32_t line = 0;
     tNarrowString component;
     tNarrowString path;
@@ -20,51 +19,46 @@ void tStatus2::tDetailsDeleter::operator()(tDetails* details) const
     delete details;
 }
 
-const tStatus2::tDetails* tStatus2::details() const
-{
-    return _details && _details->code == _code ? _details.get() : nullptr;
-}
-
 bool tStatus2::set(int32_t code, const char* component, const char* path, uint32_t line)
 {
     if (!statusReplaces(_code, code)) return false;
     _code = code;
-    _details.reset(new tDetails{{}, code, line, component ? component : "", path ? path : "", {}});
+    _details.reset(new tDetails{{}, line, component ? component : "", path ? path : "", {}});
     return true;
 }
 
 bool tStatus2::take(const tStatus2& other)
 {
     _code = other._code;
-    _details.reset(other.details() ? new tDetails(*other.details()) : nullptr);
+    _details.reset(other._details ? new tDetails(*other._details) : nullptr);
     if (_details && _details->description.allocationFailed()) _details->description = {};
     return true;
 }
 
 const char* tStatus2::component() const
 {
-    return details() ? _details->component.c_str() : "";
+    return _details ? _details->component.c_str() : "";
 }
 
 const char* tStatus2::path() const
 {
-    return details() ? _details->path.c_str() : "";
+    return _details ? _details->path.c_str() : "";
 }
 
 uint32_t tStatus2::line() const
 {
-    return details() ? _details->line : 0;
+    return _details ? _details->line : 0;
 }
 
 const tStatus2Description* tStatus2::description() const
 {
-    return details() && !_details->description.entries().empty() ? &_details->description : nullptr;
+    return _details && !_details->description.entries().empty() ? &_details->description : nullptr;
 }
 
 tStatus2Description* tStatus2::editDescription()
 {
     if (_code == 0) return nullptr;
-    if (!details()) _details.reset(new tDetails{{}, _code, 0, {}, {}, {}});
+    if (!_details) _details.reset(new tDetails{{}, 0, {}, {}, {}});
     return _details ? &_details->description : nullptr;
 }
 

@@ -17,12 +17,6 @@ constexpr bool statusReplaces(int32_t held, int32_t offered)
     return held == 0 ? offered != 0 : held > 0 && offered < 0;
 }
 
-// The rule for the bare code that the lowest layer takes.
-constexpr void mergeCode(int32_t& held, int32_t offered)
-{
-    if (statusReplaces(held, offered)) held = offered;
-}
-
 namespace nKVDIAG100
 {
 
@@ -39,8 +33,6 @@ public:
 
     bool isError() const { return _code < 0; }
     int32_t code() const { return _code; }
-    // A code written here has no place and no description. tBareCode in tReport.h gives it a place.
-    int32_t& code() { return _code; }
 
     // Both follow statusReplaces and answer whether the code was taken. Texts and description are copied, since they
     // may belong to a library that is unloaded before the status is read; without memory for them the code stands
@@ -71,7 +63,6 @@ private:
         void operator()(tDetails*) const;
     };
 
-    const tDetails* details() const;
     bool take(const tStatus2& other);
 
     int32_t _code = 0;

@@ -10,9 +10,7 @@ std::unique_ptr<iRPCClient> tRPCClientFactory::createRPCClient(std::string_view 
 {
     if (status.isError()) return nullptr;
     const nSimulation::tKernelAddress address{std::string(host), nSimulation::tRequest::rpc};
-    int32_t code = 0;
-    nSimulation::tKernelHold connection = address.take("connect", "", code);
-    report(status, code);
+    nSimulation::tKernelHold connection = address.take("connect", "", status);
     if (!connection) return nullptr;
     return takeNew(new nSimulation::tKernelClient(address, std::move(connection)), status);
 }

@@ -23,7 +23,7 @@ struct tCall
     int32_t remoteCode = 0;
 };
 
-// The codes that these operations take tell only whether the other side was reached.
+// The status of these operations tells only whether the other side was reached.
 class iRPCClient : public tPlatformAllocated
 {
 public:
@@ -31,11 +31,11 @@ public:
 
     // Makes an object of that class on the other side. Answers its handle, or a negative code.
     virtual int32_t registerClient(std::string_view className) = 0;
-    virtual void call(int32_t handle, tCall&, int32_t& code) = 0;
-    virtual void release(int32_t handle, int32_t& code) = 0;
+    virtual void call(int32_t handle, tCall&, tStatus2&) = 0;
+    virtual void release(int32_t handle, tStatus2&) = 0;
 
     // For a client that stands for one object, as those of iLib::createObject do.
-    virtual void invoke(tCall&, int32_t& code) = 0;
+    virtual void invoke(tCall&, tStatus2&) = 0;
 };
 
 struct tRPCClientFactory

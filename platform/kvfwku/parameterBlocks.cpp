@@ -5,22 +5,11 @@ namespace nKVRTL100
 namespace
 {
 
-template <class T> T read(iObjectReader& in, int32_t& code)
+template <class T> T read(iObjectReader& in, tStatus2& status)
 {
     T value = 0;
-    if (code < 0) return value;
-    tStatus2 status;
     readValue(in, value, status);
-    mergeCode(code, status.code());
     return value;
-}
-
-template <class T> void write(iObjectWriter& out, T value, int32_t& code)
-{
-    if (code < 0) return;
-    tStatus2 status;
-    writeValue(out, value, status);
-    mergeCode(code, status.code());
 }
 
 bool admitSize(size_t size, tStatus2& status)
@@ -32,17 +21,17 @@ bool admitSize(size_t size, tStatus2& status)
 }
 
 // clang-format off
-uint8_t iControlParameterBlock::readU8(int32_t& code) { return read<uint8_t>(_reader, code); }
-uint16_t iControlParameterBlock::readU16(int32_t& code) { return read<uint16_t>(_reader, code); }
-uint32_t iControlParameterBlock::readU32(int32_t& code) { return read<uint32_t>(_reader, code); }
-uint64_t iControlParameterBlock::readU64(int32_t& code) { return read<uint64_t>(_reader, code); }
-int32_t iControlParameterBlock::readI32(int32_t& code) { return read<int32_t>(_reader, code); }
-int64_t iControlParameterBlock::readI64(int32_t& code) { return read<int64_t>(_reader, code); }
-void iControlParameterBlock::writeU8(uint8_t value, int32_t& code) { write(_writer, value, code); }
-void iControlParameterBlock::writeU16(uint16_t value, int32_t& code) { write(_writer, value, code); }
-void iControlParameterBlock::writeU32(uint32_t value, int32_t& code) { write(_writer, value, code); }
-void iControlParameterBlock::writeU64(uint64_t value, int32_t& code) { write(_writer, value, code); }
-void iControlParameterBlock::writeI32(int32_t value, int32_t& code) { write(_writer, value, code); }
+uint8_t iControlParameterBlock::readU8(tStatus2& status) { return read<uint8_t>(_reader, status); }
+uint16_t iControlParameterBlock::readU16(tStatus2& status) { return read<uint16_t>(_reader, status); }
+uint32_t iControlParameterBlock::readU32(tStatus2& status) { return read<uint32_t>(_reader, status); }
+uint64_t iControlParameterBlock::readU64(tStatus2& status) { return read<uint64_t>(_reader, status); }
+int32_t iControlParameterBlock::readI32(tStatus2& status) { return read<int32_t>(_reader, status); }
+int64_t iControlParameterBlock::readI64(tStatus2& status) { return read<int64_t>(_reader, status); }
+void iControlParameterBlock::writeU8(uint8_t value, tStatus2& status) { writeValue(_writer, value, status); }
+void iControlParameterBlock::writeU16(uint16_t value, tStatus2& status) { writeValue(_writer, value, status); }
+void iControlParameterBlock::writeU32(uint32_t value, tStatus2& status) { writeValue(_writer, value, status); }
+void iControlParameterBlock::writeU64(uint64_t value, tStatus2& status) { writeValue(_writer, value, status); }
+void iControlParameterBlock::writeI32(int32_t value, tStatus2& status) { writeValue(_writer, value, status); }
 // clang-format on
 
 void iControlParameterBlock::_useBuffer(std::span<uint8_t> buffer)

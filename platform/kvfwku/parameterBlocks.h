@@ -18,17 +18,17 @@ public:
     uint8_t* getBufferPtr() const { return _buffer.data(); }
     uint32_t getBufferSize() const { return static_cast<uint32_t>(_buffer.size()); }
 
-    uint8_t readU8(int32_t& code);
-    uint16_t readU16(int32_t& code);
-    uint32_t readU32(int32_t& code);
-    uint64_t readU64(int32_t& code);
-    int32_t readI32(int32_t& code);
-    int64_t readI64(int32_t& code);
-    void writeU8(uint8_t, int32_t& code);
-    void writeU16(uint16_t, int32_t& code);
-    void writeU32(uint32_t, int32_t& code);
-    void writeU64(uint64_t, int32_t& code);
-    void writeI32(int32_t, int32_t& code);
+    uint8_t readU8(tStatus2&);
+    uint16_t readU16(tStatus2&);
+    uint32_t readU32(tStatus2&);
+    uint64_t readU64(tStatus2&);
+    int32_t readI32(tStatus2&);
+    int64_t readI64(tStatus2&);
+    void writeU8(uint8_t, tStatus2&);
+    void writeU16(uint16_t, tStatus2&);
+    void writeU32(uint32_t, tStatus2&);
+    void writeU64(uint64_t, tStatus2&);
+    void writeI32(int32_t, tStatus2&);
 
     // The same two places, for objects that stream themselves.
     nKVOBX100::tByteReader& reader() { return _reader; }

@@ -5,7 +5,7 @@ namespace nKVRTL100
 
 tEnvironmentID::tEnvironmentID(uint32_t firstID, uint32_t secondID, tStatus2& status) : first(firstID), second(secondID)
 {
-    admitAllocation(tBareCode(status));
+    admitAllocation(status);
 }
 
 void tEnvironmentID::writeExternal(iObjectWriter& out, tStatus2& status) const

@@ -106,7 +106,7 @@ tObject* tClass::newInstance(tStatus2& status) const
 {
     const tClassImplementation* registered = implementation(status);
     if (!registered) return nullptr;
-    tObject* object = registered->_create(tBareCode(status));
+    tObject* object = registered->_create(status);
     if (object) object->_createdBy = _key;
     return object;
 }
@@ -114,23 +114,23 @@ tObject* tClass::newInstance(tStatus2& status) const
 void tClass::deleteInstance(tObject* object, tStatus2& status) const
 {
     const tClassImplementation* registered = implementation(status);
-    if (registered) registered->_destroy(object, tBareCode(status));
+    if (registered) registered->_destroy(object, status);
 }
 
-void destroyObject(tObject* object, int32_t& code)
+void destroyObject(tObject* object, tStatus2& status)
 {
-    if (code >= 0) delete object;
+    if (!status.isError()) delete object;
 }
 
-tObject* createAbstractObject(int32_t& code)
+tObject* createAbstractObject(tStatus2& status)
 {
-    mergeCode(code, statuses::abstractClass);
+    report(status, statuses::abstractClass);
     return nullptr;
 }
 
-void destroyAbstractObject(tObject*, int32_t& code)
+void destroyAbstractObject(tObject*, tStatus2& status)
 {
-    mergeCode(code, statuses::abstractClass);
+    report(status, statuses::abstractClass);
 }
 
 }

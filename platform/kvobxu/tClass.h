@@ -16,8 +16,8 @@ namespace nKVOBX100
 class tClassImplementation
 {
 public:
-    using tCreate = tObject* (*)(int32_t& code);
-    using tDestroy = void (*)(tObject*, int32_t& code);
+    using tCreate = tObject* (*)(tStatus2&);
+    using tDestroy = void (*)(tObject*, tStatus2&);
 
     // The name isn't copied.
     tClassImplementation(std::string_view name, tCreate, tDestroy, tClassKeyBase* key);
@@ -84,16 +84,16 @@ template <class T> std::unique_ptr<T> newInstanceOf(std::string_view className, 
     return newInstanceOf<T>(tClass::forName(className, status), status);
 }
 
-template <class T> tObject* createObject(int32_t& code)
+template <class T> tObject* createObject(tStatus2& status)
 {
-    if (code < 0) return nullptr;
+    if (status.isError()) return nullptr;
     T* object = new T;
-    if (!object) code = statuses::outOfMemory;
+    if (!object) report(status, statuses::outOfMemory);
     return object;
 }
-void destroyObject(tObject*, int32_t& code);
-tObject* createAbstractObject(int32_t& code);
-void destroyAbstractObject(tObject*, int32_t& code);
+void destroyObject(tObject*, tStatus2&);
+tObject* createAbstractObject(tStatus2&);
+void destroyAbstractObject(tObject*, tStatus2&);
 
 template <class T> struct tRegistration : tClassImplementation
 {

@@ -14,9 +14,7 @@ struct tLibrary : tPlatformAllocated
 tLibrary* tKernelClassLoader::load(std::string_view className, tStatus2& status)
 {
     if (status.isError()) return nullptr;
-    int32_t code = 0;
-    nSimulation::tKernelHold hold = nSimulation::tKernelAddress().take("load class", className, code);
-    report(status, code);
+    nSimulation::tKernelHold hold = nSimulation::tKernelAddress().take("load class", className, status);
     return hold ? takeNew(new tLibrary{{}, std::move(hold)}, status).release() : nullptr;
 }
 

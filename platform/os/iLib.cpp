@@ -1,6 +1,6 @@
 #include "os/iLib.h"
 
-#include "numbers/statuses.h"
+#include "kvdiagu/tReport.h"
 #include "sim/tKernelClient.h"
 
 using namespace nSimulation;
@@ -17,19 +17,19 @@ public:
     // Each object shares the hold.
     bool hasObjects() const { return _hold.use_count() > 1; }
 
-    iRPCClient* createObject(std::string_view className, int32_t& code) override
+    iRPCClient* createObject(std::string_view className, tStatus2& status) override
     {
-        if (code < 0) return nullptr;
+        if (status.isError()) return nullptr;
         std::unique_ptr<iRPCClient> client(new tKernelClient({}, _hold));
         const int32_t handle = client ? client->registerClient(className) : statuses::outOfMemory;
         if (handle > 0) return client.release();
-        code = handle;
+        report(status, handle);
         return nullptr;
     }
 
-    void destroyObject(iRPCClient* object, int32_t& code) override
+    void destroyObject(iRPCClient* object, tStatus2& status) override
     {
-        if (code >= 0) delete object;
+        if (!status.isError()) delete object;
     }
 
 private:
@@ -38,21 +38,21 @@ private:
 
 }
 
-iLib* libLoad(std::string_view url, int32_t& code)
+iLib* libLoad(std::string_view url, tStatus2& status)
 {
-    if (url != tKernelComponent::url) mergeCode(code, statuses::systemEntryNotFound);
-    tKernelHold hold = tKernelAddress().take("load", "", code);
+    if (url != tKernelComponent::url) report(status, statuses::systemEntryNotFound);
+    tKernelHold hold = tKernelAddress().take("load", "", status);
     if (!hold) return nullptr;
     iLib* component = new tLoadedComponent(std::move(hold));
-    if (!component) code = statuses::outOfMemory;
+    if (!component) report(status, statuses::outOfMemory);
     return component;
 }
 
-void libUnload(iLib* component, int32_t& code)
+void libUnload(iLib* component, tStatus2& status)
 {
-    if (code < 0 || !component) return;
+    if (status.isError() || !component) return;
     if (static_cast<tLoadedComponent*>(component)->hasObjects())
-        code = statuses::internalFault;
+        report(status, statuses::internalFault);
     else
         delete component;
 }

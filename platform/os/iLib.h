@@ -9,11 +9,11 @@ public:
     virtual ~iLib() = default;
 
     // Null on an error.
-    virtual nKVQRPCServer100::iRPCClient* createObject(std::string_view className, int32_t& code) = 0;
-    virtual void destroyObject(nKVQRPCServer100::iRPCClient*, int32_t& code) = 0;
+    virtual nKVQRPCServer100::iRPCClient* createObject(std::string_view className, tStatus2&) = 0;
+    virtual void destroyObject(nKVQRPCServer100::iRPCClient*, tStatus2&) = 0;
 };
 
 // A URL that names no component gives systemEntryNotFound.
-iLib* libLoad(std::string_view url, int32_t& code);
+iLib* libLoad(std::string_view url, tStatus2&);
 // A component that still has objects stays loaded, and gives internalFault.
-void libUnload(iLib*, int32_t& code);
+void libUnload(iLib*, tStatus2&);

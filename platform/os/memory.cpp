@@ -18,17 +18,16 @@ constexpr size_t largestBlock = size_t{1} << 39;
 
 }
 
-bool admitAllocation(int32_t& code)
+bool countAllocation()
 {
-    if (code < 0) return false;
     ++asked.requests;
-    if (requestsUntilRefusal != 0 && --requestsUntilRefusal == 0) code = statuses::outOfMemory;
-    return code >= 0;
+    return requestsUntilRefusal == 0 || --requestsUntilRefusal != 0;
 }
 
 void* _memNewUsingCRT(size_t size, uint32_t, int32_t& code)
 {
-    if (!admitAllocation(code)) return nullptr;
+    if (code >= 0 && !countAllocation()) code = statuses::outOfMemory;
+    if (code < 0) return nullptr;
     asked.bytes += size;
     void* block = size > largestBlock ? nullptr : std::malloc(size != 0 ? size : 1);
     if (!block)

@@ -9,9 +9,8 @@
 void* _memNewUsingCRT(size_t size, uint32_t flags, int32_t& code);
 void _memDelete(void* block);
 
-// Counts as an allocation and can be refused like one: for services that may lack memory by contract, but need none
-// here.
-bool admitAllocation(int32_t& code);
+// Counts one request for memory. False when it is to be refused.
+bool countAllocation();
 
 // Base of classes whose `new` draws on this allocator, and answers null instead of throwing.
 struct tPlatformAllocated

@@ -77,7 +77,10 @@ int32_t connect(tSimulation& simulation, uint32_t primitiveID, const tRoutingSet
     eraseConnections(simulation, primitiveID);
     int32_t code = 0;
     for (const tRouteEnd& end : route.destinations)
-        if (code >= 0) mergeCode(code, connectOne(simulation, primitiveID, route, end));
+    {
+        const int32_t result = code < 0 ? 0 : connectOne(simulation, primitiveID, route, end);
+        if (statusReplaces(code, result)) code = result;
+    }
     if (code < 0) eraseConnections(simulation, primitiveID);
     return code;
 }

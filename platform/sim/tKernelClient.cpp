@@ -1,5 +1,6 @@
 #include "sim/tKernelClient.h"
 
+#include "kvdiagu/tReport.h"
 #include "kvobxu/byteStreams.h"
 
 namespace nSimulation
@@ -22,21 +23,21 @@ void writeStatus(int32_t code, std::span<uint8_t> reply)
 
 int32_t tKernelClient::registerClient(std::string_view className)
 {
-    int32_t code = 0;
-    tKernelHold object = _address.take("create", className, code);
-    if (!object) return code;
+    tStatus2 status;
+    tKernelHold object = _address.take("create", className, status);
+    if (!object) return status.code();
     _objects[++_lastHandle] = std::move(object);
     return _lastHandle;
 }
 
-void tKernelClient::call(int32_t handle, nKVQRPCServer100::tCall& block, int32_t& code)
+void tKernelClient::call(int32_t handle, nKVQRPCServer100::tCall& block, tStatus2& status)
 {
-    if (!_objects.contains(handle)) mergeCode(code, statuses::missingObject);
-    if (code < 0) return;
+    if (!_objects.contains(handle)) report(status, statuses::missingObject);
+    if (status.isError()) return;
     const std::optional<tAnswer> answer = _address.send(block.procedure, block.in);
     if (!answer)
     {
-        code = statuses::connectionLost50405;
+        report(status, statuses::connectionLost50405);
         return;
     }
     std::copy_n(answer->bytes.begin(), std::min(answer->bytes.size(), block.out.size()), block.out.begin());
@@ -44,9 +45,9 @@ void tKernelClient::call(int32_t handle, nKVQRPCServer100::tCall& block, int32_t
     writeStatus(answer->status, block.reply);
 }
 
-void tKernelClient::release(int32_t handle, int32_t& code)
+void tKernelClient::release(int32_t handle, tStatus2& status)
 {
-    if (code >= 0 && _objects.erase(handle) == 0) code = statuses::missingObject;
+    if (!status.isError() && _objects.erase(handle) == 0) report(status, statuses::missingObject);
 }
 
 }

@@ -14,9 +14,9 @@ public:
     tKernelClient(tKernelAddress address, tKernelHold hold) : _address(std::move(address)), _hold(std::move(hold)) {}
 
     int32_t registerClient(std::string_view className) override;
-    void call(int32_t handle, nKVQRPCServer100::tCall&, int32_t& code) override;
-    void release(int32_t handle, int32_t& code) override;
-    void invoke(nKVQRPCServer100::tCall& block, int32_t& code) override { call(_lastHandle, block, code); }
+    void call(int32_t handle, nKVQRPCServer100::tCall&, tStatus2&) override;
+    void release(int32_t handle, tStatus2&) override;
+    void invoke(nKVQRPCServer100::tCall& block, tStatus2& status) override { call(_lastHandle, block, status); }
 
 private:
     tKernelAddress _address;

@@ -1,7 +1,7 @@
 #include "sim/tKernelComponent.h"
 
+#include "kvdiagu/tReport.h"
 #include "numbers/controls.h"
-#include "numbers/statuses.h"
 
 namespace nSimulation
 {
@@ -66,9 +66,9 @@ void tKernelComponent::listLeftovers(std::vector<std::string>& lines) const
         if (const tKernelHold held = hold.lock()) lines.push_back("kernel component: " + *held);
 }
 
-tKernelHold tKernelAddress::take(std::string_view verb, std::string_view className, int32_t& code) const
+tKernelHold tKernelAddress::take(std::string_view verb, std::string_view className, tStatus2& status) const
 {
-    if (code < 0) return nullptr;
+    if (status.isError()) return nullptr;
     auto hold = std::make_shared<std::string>(verb);
     if (!className.empty()) hold->append(" ").append(className);
 
@@ -78,8 +78,8 @@ tKernelHold tKernelAddress::take(std::string_view verb, std::string_view classNa
         component.holds.push_back(hold);
         return 0;
     });
-    mergeCode(code, answer ? answer->status : statuses::connectionLost50405);
-    return code < 0 ? nullptr : hold;
+    report(status, answer ? answer->status : statuses::connectionLost50405);
+    return status.isError() ? nullptr : hold;
 }
 
 std::optional<tAnswer> tKernelAddress::send(uint32_t message, std::span<const uint8_t> block) const

@@ -34,7 +34,7 @@ struct tKernelComponent : iState
 struct tKernelAddress
 {
     // The class name may be empty. Null on an error; a class that the component doesn't have gives unknownClass.
-    tKernelHold take(std::string_view verb, std::string_view className, int32_t& code) const;
+    tKernelHold take(std::string_view verb, std::string_view className, tStatus2&) const;
     // A message to the dispatcher of the detection threads. Empty when the component can't be reached.
     std::optional<tAnswer> send(uint32_t message, std::span<const uint8_t> block) const;
 

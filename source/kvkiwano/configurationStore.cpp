@@ -1,5 +1,7 @@
 #include "kvkiwano/configurationStore.h"
 
+#include "kvdiagu/tReport.h"
+
 namespace nKVMRX100
 {
 
@@ -8,11 +10,11 @@ int32_t storeStatusCode(int32_t result)
     return result == storeResult::propertyNotFound ? statuses::storeEntryNotFound : std::min(result, 0);
 }
 
-uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, int32_t& code)
+uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, tStatus2& status)
 {
-    if (code < 0) return 0;
+    if (status.isError()) return 0;
     uint32_t value = 0;
-    mergeCode(code, storeStatusCode(device.getAttributeU32(id, value)));
+    report(status, storeStatusCode(device.getAttributeU32(id, value)));
     return value;
 }
 

@@ -10,7 +10,7 @@ namespace nKVMRX100
 int32_t storeStatusCode(int32_t result);
 
 // By storeProperty. 0 after a failure.
-uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, int32_t& code);
+uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, tStatus2&);
 
 // Takes what tDVHConfiguration::initialize answered, null too, and closes it at the end of the scope, whatever the
 // status holds by then.

@@ -1,8 +1,7 @@
 #include "kvkiwano/timeValues.h"
 
-#include "kvdiagu/tStatus2.h"
+#include "kvdiagu/tReport.h"
 #include "numbers/others.h"
-#include "numbers/statuses.h"
 
 namespace nKVMEX100
 {
@@ -44,11 +43,11 @@ constexpr tEpoch epochs[] = {
     {epoch::year1970, epochOffset::from1904To1970},
 };
 
-template <class Row, size_t size> const Row* lookUp(const Row (&table)[size], uint32_t wanted, int32_t& code)
+template <class Row, size_t size> const Row* lookUp(const Row (&table)[size], uint32_t wanted, tStatus2& status)
 {
     for (const Row& row : table)
         if (row.code == wanted) return &row;
-    mergeCode(code, statuses::unknownValue);
+    report(status, statuses::unknownValue);
     return nullptr;
 }
 
@@ -89,7 +88,7 @@ tU128 divideTimeUnsigned(tU128 dividend, tU128 divisor)
 }
 
 // The whole seconds of a time are its floor, whatever its sign.
-bool roundsUp(uint32_t mode, const tSSTimeAbsolute& time, int32_t& code)
+bool roundsUp(uint32_t mode, const tSSTimeAbsolute& time, tStatus2& status)
 {
     constexpr uint64_t half = uint64_t{1} << 63;
     switch (mode)
@@ -99,7 +98,7 @@ bool roundsUp(uint32_t mode, const tSSTimeAbsolute& time, int32_t& code)
     case rounding::up: return time.fraction != 0;
     case rounding::down: return false;
     }
-    mergeCode(code, statuses::unknownValue);
+    report(status, statuses::unknownValue);
     return false;
 }
 
@@ -139,43 +138,43 @@ void shiftTime128(tSSTimeAbsolute& time, int32_t count, bool isSigned)
         time = timeOf(count > -128 ? bits << -count : 0);
 }
 
-void scaleTimeByUnit(tTimeDirection direction, uint32_t unitCode, tSSTimeAbsolute& time, int32_t& code)
+void scaleTimeByUnit(tTimeDirection direction, uint32_t unitCode, tSSTimeAbsolute& time, tStatus2& status)
 {
-    const tUnit* unit = lookUp(units, unitCode, code);
+    const tUnit* unit = lookUp(units, unitCode, status);
     if (!unit) return;
     const tSSTimeAbsolute factor{0, unit->factor};
     if (unit->isBelowASecond == (direction == tTimeDirection::toStandard))
         time = divideTime(time, factor);
     else if (!multiplyTime(time, factor))
-        mergeCode(code, statuses::numberTooLarge);
+        report(status, statuses::numberTooLarge);
 }
 
-void shiftTimeEpoch(tTimeDirection direction, uint32_t epochCode, tSSTimeAbsolute& time, int32_t& code)
+void shiftTimeEpoch(tTimeDirection direction, uint32_t epochCode, tSSTimeAbsolute& time, tStatus2& status)
 {
-    const tEpoch* epoch = lookUp(epochs, epochCode, code);
+    const tEpoch* epoch = lookUp(epochs, epochCode, status);
     if (!epoch) return;
     const int64_t shift = direction == tTimeDirection::toStandard ? epoch->secondsSince1904 : -epoch->secondsSince1904;
-    if (__builtin_add_overflow(time.seconds, shift, &time.seconds)) mergeCode(code, statuses::numberTooLarge);
+    if (__builtin_add_overflow(time.seconds, shift, &time.seconds)) report(status, statuses::numberTooLarge);
 }
 
-void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTimeAbsolute& time, int32_t& code)
+void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTimeAbsolute& time, tStatus2& status)
 {
-    const bool wrapped = __builtin_add_overflow(time.seconds, roundsUp(mode, time, code) ? 1 : 0, &time.seconds);
+    const bool wrapped = __builtin_add_overflow(time.seconds, roundsUp(mode, time, status) ? 1 : 0, &time.seconds);
     time.fraction = 0;
-    if (wrapped || time.seconds < minimum || time.seconds > maximum) mergeCode(code, statuses::numberTooLarge);
+    if (wrapped || time.seconds < minimum || time.seconds > maximum) report(status, statuses::numberTooLarge);
 }
 
-int64_t timeToCount(tSSTimeAbsolute time, uint32_t unit, uint32_t mode, int32_t& code)
+int64_t timeToCount(tSSTimeAbsolute time, uint32_t unit, uint32_t mode, tStatus2& status)
 {
-    scaleTimeByUnit(tTimeDirection::fromStandard, unit, time, code);
-    roundTimeToInteger(mode, INT64_MAX, INT64_MIN, time, code);
+    scaleTimeByUnit(tTimeDirection::fromStandard, unit, time, status);
+    roundTimeToInteger(mode, INT64_MAX, INT64_MIN, time, status);
     return time.seconds;
 }
 
-int64_t timeToCountSinceEpoch(tSSTimeAbsolute time, uint32_t epoch, uint32_t unit, uint32_t mode, int32_t& code)
+int64_t timeToCountSinceEpoch(tSSTimeAbsolute time, uint32_t epoch, uint32_t unit, uint32_t mode, tStatus2& status)
 {
-    shiftTimeEpoch(tTimeDirection::fromStandard, epoch, time, code);
-    return timeToCount(time, unit, mode, code);
+    shiftTimeEpoch(tTimeDirection::fromStandard, epoch, time, status);
+    return timeToCount(time, unit, mode, status);
 }
 
 }
@@ -185,25 +184,23 @@ namespace nKVMRX100
 
 using nKVMEX100::tTimeDirection;
 
-tSSTimeAbsolute makeTimeValue(int64_t count, uint32_t unit, int32_t* code)
+tSSTimeAbsolute makeTimeValue(int64_t count, uint32_t unit, tStatus2& status)
 {
     tSSTimeAbsolute time{0, count};
-    int32_t dropped = 0;
-    scaleTimeByUnit(tTimeDirection::toStandard, unit, time, code ? *code : dropped);
+    scaleTimeByUnit(tTimeDirection::toStandard, unit, time, status);
     return time;
 }
 
 tSSTimeAbsolute makeTimeFromUnitCount(int64_t nanoseconds)
 {
-    return makeTimeValue(nanoseconds, timeUnit::nanoseconds, nullptr);
+    tStatus2 neverSet;
+    return makeTimeValue(nanoseconds, timeUnit::nanoseconds, neverSet);
 }
 
-tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, int32_t* code)
+tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, tStatus2& status)
 {
-    int32_t own = 0;
-    tSSTimeAbsolute time = makeTimeValue(value, unit, &own);
-    shiftTimeEpoch(tTimeDirection::toStandard, epoch, time, own);
-    if (code) mergeCode(*code, own);
+    tSSTimeAbsolute time = makeTimeValue(value, unit, status);
+    shiftTimeEpoch(tTimeDirection::toStandard, epoch, time, status);
     return time;
 }
 

@@ -5,6 +5,7 @@
 // gives numberTooLarge, and is stored wrapped.
 #pragma once
 
+#include "kvdiagu/tStatus2.h"
 #include "os/tSSTimeAbsolute.h"
 
 #include <cstdint>
@@ -26,23 +27,23 @@ enum class tTimeDirection : uint32_t
     fromStandard = 2
 };
 
-void scaleTimeByUnit(tTimeDirection, uint32_t unit, tSSTimeAbsolute&, int32_t& code);
-void shiftTimeEpoch(tTimeDirection, uint32_t epoch, tSSTimeAbsolute&, int32_t& code);
-void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTimeAbsolute&, int32_t& code);
+void scaleTimeByUnit(tTimeDirection, uint32_t unit, tSSTimeAbsolute&, tStatus2&);
+void shiftTimeEpoch(tTimeDirection, uint32_t epoch, tSSTimeAbsolute&, tStatus2&);
+void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTimeAbsolute&, tStatus2&);
 
-int64_t timeToCount(tSSTimeAbsolute, uint32_t unit, uint32_t mode, int32_t& code);
-int64_t timeToCountSinceEpoch(tSSTimeAbsolute, uint32_t epoch, uint32_t unit, uint32_t mode, int32_t& code);
+int64_t timeToCount(tSSTimeAbsolute, uint32_t unit, uint32_t mode, tStatus2&);
+int64_t timeToCountSinceEpoch(tSSTimeAbsolute, uint32_t epoch, uint32_t unit, uint32_t mode, tStatus2&);
 
 }
 
 namespace nKVMRX100
 {
 
-// A span of time. The code may be null.
-tSSTimeAbsolute makeTimeValue(int64_t count, uint32_t unit, int32_t* code);
+// A span of time.
+tSSTimeAbsolute makeTimeValue(int64_t count, uint32_t unit, tStatus2&);
 // The same in a unit of which every count fits.
 tSSTimeAbsolute makeTimeFromUnitCount(int64_t nanoseconds);
-// A point in time. The code may be null.
-tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, int32_t* code);
+// A point in time.
+tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, tStatus2&);
 
 }

@@ -165,7 +165,7 @@ int32_t getRangeIndex(uint32_t mode, const tKFPXScaledRange* range, tStatus2& st
     const tModel* model = findModel(mode);
     if (status.isError() || !model) return noIndex;
     for (const tIndexedRange& known : model->family.ranges)
-        if (range && tKFPXScaledRange::isEqual(*range, known.range, tBareCode(status))) return known.index;
+        if (range && tKFPXScaledRange::isEqual(*range, known.range, status)) return known.index;
     return model->family.otherRangesIndex;
 }
 

@@ -63,7 +63,7 @@ int32_t getRangeIndex(uint32_t bridgeCode, const tKFPXScaledRange* range, uint32
     {
         const bool applies = std::ranges::count(wiring.modes, mode) != 0 && wiring.wires.value_or(wires) == wires &&
                              wiring.bridgeCode.value_or(bridgeCode) == bridgeCode;
-        if (applies && range && tKFPXScaledRange::isEqual(*range, wiring.range, tBareCode(status))) return wiring.index;
+        if (applies && range && tKFPXScaledRange::isEqual(*range, wiring.range, status)) return wiring.index;
     }
     report(status, statuses::internalFault);
     return -1;

@@ -17,7 +17,7 @@ uint32_t askDevice(tDriverProxy& device, uint32_t code, tStatus2& status)
     uint8_t bytes[sizeof(uint32_t)] = {};
     nKVRTL100::tFixedSizeControlParameterBlock answer(bytes, sizeof bytes, status);
     device.control(code, nullptr, &answer, status);
-    return answer.readU32(tBareCode(status));
+    return answer.readU32(status);
 }
 
 bool askIsSimulated(tDriverProxy& device, tStatus2& status)
@@ -28,7 +28,7 @@ bool askIsSimulated(tDriverProxy& device, tStatus2& status)
 const tProductDescriptor* askProduct(tDriverProxy& device, tStatus2& status)
 {
     const uint32_t productID = askDevice(device, controls::device::getProductID, status);
-    return getProductDescriptorByID(productID, tBareCode(status));
+    return getProductDescriptorByID(productID, status);
 }
 
 bool askUsesDetectionThread(tDriverProxy& chassis, tStatus2& status)

@@ -38,7 +38,7 @@ void tKMODChassisTempSensorController::readTemperatures(tVector<double>& degrees
     degrees.clear();
     for (uint32_t sensor = 0; sensor < _sensorCount; ++sensor)
     {
-        const uint16_t word = words.readU16(tBareCode(status));
+        const uint16_t word = words.readU16(status);
         degrees.append(status.isError() ? std::numeric_limits<double>::quiet_NaN()
                                         : convertTemperatureSensorReading(temperatureSensor::wholeAndFraction, word));
         checkAllocation(degrees, status);

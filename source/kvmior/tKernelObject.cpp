@@ -7,15 +7,15 @@ namespace nKVMRX100
 {
 
 tKernelObject::tKernelObject(std::string_view name, tStatus2& status)
-    : _component(libLoad("pltktp://localhost/kvmrxk", tBareCode(status)))
+    : _component(libLoad("pltktp://localhost/kvmrxk", status))
 {
-    if (_component) _object = _component->createObject(name, tBareCode(status));
+    if (_component) _object = _component->createObject(name, status);
 }
 
 tKernelObject::~tKernelObject()
 {
-    if (_object) withDroppedStatus([&](tStatus2& own) { _component->destroyObject(_object, own.code()); });
-    withDroppedStatus([&](tStatus2& own) { libUnload(_component, own.code()); });
+    if (_object) withDroppedStatus([&](tStatus2& own) { _component->destroyObject(_object, own); });
+    withDroppedStatus([&](tStatus2& own) { libUnload(_component, own); });
 }
 
 void tKernelObject::invoke(uint32_t code, std::span<const uint8_t> in, std::span<uint8_t> out, tStatus2& status)

@@ -1,7 +1,7 @@
 #include "kvmiorlp/rangeComparisons.h"
 
+#include "kvdiagu/tReport.h"
 #include "kvkiwano/numbers.h"
-#include "numbers/statuses.h"
 
 namespace nKVMRX100
 {
@@ -12,14 +12,15 @@ bool rangeContains(const tKFPXScaledRange& range, double value)
     return tolerant >= valueToDouble(range.low) && tolerant <= valueToDouble(range.high);
 }
 
-double compareRangesWithTolerance(double low, double high, int32_t unit, const tKFPXScaledRange& range, int32_t& status)
+double compareRangesWithTolerance(double low, double high, int32_t unit, const tKFPXScaledRange& range,
+                                  tStatus2& status)
 {
-    if (status < 0 || range.low.unit != unit || range.high.unit != unit) return 0;
+    if (status.isError() || range.low.unit != unit || range.high.unit != unit) return 0;
     if (!rangeContains(range, low) || !rangeContains(range, high)) return 0;
     const double width = valueToDouble(range.high) - valueToDouble(range.low);
     if (high < low || width < 0)
     {
-        status = statuses::internalFault;
+        report(status, statuses::internalFault);
         return 0;
     }
     return width == 0 ? 0 : (high - low) / width;
@@ -28,7 +29,7 @@ double compareRangesWithTolerance(double low, double high, int32_t unit, const t
 bool isRangeLarger(const tCoverageComparator& interval, const tKFPXScaledRange* a, const tKFPXScaledRange* b)
 {
     const auto coverage = [&](const tKFPXScaledRange& range) {
-        int32_t dropped = 0;
+        tStatus2 dropped;
         return compareRangesWithTolerance(interval.low, interval.high, interval.unit, range, dropped);
     };
     return a && b && coverage(*a) < coverage(*b);

@@ -1,6 +1,7 @@
 // Which of a module's ranges holds a signal, and how much of it the signal uses. None of this allocates.
 #pragma once
 
+#include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/tKFPXScaledQuantity.h"
 
 namespace nKVMRX100
@@ -11,7 +12,7 @@ bool rangeContains(const tKFPXScaledRange&, double value);
 
 // The share of the range that the interval covers: the narrower the range, the more. 0 for a range that doesn't hold
 // the interval or has another unit.
-double compareRangesWithTolerance(double low, double high, int32_t unit, const tKFPXScaledRange&, int32_t& status);
+double compareRangesWithTolerance(double low, double high, int32_t unit, const tKFPXScaledRange&, tStatus2&);
 
 // The interval by whose coverage ranges are ordered.
 struct tCoverageComparator

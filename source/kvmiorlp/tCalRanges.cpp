@@ -22,7 +22,7 @@ const tEntry* findByRange(std::span<const tEntry> entries, const tCalRanges::tRa
 {
     if (!range) return nullptr;
     for (const tEntry& entry : entries)
-        if (tCalRanges::tRange::isEqual(entry.range, *range, status.code())) return status.isError() ? nullptr : &entry;
+        if (tCalRanges::tRange::isEqual(entry.range, *range, status)) return status.isError() ? nullptr : &entry;
     return nullptr;
 }
 
@@ -52,7 +52,7 @@ auto tCalRanges::findBestRange(const tCalRanges* table, double low, double high,
     double bestFit = 0;
     for (const tScalingEntry& entry : listOf(table, &tCalRanges::scalings, status))
     {
-        const double fit = nKVMRX100::compareRangesWithTolerance(low, high, unit, entry.range, status.code());
+        const double fit = nKVMRX100::compareRangesWithTolerance(low, high, unit, entry.range, status);
         // The tolerance is absolute or relative, whichever is wider.
         if (fit - bestFit <= nKVMEX100::defaultTolerance * std::max(fit, 1.0)) continue;
         best = &entry;

@@ -7,9 +7,9 @@ namespace nKVMRX100
 namespace
 {
 
-const tChannelCaps* findIn(tChannelList channels, std::u16string_view name, int32_t status)
+const tChannelCaps* findIn(tChannelList channels, std::u16string_view name, const tStatus2& status)
 {
-    if (status < 0) return nullptr;
+    if (status.isError()) return nullptr;
     for (const tChannelCaps& channel : channels)
         if (nKVAQXS100::equalIgnoringCase(channel.name, name)) return &channel;
     return nullptr;
@@ -17,29 +17,30 @@ const tChannelCaps* findIn(tChannelList channels, std::u16string_view name, int3
 
 }
 
-const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, const tStatus2& status)
 {
     const tChannelCaps* physical = findIn(block.analogInput, name, status);
     return physical ? physical : findAIChannelCapsInSecondList(block, name, status);
 }
 
 const tChannelCaps* findAIChannelCapsInSecondList(const tChannelCapsBlock& block, std::u16string_view name,
-                                                  int32_t status)
+                                                  const tStatus2& status)
 {
     return findIn(block.internalInput, name, status);
 }
 
-const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, const tStatus2& status)
 {
     return findIn(block.analogOutput, name, status);
 }
 
-const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock& block, std::u16string_view name,
+                                         const tStatus2& status)
 {
     return findIn(block.digital, name, status);
 }
 
-const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, int32_t status)
+const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock& block, std::u16string_view name, const tStatus2& status)
 {
     return findIn(block.counter, name, status);
 }

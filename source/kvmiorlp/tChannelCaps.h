@@ -1,6 +1,7 @@
 // The physical channels of a product, and what each of them can do.
 #pragma once
 
+#include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/channelLists.h"
 
 #include <array>
@@ -63,10 +64,10 @@ struct tChannelCapsBlock
 };
 
 // Case doesn't count. No such channel is no error: the answer is null.
-const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
-const tChannelCaps* findAIChannelCapsInSecondList(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
-const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
-const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
-const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, int32_t status);
+const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
+const tChannelCaps* findAIChannelCapsInSecondList(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
+const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
+const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
+const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
 
 }

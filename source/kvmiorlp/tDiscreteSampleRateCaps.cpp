@@ -15,7 +15,7 @@ double tDiscreteSampleRateCaps::getRate(const tDiscreteSampleRateCaps* caps, con
     if (status.isError()) return 0;
     const auto entries = caps ? caps->entries : std::span<const tEntry>();
     const auto entry = std::ranges::find_if(entries, [&](const tEntry& candidate) {
-        return !candidate.range || (range && tKFPXScaledRange::isEqual(*candidate.range, *range, status.code()));
+        return !candidate.range || (range && tKFPXScaledRange::isEqual(*candidate.range, *range, status));
     });
     if (entry == entries.end()) report(status, statuses::missingObject, "source/kvmiorlp/tDiscreteSampleRateCaps");
     if (status.isError()) return 0;

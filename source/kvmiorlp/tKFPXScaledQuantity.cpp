@@ -1,6 +1,6 @@
 #include "kvmiorlp/tKFPXScaledQuantity.h"
 
-#include "numbers/statuses.h"
+#include "kvdiagu/tReport.h"
 
 #include <algorithm>
 #include <optional>
@@ -23,7 +23,7 @@ std::optional<tKFPXScaledQuantity> withExponent(const tKFPXScaledQuantity& quant
     return tKFPXScaledQuantity{static_cast<int32_t>(mantissa), lowerExponent, quantity.unit};
 }
 
-bool areEqual(tKFPXScaledQuantity a, tKFPXScaledQuantity b, int32_t& status)
+bool areEqual(tKFPXScaledQuantity a, tKFPXScaledQuantity b, tStatus2& status)
 {
     if (a.unit != b.unit) return false;
     tKFPXScaledQuantity::alignExponents(a, b, status);
@@ -32,27 +32,27 @@ bool areEqual(tKFPXScaledQuantity a, tKFPXScaledQuantity b, int32_t& status)
 
 }
 
-void tKFPXScaledQuantity::alignExponents(tKFPXScaledQuantity& a, tKFPXScaledQuantity& b, int32_t& status)
+void tKFPXScaledQuantity::alignExponents(tKFPXScaledQuantity& a, tKFPXScaledQuantity& b, tStatus2& status)
 {
-    if (status < 0) return;
+    if (status.isError()) return;
     const int16_t exponent = std::min(a.exponent, b.exponent);
     const auto alignedA = withExponent(a, exponent);
     const auto alignedB = withExponent(b, exponent);
     if (a.unit != b.unit || !alignedA || !alignedB)
     {
-        status = statuses::internalFault;
+        report(status, statuses::internalFault);
         return;
     }
     a = *alignedA;
     b = *alignedB;
 }
 
-bool tKFPXScaledQuantity::isEqual(const tTaggedQuantity& a, const tTaggedQuantity& b, int32_t& status)
+bool tKFPXScaledQuantity::isEqual(const tTaggedQuantity& a, const tTaggedQuantity& b, tStatus2& status)
 {
     return a.kind == b.kind && areEqual(a.value, b.value, status);
 }
 
-bool tKFPXScaledRange::isEqual(const tKFPXScaledRange& a, const tKFPXScaledRange& b, int32_t& status)
+bool tKFPXScaledRange::isEqual(const tKFPXScaledRange& a, const tKFPXScaledRange& b, tStatus2& status)
 {
     return areEqual(a.low, b.low, status) && areEqual(a.high, b.high, status);
 }

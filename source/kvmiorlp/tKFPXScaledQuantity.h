@@ -2,6 +2,8 @@
 // equality.
 #pragma once
 
+#include "kvdiagu/tStatus2.h"
+
 #include <cstdint>
 
 namespace nKVMRX100
@@ -17,10 +19,10 @@ struct tKFPXScaledQuantity
 
     // Brings both to the lower exponent. Fails, changing neither, when the units differ, the exponents aren't a
     // multiple of three apart or a mantissa outgrows 32 bits.
-    static void alignExponents(tKFPXScaledQuantity& a, tKFPXScaledQuantity& b, int32_t& status);
+    static void alignExponents(tKFPXScaledQuantity& a, tKFPXScaledQuantity& b, tStatus2&);
 
     // Quantities that can't be aligned leave that error, and their mantissas are compared as they are.
-    static bool isEqual(const tTaggedQuantity& a, const tTaggedQuantity& b, int32_t& status);
+    static bool isEqual(const tTaggedQuantity& a, const tTaggedQuantity& b, tStatus2&);
 };
 
 struct tTaggedQuantity
@@ -34,7 +36,7 @@ struct tKFPXScaledRange
     tKFPXScaledQuantity low;
     tKFPXScaledQuantity high;
 
-    static bool isEqual(const tKFPXScaledRange& a, const tKFPXScaledRange& b, int32_t& status);
+    static bool isEqual(const tKFPXScaledRange& a, const tKFPXScaledRange& b, tStatus2&);
 };
 
 // The tables use the engineering steps from femto to mega; any other exponent counts as 0.

@@ -1,17 +1,17 @@
 #include "kvmiorlp/tModuleAICaps.h"
 
+#include "kvdiagu/tReport.h"
 #include "kvmiorlp/channelLists.h"
-#include "numbers/statuses.h"
 
 namespace nKVMRX100
 {
 
-bool testCapsMaskBit(const tResistanceCaps& caps, uint32_t wires, uint32_t usageType, int32_t& status)
+bool testCapsMaskBit(const tResistanceCaps& caps, uint32_t wires, uint32_t usageType, tStatus2& status)
 {
-    if (status < 0) return false;
+    if (status.isError()) return false;
     const bool measuresResistance = usageType == usagePosition::resistance || usageType == usagePosition::rtd;
     if (measuresResistance && wires <= 4) return caps.configurations.contains(static_cast<uint8_t>(wires));
-    status = statuses::unknownValue;
+    report(status, statuses::unknownValue);
     return false;
 }
 

@@ -1,6 +1,7 @@
 // What an analog-input module can do: its converter, its clocks and its front end.
 #pragma once
 
+#include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/commonCaps.h"
 #include "kvmiorlp/excitations.h"
 #include "kvmiorlp/tDiscreteSampleRateCaps.h"
@@ -88,7 +89,7 @@ struct tResistanceCaps
 };
 
 // Whether so many wires are offered. A usage type that measures no resistance, or more than four, is unknownValue.
-bool testCapsMaskBit(const tResistanceCaps&, uint32_t wires, uint32_t usageType, int32_t& status);
+bool testCapsMaskBit(const tResistanceCaps&, uint32_t wires, uint32_t usageType, tStatus2&);
 
 struct tBridgeCaps
 {

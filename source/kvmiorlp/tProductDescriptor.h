@@ -1,6 +1,7 @@
 // The catalogue: one constant descriptor for each chassis, controller and module, and the ways to find it.
 #pragma once
 
+#include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/chassisCaps.h"
 #include "kvmiorlp/moduleCaps.h"
 #include "kvmiorlp/tChannelCaps.h"
@@ -63,13 +64,13 @@ struct tProductDescriptor
 std::span<const tProductDescriptor> productDescriptors();
 
 // These two also know the variants that are products of their own, and refuse an unsupported product.
-const tProductDescriptor* getProductDescriptorByID(uint32_t productID, int32_t& status);
-const tProductDescriptor* findProductDescriptorByName(std::string_view name, int32_t& status);
+const tProductDescriptor* getProductDescriptorByID(uint32_t productID, tStatus2&);
+const tProductDescriptor* findProductDescriptorByName(std::string_view name, tStatus2&);
 
 // The product that a detected module belongs to, supported or not.
-const tProductDescriptor* findParentProductDescriptor(uint32_t moduleID, int32_t& status);
+const tProductDescriptor* findParentProductDescriptor(uint32_t moduleID, tStatus2&);
 
 // Module IDs count too.
-bool isKnownProductID(uint32_t id, int32_t status);
+bool isKnownProductID(uint32_t id, const tStatus2&);
 
 }

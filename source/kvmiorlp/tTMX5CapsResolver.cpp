@@ -18,12 +18,12 @@ public:
 
     const tTMX5Caps* getTimingCapsByProductID(const void*, uint32_t productID, tStatus2& status) const override
     {
-        return timingChipOf(getProductDescriptorByID(productID, tBareCode(status)));
+        return timingChipOf(getProductDescriptorByID(productID, status));
     }
 
     const tTMX5Caps* getTimingCapsByName(std::string_view productName, tStatus2& status) const override
     {
-        return timingChipOf(findProductDescriptorByName(productName, tBareCode(status)));
+        return timingChipOf(findProductDescriptorByName(productName, status));
     }
 
 private:

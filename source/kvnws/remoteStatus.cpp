@@ -43,7 +43,7 @@ void invokeRemoteWithStatus(iRPCClient& client, uint32_t procedure, std::span<co
     if (status.isError()) return;
     tReply reply{};
     tCall call{procedure, in, out, reply};
-    client.invoke(call, tBareCode(status));
+    client.invoke(call, status);
     takeRemoteStatus(call, status);
 }
 
@@ -60,7 +60,7 @@ tStatus2NetworkProxy::tStatus2NetworkProxy(std::string_view host, std::string_vi
 
 tStatus2NetworkProxy::~tStatus2NetworkProxy()
 {
-    int32_t dropped = 0;
+    tStatus2 dropped;
     if (_handle != 0) _client->release(_handle, dropped);
 }
 
@@ -70,7 +70,7 @@ void tStatus2NetworkProxy::invoke(uint32_t procedure, std::span<const uint8_t> i
     if (status.isError()) return;
     tReply reply{};
     tCall call{procedure, in, {}, reply};
-    _client->call(_handle, call, tBareCode(status));
+    _client->call(_handle, call, status);
     if (call.remoteCode != 0) takeRemoteStatus(call, status);
 }
 

@@ -112,7 +112,7 @@ tNarrowString makeUniqueDomainName(tStatus2& status)
     const tGUID guid = tGUID::createNew(status);
     if (guid.isNull()) report(status, statuses::internalFault, sourceFile);
     tSSTimeAbsolute now = clockInUse().absoluteTime();
-    shiftTimeEpoch(tTimeDirection::fromStandard, epoch::year1970, now, tBareCode(status));
+    shiftTimeEpoch(tTimeDirection::fromStandard, epoch::year1970, now, status);
     tNarrowString name = join(guid.toString().data(), "_", now.seconds);
     checkAllocation(name, status, sourceFile);
     return name;

@@ -67,7 +67,7 @@ tSSVersion getOldestCompatibleVersion(int32_t&)
 void compareVersion(const tSSVersion& newest, const tSSVersion& oldest, int32_t& code, const char* component)
 {
     if (code < 0) return;
-    mergeCode(code, overlapCode(newest, oldest));
+    if (const int32_t overlap = overlapCode(newest, oldest); statusReplaces(code, overlap)) code = overlap;
     if (code < 0) logMismatch(newest, oldest, code, component);
 }
 

@@ -187,7 +187,7 @@ TEST_F(Task, passesQuestionsOnOnlyWhileItHoldsTheHardware)
     task.reserve(status);
     EXPECT_TRUE(task.isRuntimeAvailable(status));
     task.queryControlOperation(question, nullptr, &answer, status);
-    EXPECT_EQ(answer.readU32(status.code()), 9u);
+    EXPECT_EQ(answer.readU32(status), 9u);
 }
 
 }

@@ -69,23 +69,13 @@ TEST(Status, namesThePlaceOfTheCallUnlessGivenAnother)
     EXPECT_TRUE(std::string_view(status.path()).ends_with("tests/kvdiagu/tStatus2Test.cpp"));
 }
 
-TEST(Status, aBareCodeDoesNotInheritThePlaceOfAWarning)
+TEST(Status, anErrorDoesNotInheritTheDescriptionOfAWarning)
 {
     tStatus2 status;
-    report(status, statuses::endOfBlock).item(0, u"channel");
-    mergeCode(status.code(), statuses::outOfMemory);
-    EXPECT_STREQ(status.path(), "");
-    EXPECT_EQ(status.description(), nullptr);
-}
-
-TEST(Status, givesACodeOfTheLowestLayerThePlaceOfItsCall)
-{
-    tStatus2 status;
-    mergeCode(tBareCode(status, "first", 1), statuses::endOfBlock);
-    mergeCode(tBareCode(status, "second", 2), statuses::outOfMemory);
-    EXPECT_FALSE(admitAllocation(tBareCode(status, "third", 3)));
-    EXPECT_EQ(status.code(), statuses::outOfMemory);
+    report(status, statuses::endOfBlock, "first", 1).item(0, u"channel");
+    report(status, statuses::outOfMemory, "second", 2);
     EXPECT_STREQ(status.path(), "second");
+    EXPECT_EQ(status.description(), nullptr);
 }
 
 TEST(Status, keepsItsCodeAndAWholeStartOfItsDescriptionWithoutMemory)

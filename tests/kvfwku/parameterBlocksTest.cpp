@@ -15,22 +15,21 @@ std::vector<uint8_t> bytesOf(const tFixedSizeControlParameterBlock& block)
 TEST(ParameterBlock, packsLittleEndianAndReadsFromItsStart)
 {
     tStatus2 status;
-    int32_t& code = status.code();
     tFixedSizeControlParameterBlock block(20, status);
-    block.writeU8(1, code);
-    block.writeU16(0x0302, code);
+    block.writeU8(1, status);
+    block.writeU16(0x0302, status);
     block.writer().writeU32(0x07060504, status);
-    block.writeI32(-2, code);
-    block.writeU64(0x8000000000000008, code);
+    block.writeI32(-2, status);
+    block.writeU64(0x8000000000000008, status);
     EXPECT_EQ(bytesOf(block),
               (std::vector<uint8_t>{1, 2, 3, 4, 5, 6, 7, 254, 255, 255, 255, 8, 0, 0, 0, 0, 0, 0, 128, 0}));
 
     EXPECT_EQ(block.reader().readU8(status), 1);
-    EXPECT_EQ(block.readU16(code), 0x0302);
-    EXPECT_EQ(block.readU32(code), 0x07060504u);
-    EXPECT_EQ(block.readI32(code), -2);
-    EXPECT_EQ(block.readI64(code), INT64_MIN + 8);
-    EXPECT_EQ(code, 0);
+    EXPECT_EQ(block.readU16(status), 0x0302);
+    EXPECT_EQ(block.readU32(status), 0x07060504u);
+    EXPECT_EQ(block.readI32(status), -2);
+    EXPECT_EQ(block.readI64(status), INT64_MIN + 8);
+    EXPECT_EQ(status.code(), 0);
 }
 
 TEST(ParameterBlock, anAccessPastTheEndWarnsAndTouchesNothing)
@@ -39,16 +38,17 @@ TEST(ParameterBlock, anAccessPastTheEndWarnsAndTouchesNothing)
     tStatus2 status;
     tFixedSizeControlParameterBlock block(buffer, 3, status);
 
-    int32_t error = statuses::internalFault;
+    tStatus2 error;
+    report(error, statuses::internalFault);
     block.writeU8(9, error);
     EXPECT_EQ(block.readU8(error), 0);
 
-    int32_t writing = 0, reading = 0;
+    tStatus2 writing, reading;
     block.writeU32(0, writing);
     EXPECT_EQ(block.readU8(reading), 1);
     EXPECT_EQ(block.readU32(reading), 0u);
-    EXPECT_EQ(writing, statuses::endOfBlock);
-    EXPECT_EQ(reading, statuses::endOfBlock);
+    EXPECT_EQ(writing.code(), statuses::endOfBlock);
+    EXPECT_EQ(reading.code(), statuses::endOfBlock);
     EXPECT_EQ(bytesOf(block), (std::vector<uint8_t>{1, 2, 3}));
 }
 

@@ -197,9 +197,9 @@ TEST_F(Runtime, aSupervisorReachesOthersThroughProxiesOrDirectly)
 
     simulation.answer("engine", 440, bytesOf(uint16_t{2}, uint8_t{1}));
     tFixedSizeControlParameterBlock in(1, status), out(3, status);
-    in.writeU8(5, status.code());
+    in.writeU8(5, status);
     castTo<tDriverProxy>(probe(toEngine)->driver)->duplicate(status)->control(440, &in, &out, status);
-    EXPECT_EQ(out.readU16(status.code()), 2);
+    EXPECT_EQ(out.readU16(status), 2);
     EXPECT_EQ(simulation.log().back().in, bytesOf(uint8_t{5}));
     EXPECT_EQ(takeCode(), 0);
 

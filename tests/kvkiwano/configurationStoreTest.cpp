@@ -18,8 +18,10 @@ TEST(StoreAttribute, turnsTheResultsOfTheStoreIntoStatusCodes)
     IcfsObjectEZPtr rack;
     configuration->getStorage().getObject(guid, rack);
     const auto read = [](const IcfsObjectEZPtr& device, uint32_t id, int32_t code = 0) {
-        const uint32_t value = getDVHAttributeU32(device, id, code);
-        return std::pair(value, code);
+        tStatus2 own;
+        report(own, code);
+        const uint32_t value = getDVHAttributeU32(device, id, own);
+        return std::pair(value, own.code());
     };
 
     EXPECT_EQ(read(rack, storeProperty::productID), std::pair(0x7739u, 0));
@@ -54,7 +56,7 @@ TEST(ConfigurationScope, endsItsUseWhateverFailsAndKeepsTheFirstError)
         {
             const tDVHConfigurationScope scope(tDVHConfiguration::initialize({}, 0, status), ending, status);
             const tDVHConfigurationScope empty(nullptr, ending, status);
-            status.code() = held;
+            report(status, held);
             simulation.clearLog();
             simulation.refuse(tRequest::storeLookUp, 1, first);
             simulation.refuse(tRequest::storeLookUp, 2, second);

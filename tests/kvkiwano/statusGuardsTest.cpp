@@ -17,7 +17,7 @@ TEST(StatusGuards, nameTheInnermostDeviceOrChannelOfAnErrorOnce)
         std::string description;
     } cases[] = {
         {[](tStatus2& s) { report(s, statuses::endOfBlock); }, ""},
-        {[](tStatus2& s) { s.code() = statuses::outOfMemory; }, moduleItem},
+        {[](tStatus2& s) { report(s, statuses::outOfMemory); }, moduleItem},
         {[](tStatus2& s) { report(s, statuses::valueOutOfRange).newline().item(36, 1.0); },
          "newline | 36:1 | newline | " + moduleItem},
         {[](tStatus2& s) {

@@ -1,7 +1,7 @@
 #include "kvkiwano/timeValues.h"
 
+#include "kvdiagu/tReport.h"
 #include "numbers/others.h"
-#include "numbers/statuses.h"
 
 #include <gtest/gtest.h>
 
@@ -96,10 +96,10 @@ TEST(TimeValues, roundByEachMode)
         for (size_t m = 0; m < std::size(modes); ++m)
         {
             tSSTimeAbsolute time = c.time;
-            int32_t code = 0;
-            roundTimeToInteger(modes[m], 3, -3, time, code);
+            tStatus2 status;
+            roundTimeToInteger(modes[m], 3, -3, time, status);
             EXPECT_EQ(time, (tSSTimeAbsolute{0, c.byMode[m]})) << "case " << &c - cases << ", mode " << modes[m];
-            EXPECT_EQ(code, 0);
+            EXPECT_EQ(status.code(), 0);
         }
 }
 
@@ -107,9 +107,9 @@ TEST(TimeValues, roundingBeyondTheLimitsFailsButStoresTheResult)
 {
     for (auto [time, rounded] : {std::pair<tSSTimeAbsolute, int64_t>{{1, 3}, 4}, {{0, -4}, -4}})
     {
-        int32_t code = 0;
-        roundTimeToInteger(rounding::up, 3, -3, time, code);
-        EXPECT_EQ(code, statuses::numberTooLarge);
+        tStatus2 status;
+        roundTimeToInteger(rounding::up, 3, -3, time, status);
+        EXPECT_EQ(status.code(), statuses::numberTooLarge);
         EXPECT_EQ(time.seconds, rounded);
     }
 }
@@ -135,11 +135,11 @@ TEST(TimeValues, everyUnitConvertsBothWays)
     };
     for (const auto& c : cases)
     {
-        int32_t code = 0;
+        tStatus2 status;
         const tSSTimeAbsolute time{0, 2'082'844'800 + c.seconds};
-        EXPECT_EQ(timeToCountSinceEpoch(time, epoch::year1970, c.unit, rounding::down, code), c.count);
-        EXPECT_EQ(makeTimeFromEpochValue(c.count, epoch::year1970, c.unit, &code), time);
-        EXPECT_EQ(code, 0);
+        EXPECT_EQ(timeToCountSinceEpoch(time, epoch::year1970, c.unit, rounding::down, status), c.count);
+        EXPECT_EQ(makeTimeFromEpochValue(c.count, epoch::year1970, c.unit, status), time);
+        EXPECT_EQ(status.code(), 0);
     }
 }
 
@@ -148,8 +148,9 @@ TEST(TimeValues, epochsAgreeWithTheCalendar)
     using namespace std::chrono;
     for (const uint32_t epochYear : {epoch::year1, epoch::year1601, epoch::year1970})
     {
+        tStatus2 status;
         const seconds since1904 = sys_days(year(static_cast<int>(epochYear)) / 1 / 1) - sys_days(year(1904) / 1 / 1);
-        EXPECT_EQ(makeTimeFromEpochValue(0, epochYear, timeUnit::seconds, nullptr).seconds, since1904.count());
+        EXPECT_EQ(makeTimeFromEpochValue(0, epochYear, timeUnit::seconds, status).seconds, since1904.count());
     }
 }
 
@@ -171,29 +172,30 @@ TEST(TimeValues, countsReportWhatIsUnknownOrTooLarge)
     };
     for (const auto& c : cases)
     {
-        int32_t code = statuses::endOfBlock;
-        timeToCountSinceEpoch(c.time, c.epoch, c.unit, c.mode, code);
-        EXPECT_EQ(code, c.code) << &c - cases;
+        tStatus2 status;
+        report(status, statuses::endOfBlock);
+        timeToCountSinceEpoch(c.time, c.epoch, c.unit, c.mode, status);
+        EXPECT_EQ(status.code(), c.code) << &c - cases;
     }
 }
 
 TEST(TimeValues, everyStepOfABuilderRunsAndTheFirstErrorStays)
 {
-    int32_t code = 0;
-    EXPECT_EQ(makeTimeFromEpochValue(5, epoch::year1970, 0, &code), (tSSTimeAbsolute{0, 2'082'844'805}));
-    EXPECT_EQ(code, statuses::unknownValue);
-    EXPECT_LT(makeTimeFromEpochValue(INT64_MAX, epoch::year1970, timeUnit::seconds, &code).seconds, 0);
-    EXPECT_EQ(code, statuses::unknownValue);
+    tStatus2 status;
+    EXPECT_EQ(makeTimeFromEpochValue(5, epoch::year1970, 0, status), (tSSTimeAbsolute{0, 2'082'844'805}));
+    EXPECT_EQ(status.code(), statuses::unknownValue);
+    EXPECT_LT(makeTimeFromEpochValue(INT64_MAX, epoch::year1970, timeUnit::seconds, status).seconds, 0);
+    EXPECT_EQ(status.code(), statuses::unknownValue);
 }
 
 TEST(TimeValues, spansOfAnyUnitBelongToNoEpoch)
 {
-    int32_t code = 0;
-    EXPECT_EQ(makeTimeValue(1500, timeUnit::milliseconds, &code), (tSSTimeAbsolute{half, 1}));
-    EXPECT_EQ(code, 0);
-    EXPECT_EQ(makeTimeValue(7, 0, nullptr), (tSSTimeAbsolute{0, 7}));
-    makeTimeValue(INT64_MAX, timeUnit::minutes, &code);
-    EXPECT_EQ(code, statuses::numberTooLarge);
+    tStatus2 status;
+    EXPECT_EQ(makeTimeValue(1500, timeUnit::milliseconds, status), (tSSTimeAbsolute{half, 1}));
+    EXPECT_EQ(status.code(), 0);
+    EXPECT_EQ(withDroppedStatus([](tStatus2& own) { return makeTimeValue(7, 0, own); }), (tSSTimeAbsolute{0, 7}));
+    makeTimeValue(INT64_MAX, timeUnit::minutes, status);
+    EXPECT_EQ(status.code(), statuses::numberTooLarge);
 }
 
 TEST(TimeValues, spansAreBuiltFromNanoseconds)

@@ -22,7 +22,7 @@ constexpr uint32_t counterModule = 0x777F;
 
 uint32_t idOf(const char* name)
 {
-    int32_t status = 0;
+    tStatus2 status;
     return findProductDescriptorByName(name, status)->productID;
 }
 

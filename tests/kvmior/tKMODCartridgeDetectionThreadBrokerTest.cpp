@@ -114,7 +114,7 @@ TEST_F(DetectionBroker, changesOnAnotherHostGoOnlyToThatHost)
 
 TEST_F(DetectionBroker, doesNothingUnderAnError)
 {
-    status.code() = -1;
+    report(status, -1);
     broker.createDetectionThread(rack, status);
     broker.attachDetectionThread(rack, status);
     broker.beginRuntimeChange("far", rack, status);

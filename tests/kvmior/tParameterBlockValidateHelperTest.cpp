@@ -23,9 +23,9 @@ TEST(ParameterBlockValidateHelper, aBlockThatIsTooShortIsAnError)
     nKVRTL100::tFixedSizeControlParameterBlock block(3, status);
     for (const int32_t expected : {0, -50150})
     {
-        int32_t access = 0;
+        tStatus2 access;
         block.readU16(access);
-        tParameterBlockValidateHelper::checkAccess(access, status);
+        tParameterBlockValidateHelper::checkAccess(access.code(), status);
         EXPECT_EQ(status.code(), expected);
     }
     EXPECT_EQ(status.line(), 61u);

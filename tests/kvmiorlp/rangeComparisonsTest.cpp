@@ -30,9 +30,9 @@ TEST(RangeComparisons, coverageIsTheShareOfARangeThatHoldsTheInterval)
     };
     for (const auto& c : cases)
     {
-        int32_t status = 0;
+        tStatus2 status;
         EXPECT_DOUBLE_EQ(compareRangesWithTolerance(c.low, c.high, volts, c.range, status), c.coverage) << &c - cases;
-        EXPECT_EQ(status, c.status) << &c - cases;
+        EXPECT_EQ(status.code(), c.status) << &c - cases;
     }
 }
 

@@ -50,9 +50,9 @@ TEST(ScaledQuantity, alignsToTheLowerExponentOrChangesNothing)
         for (const bool swapped : {false, true})
         {
             tKFPXScaledQuantity high = c.high, low = c.low;
-            int32_t status = 0;
+            tStatus2 status;
             tKFPXScaledQuantity::alignExponents(swapped ? low : high, swapped ? high : low, status);
-            EXPECT_EQ(status, c.aligned ? 0 : statuses::internalFault);
+            EXPECT_EQ(status.code(), c.aligned ? 0 : statuses::internalFault);
             EXPECT_EQ(fieldsOf(high),
                       fieldsOf(c.aligned ? tKFPXScaledQuantity{*c.aligned, c.low.exponent, 1} : c.high));
             EXPECT_EQ(fieldsOf(low), fieldsOf(c.low));
@@ -74,18 +74,18 @@ TEST(ScaledRange, isEqualWhenBothEndsAre)
                  {{{-65, -4, 1}, {65, -4, 1}}, true, statuses::internalFault}};
     for (const auto& c : cases)
     {
-        int32_t status = 0;
+        tStatus2 status;
         EXPECT_EQ(tKFPXScaledRange::isEqual(plusMinus(0.065, 1), c.other, status), c.equal);
-        EXPECT_EQ(status, c.code);
+        EXPECT_EQ(status.code(), c.code);
     }
 }
 
 TEST(ScaledQuantity, isEqualOnlyUnderTheSameTag)
 {
-    int32_t status = 0;
+    tStatus2 status;
     EXPECT_TRUE(tKFPXScaledQuantity::isEqual({1, {2, 0, 1}}, {1, {2000, -3, 1}}, status));
     EXPECT_FALSE(tKFPXScaledQuantity::isEqual({1, {2, 0, 1}}, {2, {2, 0, 1}}, status));
-    EXPECT_EQ(status, 0);
+    EXPECT_EQ(status.code(), 0);
 }
 
 }

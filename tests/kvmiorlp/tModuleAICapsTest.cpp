@@ -23,9 +23,9 @@ TEST(ResistanceCaps, offerTheirWireCountsToResistanceMeasurementsOnly)
                  {4, usagePosition::voltage, false, statuses::unknownValue}};
     for (const auto& c : cases)
     {
-        int32_t status = 0;
+        tStatus2 status;
         EXPECT_EQ(testCapsMaskBit(twoOrFour, c.wires, c.usageType, status), c.offered) << &c - cases;
-        EXPECT_EQ(status, c.status) << &c - cases;
+        EXPECT_EQ(status.code(), c.status) << &c - cases;
     }
 }
 

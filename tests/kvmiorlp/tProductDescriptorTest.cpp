@@ -2,8 +2,8 @@
 
 #include "fixtures/descriptionText.h"
 #include "fixtures/products.h"
+#include "kvdiagu/tReport.h"
 #include "numbers/others.h"
-#include "numbers/statuses.h"
 
 #include <gtest/gtest.h>
 
@@ -35,13 +35,15 @@ template <typename tKey> void expectAnswers(auto lookUp, std::initializer_list<t
         SCOPED_TRACE(c.key);
         for (const int32_t onEntry : {0, 7})
         {
-            int32_t status = onEntry;
+            tStatus2 status;
+            report(status, onEntry);
             EXPECT_EQ(nameOf(lookUp(c.key, status)), c.product);
-            EXPECT_EQ(status, c.code != 0 ? c.code : onEntry);
+            EXPECT_EQ(status.code(), c.code != 0 ? c.code : onEntry);
         }
-        int32_t error = -1;
+        tStatus2 error;
+        report(error, -1);
         EXPECT_EQ(lookUp(c.key, error), nullptr);
-        EXPECT_EQ(error, -1);
+        EXPECT_EQ(error.code(), -1);
     }
 }
 
@@ -57,6 +59,16 @@ TEST(Catalogue, findsAProductByItsIDOrThatOfAVariant)
                                                        {0, "", statuses::productNotFound},
                                                        {0x71E7, "", statuses::productUnsupported},
                                                        {0x715E, "", statuses::productUnsupported}});
+}
+
+TEST(Catalogue, aFailedLookUpStopsTheCallWhoseArgumentItIs)
+{
+    tStatus2 status;
+    const auto use = [](const tProductDescriptor* product, tStatus2& status) {
+        if (!product) report(status, statuses::missingObject);
+    };
+    use(getProductDescriptorByID(0, status), status);
+    EXPECT_EQ(status.code(), statuses::productNotFound);
 }
 
 TEST(Catalogue, findsAProductByItsExactName)
@@ -82,9 +94,11 @@ TEST(Catalogue, findsTheProductOfADetectedModuleEvenWhenUnsupported)
 
 TEST(Catalogue, knowsProductVariantAndModuleIDsButNotTheMarkForNone)
 {
-    for (const uint32_t id : {0x7739, 0x72C6, 0x70A4, 0x71E7}) EXPECT_TRUE(isKnownProductID(id, 0)) << id;
-    for (const uint32_t id : {0xFFFF, 0, 0x1234}) EXPECT_FALSE(isKnownProductID(id, 0)) << id;
-    EXPECT_FALSE(isKnownProductID(0x7739, -1));
+    for (const uint32_t id : {0x7739, 0x72C6, 0x70A4, 0x71E7}) EXPECT_TRUE(isKnownProductID(id, {})) << id;
+    for (const uint32_t id : {0xFFFF, 0, 0x1234}) EXPECT_FALSE(isKnownProductID(id, {})) << id;
+    tStatus2 failed;
+    report(failed, -1);
+    EXPECT_FALSE(isKnownProductID(0x7739, failed));
 }
 
 // The look-ups take the first match, so a repeated number or name would hide a product.
@@ -141,7 +155,7 @@ TEST(Catalogue, givesEverySlotADigitalPortOfItsChassis)
         EXPECT_EQ(product.chassisCaps->slotTable.size(), product.chassisCaps->slotPositions);
         for (const tSlotCaps& slot : product.chassisCaps->slotTable)
         {
-            const tChannelCaps* port = findOtherChannelCaps(*product.channelCaps, slot.portName.view(), 0);
+            const tChannelCaps* port = findOtherChannelCaps(*product.channelCaps, slot.portName.view(), {});
             ASSERT_NE(port, nullptr);
             EXPECT_TRUE(port->isPort);
             EXPECT_EQ(port->port, slot.chassisPort);
@@ -211,11 +225,13 @@ TEST(ChannelCaps, areFoundInTheirOwnListWhateverTheCase)
     for (const auto& c : cases)
     {
         const tChannelCapsBlock& block = *productWithID(c.productID).channelCaps;
-        const tChannelCaps* channel = c.find(block, c.asked, 0);
+        const tChannelCaps* channel = c.find(block, c.asked, {});
         std::string found = channel ? asciiOf(channel->name) : "";
         if (channel && channel->parentName) found += " on " + asciiOf(channel->parentName);
         EXPECT_EQ(found, c.found) << asciiOf(c.asked);
-        EXPECT_EQ(c.find(block, c.asked, -1), nullptr);
+        tStatus2 failed;
+        report(failed, -1);
+        EXPECT_EQ(c.find(block, c.asked, failed), nullptr);
     }
 }
 

@@ -1,6 +1,6 @@
 #include "kvmiorlp/timingModes.h"
 
-#include "numbers/statuses.h"
+#include "kvdiagu/tReport.h"
 
 #include <gtest/gtest.h>
 
@@ -18,13 +18,14 @@ constexpr int32_t none = statuses::capabilityEntryNotFound;
 template <typename... tArguments>
 int32_t outcome(auto find, std::span<const tTimingMode> entries, tArguments... arguments)
 {
-    int32_t error = -1;
+    tStatus2 error;
+    report(error, -1);
     EXPECT_EQ(find(entries, arguments..., error), nullptr);
-    EXPECT_EQ(error, -1);
+    EXPECT_EQ(error.code(), -1);
 
-    int32_t status = 0;
+    tStatus2 status;
     const tTimingMode* found = find(entries, arguments..., status);
-    return found && status == 0 ? found->mode : status;
+    return found && status.code() == 0 ? found->mode : status.code();
 }
 
 TEST(TimingModes, areFoundByModeOrSmallestDivisor)
@@ -59,14 +60,14 @@ TEST(TimingModes, mapToTheEnumerationAndBackExceptCustom)
     for (const auto& [value, index] :
          {std::pair{16097, 1}, {14713, 2}, {14714, 3}, {14712, 4}, {10195, 5}, {10137, 6}, {10137, 7}})
     {
-        int32_t status = 0;
+        tStatus2 status;
         EXPECT_EQ(capsIndexToEnumValue(index, status), value);
         EXPECT_EQ(enumValueToCapsIndex(value, status), index <= 5 ? index : 0);
-        EXPECT_EQ(status, index <= 5 ? 0 : statuses::valueNotInTable);
+        EXPECT_EQ(status.code(), index <= 5 ? 0 : statuses::valueNotInTable);
     }
-    int32_t status = 0;
+    tStatus2 status;
     EXPECT_EQ(capsIndexToEnumValue(8, status), 0);
-    EXPECT_EQ(status, statuses::valueNotInTable);
+    EXPECT_EQ(status.code(), statuses::valueNotInTable);
     EXPECT_EQ(capsIndexToEnumValue(1, status), 0);
 }
 

@@ -213,7 +213,7 @@ TEST_F(SyncDomains, underAnErrorOnlyTheCleanUpHappens)
 {
     const tDomain domain(status);
     simulation.clearLog();
-    status.code() = -1;
+    report(status, -1);
     const tDomain never(status);
     EXPECT_FALSE(startSyncDomain(domain.uri, status));
 

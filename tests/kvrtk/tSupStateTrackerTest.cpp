@@ -22,7 +22,7 @@ tSupStateTracker trackerAfter(const tCodes& flags, const tCodes& steps)
 tStatus2 failure()
 {
     tStatus2 status;
-    status.code() = statuses::internalFault;
+    report(status, statuses::internalFault);
     return status;
 }
 
@@ -30,7 +30,7 @@ TEST(StateTracker, stepsUpCountOnlyWithoutAnError)
 {
     tSupStateTracker tracker;
     tStatus2 warning;
-    warning.code() = statuses::endOfBlock;
+    report(warning, statuses::endOfBlock);
     int32_t expected = 0;
     for (const uint32_t code : {4096, 4097, 4098, 4099, 1, 4100, 2})
     {

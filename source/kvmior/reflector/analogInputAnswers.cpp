@@ -137,7 +137,7 @@ template <tKFPXScaledQuantity tKFPXScaledRange::*end> bool rangeEnds(const tQues
 template <int16_t unit, const tExcitationCapsEntry* tExcitationCaps::*limit> bool excitationValues(const tQuestion& q)
 {
     const tExcitationCaps* caps = q.device.aiCaps.module ? q.device.aiCaps.module->excitation : nullptr;
-    if (!caps || tKFPXScaledQuantity::isEqual(*(caps->*limit), *excitations::empty, tBareCode(q.status))) return false;
+    if (!caps || tKFPXScaledQuantity::isEqual(*(caps->*limit), *excitations::empty, q.status)) return false;
     tVector<double> offered;
     for (const tExcitationCapsEntry* entry : caps->supported)
     {

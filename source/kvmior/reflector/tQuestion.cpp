@@ -45,7 +45,7 @@ bool anyChannelOffers(const tProductDescriptor& product, tChannelList tChannelCa
 const tChannelCaps* findChannel(const tQuestion& q, decltype(findAIChannelCaps) lookUp, uint32_t line)
 {
     const tChannelCapsBlock* channels = q.device.channelCaps;
-    const tChannelCaps* found = channels ? lookUp(*channels, q.channel, tBareCode(q.status)) : nullptr;
+    const tChannelCaps* found = channels ? lookUp(*channels, q.channel, q.status) : nullptr;
     if (!found) q.refuse(line);
     return found;
 }

@@ -1,6 +1,6 @@
 #include "kvmiorlp/tProductDescriptor.h"
 
-#include "numbers/statuses.h"
+#include "kvdiagu/tReport.h"
 
 #include <algorithm>
 
@@ -32,45 +32,46 @@ bool hasName(const tProductDescriptor& product, std::string_view name)
     return product.productName.view() == name || hasVariant(product, isSoldUnderName);
 }
 
-const tProductDescriptor* findFirst(auto matches, int32_t& status)
+const tProductDescriptor* findFirst(auto matches, tStatus2& status)
 {
-    if (status < 0) return nullptr;
+    if (status.isError()) return nullptr;
     for (const tProductDescriptor& product : productDescriptors())
         if (matches(product)) return &product;
-    status = statuses::productNotFound;
+    report(status, statuses::productNotFound);
     return nullptr;
 }
 
-const tProductDescriptor* findSupported(auto matches, int32_t& status)
+const tProductDescriptor* findSupported(auto matches, tStatus2& status)
 {
     const tProductDescriptor* product = findFirst(matches, status);
     if (!product || !product->unsupported) return product;
-    status = statuses::productUnsupported;
+    report(status, statuses::productUnsupported);
     return nullptr;
 }
 
 }
 
-const tProductDescriptor* getProductDescriptorByID(uint32_t productID, int32_t& status)
+const tProductDescriptor* getProductDescriptorByID(uint32_t productID, tStatus2& status)
 {
     return findSupported([&](const auto& product) { return hasProductID(product, productID); }, status);
 }
 
-const tProductDescriptor* findProductDescriptorByName(std::string_view name, int32_t& status)
+const tProductDescriptor* findProductDescriptorByName(std::string_view name, tStatus2& status)
 {
     return findSupported([&](const auto& product) { return hasName(product, name); }, status);
 }
 
-const tProductDescriptor* findParentProductDescriptor(uint32_t moduleID, int32_t& status)
+const tProductDescriptor* findParentProductDescriptor(uint32_t moduleID, tStatus2& status)
 {
     return findFirst([&](const auto& product) { return hasModuleID(product, moduleID); }, status);
 }
 
-bool isKnownProductID(uint32_t id, int32_t status)
+bool isKnownProductID(uint32_t id, const tStatus2& status)
 {
-    if (id == specialValue::variantProductID) return false;
-    return findFirst([&](const auto& product) { return hasProductID(product, id) || hasModuleID(product, id); },
-                     status);
+    if (status.isError() || id == specialValue::variantProductID) return false;
+    return std::ranges::any_of(productDescriptors(), [&](const auto& product) {
+        return hasProductID(product, id) || hasModuleID(product, id);
+    });
 }
 
 }

@@ -47,7 +47,7 @@ uint32_t getChannelIndexFromName(std::u16string_view physicalChannel, const nKVC
     tCaseInsensitiveWString device, channel;
     nKVTAI100::parseNameToComponentsW(physicalChannel, device, channel, status);
     const tChannelCaps* caps =
-        product->channelCaps ? findAIChannelCaps(*product->channelCaps, channel, status.code()) : nullptr;
+        product->channelCaps ? findAIChannelCaps(*product->channelCaps, channel, status) : nullptr;
     if (!caps)
     {
         report(status, statuses::internalFault);

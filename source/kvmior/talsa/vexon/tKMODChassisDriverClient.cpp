@@ -22,13 +22,13 @@ const tRegistration<tKMODChassisDriverClient> registration{"nKVMRX100::tKMODChas
 
 tVector<uint32_t> readSizeList(tFixedSizeControlParameterBlock& answer, uint64_t capacity, tStatus2& status)
 {
-    const uint32_t count = answer.readU32(tBareCode(status));
+    const uint32_t count = answer.readU32(status);
     if (count > capacity) report(status, statuses::internalFault);
     if (status.isError()) return {};
     tVector<uint32_t> sizes;
     sizes.resize(count);
     checkAllocation(sizes, status);
-    for (uint32_t& size : sizes) size = answer.readU32(tBareCode(status));
+    for (uint32_t& size : sizes) size = answer.readU32(status);
     return sizes;
 }
 
@@ -57,7 +57,7 @@ void resetModuleInSlot(const tDVHConfiguration& configuration, const tDriverProx
     nKVDVC100::IcfsObjectEZPtr entry;
     report(status, storeStatusCode(configuration.getStorage().getObject(module, entry)));
     if (!entry.isOfClass(nKVDVC100::moduleClass)) return;
-    if (getDVHAttributeU32(entry, storeProperty::modulePresent, tBareCode(status)) == 0) return;
+    if (getDVHAttributeU32(entry, storeProperty::modulePresent, status) == 0) return;
 
     const auto object = nKVRTL120::tDriverBroker::createDriverClient(module, chassis.getHostname(), status);
     if (auto* client = castTo<nKVRTL120::iDriverClient>(object.get()))

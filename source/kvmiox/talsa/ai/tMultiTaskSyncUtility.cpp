@@ -37,7 +37,7 @@ template <class tTimebase> void append(tVector<tTimebase>& list, tTimebase timeb
 uint32_t divisorOfTimingMode(const tModuleScan& scan, tStatus2& status)
 {
     const tTimingModes& modes = *scan.product.aiCaps.module->timingModes;
-    const tTimingMode* mode = findCapsEntryByID(modes.entries, scan.adcTimingMode, status.code());
+    const tTimingMode* mode = findCapsEntryByID(modes.entries, scan.adcTimingMode, status);
     return mode ? mode->divisor : 0;
 }
 

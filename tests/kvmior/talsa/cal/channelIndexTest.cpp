@@ -57,7 +57,7 @@ TEST_F(ChannelIndex, needsAProductThatHasTheChannel)
     for (const auto& c : cases)
     {
         status.clear();
-        status.code() = c.codeBefore;
+        report(status, c.codeBefore);
         EXPECT_EQ(getChannelIndexFromName(c.name, {}, c.product, status), 0u);
         EXPECT_EQ(status.code(), c.code);
     }

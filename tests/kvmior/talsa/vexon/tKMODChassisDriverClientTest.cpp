@@ -93,7 +93,7 @@ TEST_F(ChassisClient, sendsWhatItsKindOfChassisNeeds)
                                                {endReset, kind.end}})
         {
             tStatus2 failed;
-            failed.code() = -1;
+            report(failed, -1);
             step(*client, failed);
             step(*client, status);
             EXPECT_EQ(takeOperations(), operations);
@@ -206,7 +206,7 @@ TEST_F(ChassisClient, asksForBufferSizesUntilItsBlockIsLargeEnoughAndThenNeverAg
         std::iota(rack.dmaBufferSizes.begin(), rack.dmaBufferSizes.end(), 100);
         const auto client = createClient();
         // The caller's warning must neither hide the driver's nor be lost with it.
-        status.code() = 5;
+        report(status, 5);
         EXPECT_EQ(bufferSizes(*client, status), rack.dmaBufferSizes);
         EXPECT_EQ(bufferSizes(*client, status), rack.dmaBufferSizes);
         EXPECT_EQ(takeOperations(), operations);
@@ -261,7 +261,7 @@ TEST_F(ChassisClient, offersItsInterfacesButNoSensorsThatTheChassisLacks)
     EXPECT_EQ(word, versionWord::currentVersion);
     EXPECT_EQ(status.code(), 0);
 
-    status.code() = -1;
+    report(status, -1);
     EXPECT_FALSE(interfaceOf<iDMAEndpointBufferSizeAccessor>(*client, status));
 }
 
