@@ -33,6 +33,12 @@ inline uint32_t floorToInteger(double value)
     return clampedCast<uint32_t>(value);
 }
 
+// To the nearest, halves upwards.
+inline uint32_t roundUpToUInt32(double value)
+{
+    return clampedCast<uint32_t>(value + 0.5);
+}
+
 // A quotient that misses a whole number only by rounding must not cost, or gain, a tick.
 inline uint32_t ceilToUInt32(double value, double tolerance = defaultTolerance)
 {

@@ -2,8 +2,6 @@
 
 #include "numbers/attributes.h"
 
-using nKVEXL200::iAttribute;
-
 namespace nKVMEX100
 {
 namespace
@@ -16,6 +14,8 @@ constexpr char sourceFile[] = "source\\kvmiox\\tMIOAttributeMap";
 void tMIOAttributeMap::initialize(nKVEXL200::iTaskFacade* owner, tAttributeHash hash, tStatus2& status)
 {
     if (status.isError()) return;
+    _hash = {};
+    _attributes.clear();
     if (!_attributes.resize(hash.count()))
     {
         report(status, statuses::outOfMemory, sourceFile);
@@ -38,6 +38,12 @@ void tMIOAttributeMap::addAttribute(iAttribute& attribute, tStatus2& status)
         _attributes[index] = &attribute;
 }
 
+void tMIOAttributeMap::addAttributes(tAttributeList list, tStatus2& status)
+{
+    for (iAttribute* attribute : list)
+        if (attribute) addAttribute(*attribute, status);
+}
+
 iAttribute* tMIOAttributeMap::getAttributePtr(uint32_t id, tStatus2& status)
 {
     if (status.isError()) return nullptr;
@@ -53,15 +59,12 @@ void tMIOAttributeMap::exportUserDesiredValues(iObjectWriter& out, tStatus2& sta
 
 void tMIOAttributeMap::markAllAttributes(tStatus2& status)
 {
-    if (status.isError()) return;
-    for (iAttribute* attribute : _attributes)
-        if (attribute) attribute->verified = true;
+    markVerified(_attributes, status);
 }
 
 int32_t readSyncRole(nKVEXL200::iAttributeProvider& provider, tStatus2& status)
 {
-    iAttribute* found = provider.getAttributePtr(attributes::syncRole, status);
-    auto* role = found ? castTo<nKVEXL200::tAttribute<int32_t>>(found, status) : nullptr;
+    auto* role = optionalAttribute<int32_t>(provider, attributes::syncRole, status);
     const int32_t value = role ? role->getValue(status) : 0;
     return status.isError() ? 0 : value;
 }

@@ -2,7 +2,7 @@
 // points to them.
 #pragma once
 
-#include "kvaqxfu/tAttribute.h"
+#include "kvmiox/attributeAccess.h"
 #include "kvmiox/tAttributeHash.h"
 
 namespace nKVMEX100
@@ -11,9 +11,11 @@ namespace nKVMEX100
 class tMIOAttributeMap final : public nKVEXL200::iAttributeProvider
 {
 public:
+    // Empties the map.
     void initialize(nKVEXL200::iTaskFacade* owner, tAttributeHash, tStatus2&);
     // An ID that the hash doesn't serve, or that is taken, is a fault of the expert.
     void addAttribute(nKVEXL200::iAttribute&, tStatus2&);
+    void addAttributes(tAttributeList, tStatus2&);
 
     using iAttributeProvider::getAttributePtr;
     nKVEXL200::iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
@@ -27,13 +29,6 @@ private:
     tAttributeHash _hash;
     tVector<nKVEXL200::iAttribute*> _attributes;
 };
-
-// The attribute with its type. One that is missing, or of another type, gives wrongInterface.
-template <class T>
-nKVEXL200::tAttribute<T>* typedAttribute(nKVEXL200::iAttributeProvider& provider, uint32_t id, tStatus2& status)
-{
-    return castTo<nKVEXL200::tAttribute<T>>(provider.getAttributePtr(id, status), status);
-}
 
 // Master, slave or none in a task over several devices; 0 for an expert that doesn't have the attribute.
 int32_t readSyncRole(nKVEXL200::iAttributeProvider&, tStatus2&);

@@ -1,0 +1,100 @@
+// The timing chip's digital filters for clocks and triggers. The manager gathers what the experts of one task ask for,
+// and compiles it into one primitive.
+#pragma once
+
+#include "kvaqxfu/iItemAdder.h"
+#include "kvaqxfu/tAttribute.h"
+#include "kvfwku/tControlOperation.h"
+#include "kvfwku/tSettingsRecord.h"
+#include "kvrte2u/iPrimitiveSettingsManager.h"
+
+namespace nKVTMX5X100
+{
+
+inline constexpr char filterLineSupervisorClassName[] = "nKVTMX5R100::tFilterLineSupervisor";
+inline constexpr uint32_t noLine = 0xFFFFFFFF;
+
+// A terminal by its device's own number.
+struct tFilterEnd
+{
+    tGUID device;
+    uint32_t line = noLine;
+
+    void fields(tFields& f) { f(device, line); }
+};
+
+struct tFilterLine
+{
+    uint32_t line = noLine;
+    tCaseInsensitiveWString source;
+    tFilterEnd from;
+    tFilterEnd to;
+    uint32_t attachedAtRunTime = 0; // the engine, and so the destination, is told to the primitive once it is known
+    double minimumPulseWidth = 0;   // seconds; 0 for a line that only synchronises
+
+    void fields(tFields& f) { f(line, source, from, to, attachedAtRunTime, minimumPulseWidth); }
+    bool allocationFailed() const { return source.allocationFailed(); }
+};
+
+struct tFilterLineSettings : tSettingsRecord<tFilterLineSettings>
+{
+    static tClassKey<tFilterLineSettings> ___classID;
+
+    tGUID device;
+    uint32_t segment = 0;
+    tVector<tFilterLine> lines;
+
+    void fields(tFields& f) { f(device, segment, lines); }
+};
+
+struct tTriggerFilterLineSpecification
+{
+    nKVEXL200::tAttribute<tCaseInsensitiveWString>& source;
+    nKVEXL200::tAttribute<uint32_t>& enable;
+    nKVEXL200::tAttribute<uint32_t>& secondEnable;
+    nKVEXL200::tAttribute<double>& minimumPulseWidth;
+    nKVEXL200::tAttribute<double>& timebaseRate;
+    bool attachedAtRunTime;
+    tFilterEnd from;
+    tFilterEnd to;
+    uint32_t line;
+};
+
+class tFilterLineManager : public tPlatformAllocated
+{
+public:
+    using tControlList = nKVEXL200::iItemAdder<nKVRTL100::tControlOperation>;
+
+    // For a chassis with that many filters in each segment. Null after an error.
+    static std::unique_ptr<tFilterLineManager> create(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& device,
+                                                      uint32_t filterCount, uint32_t segment, tStatus2&);
+    ~tFilterLineManager();
+
+    // A number for one user's filter. It stays good with a manager that takes this one's place.
+    uint32_t newFilterLine() { return _nextLine++; }
+    uint32_t getPrimitiveID() const { return _id; }
+
+    // Replaces what the line held, and releases it when the filter is off. With a timebase rate the pulse width is
+    // coerced up to whole periods; one that is negative or not finite is valueOutOfRange.
+    void addFilterLine(const tTriggerFilterLineSpecification&, tStatus2&);
+    void releaseFilterLine(uint32_t line, tStatus2&);
+    // Hands the record to the task, or withdraws it when no filter is on.
+    void compile(tStatus2&);
+
+    void addCommitControlOperations(tControlList&, tStatus2&) const;
+    void addUncommitControlOperations(tControlList&, tStatus2&) const;
+
+private:
+    tFilterLineManager(nKVRTE220::iPrimitiveSettingsManager& task, uint32_t filterCount)
+        : _task(task), _filterCount(filterCount)
+    {}
+
+    nKVRTE220::iPrimitiveSettingsManager& _task;
+    const uint32_t _filterCount;
+    uint32_t _id = noRuntimePrimitiveID;
+    tFilterLineSettings _record;
+    uint32_t _nextLine = 0;
+    bool _added = false;
+};
+
+}

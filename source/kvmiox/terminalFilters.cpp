@@ -1,0 +1,149 @@
+#include "kvmiox/terminalFilters.h"
+
+#include "kvmiox/tExpertContext.h"
+
+#include <cmath>
+
+namespace nKVMEX100
+{
+
+void tFilterLines::initialize(const tExpertContext& context, uint32_t engineSettingsID, bool isInputEngine,
+                              tStatus2& status)
+{
+    if (status.isError()) return;
+    _context = &context;
+    _manager.reset();
+    if (!context.hasFilterLines()) return;
+    renewManager(status);
+    _attachments.initialize(*context.task, nKVRTL100::tEnvironmentID::userMode(),
+                            "nKVMRX100::tKMODDeferredFilterRouteSupervisor", status);
+    _attachments.settings.deviceGUID = context.chassis;
+    _attachments.settings.usesInputTimingEngine = isInputEngine;
+    setEngine(engineSettingsID);
+}
+
+void tFilterLines::renewManager(tStatus2& status)
+{
+    auto renewed = nKVTMX5X100::tFilterLineManager::create(*_context->task, _context->chassis,
+                                                           _context->chassisProduct->timingChipCaps->triggerFilterLines,
+                                                           _segment, status);
+    if (renewed) _manager = std::move(renewed);
+}
+
+void tFilterLines::setSegment(uint32_t segment, tStatus2& status)
+{
+    if (status.isError() || segment == _segment) return;
+    const uint32_t before = std::exchange(_segment, segment);
+    if (isPresent()) renewManager(status);
+    if (status.isError()) _segment = before;
+}
+
+std::string_view tFilterLines::passthroughGroup(tStatus2& status) const
+{
+    constexpr std::string_view groups[] = {"Segment1FilterableInternalTrigger", "Segment2FilterableInternalTrigger"};
+    if (status.isError()) return {};
+    if (_context->chassisCaps().segments == 1) return "FilterableInternalTrigger";
+    if (_segment < std::size(groups)) return groups[_segment];
+    report(status, statuses::internalFault);
+    return {};
+}
+
+void tFilterLines::clearAttachments(tStatus2& status)
+{
+    if (status.isError() || !isPresent()) return;
+    _attachments.settings.terminalNames.clear();
+    _attachments.settings.filterIDs.clear();
+}
+
+void tFilterLines::compile(tStatus2& status)
+{
+    if (isPresent()) _manager->compile(status);
+}
+
+void tFilterLines::commitAttachments(tStatus2& status)
+{
+    if (!isPresent()) return;
+    _attachments.settings.filterPrimitiveID = _manager->getPrimitiveID();
+    if (_attachments.settings.terminalNames.empty())
+        _attachments.uncommit(status);
+    else
+        _attachments.commit(1, status);
+}
+
+void tFilterLines::addCommitControlOperations(tControlList& list, tStatus2& status) const
+{
+    if (isPresent()) _manager->addCommitControlOperations(list, status);
+}
+
+void tFilterLines::addUncommitControlOperations(tControlList& list, tStatus2& status) const
+{
+    if (isPresent()) _manager->addUncommitControlOperations(list, status);
+}
+
+void tTerminalFilter::initialize(tFilterLines& lines, tStatus2& status)
+{
+    if (status.isError()) return;
+    _lines = &lines;
+    if (hasLine()) _line = lines._manager->newFilterLine();
+}
+
+bool tTerminalFilter::isEnabled(tStatus2& status)
+{
+    return (enable.getValue(status) != 0 || secondEnable.getValue(status) != 0) && !status.isError();
+}
+
+void tTerminalFilter::locate(const tCaseInsensitiveWString& terminal, nKVTMX5X100::tFilterEnd& end,
+                             tStatus2& status) const
+{
+    if (status.isError()) return;
+    const tExpertContext& context = *_lines->_context;
+    tGUID owner;
+    tNarrowString local;
+    context.terminals->splitTerminalNameForDevice(terminal, context.chassis, owner, local, status);
+    const uint32_t line = context.terminals->getTerminalLine(owner, local, status);
+    if (!status.isError()) end = {owner, line};
+}
+
+void tTerminalFilter::setSource(const tCaseInsensitiveWString& terminal, tStatus2& status)
+{
+    locate(terminal, _from, status);
+}
+
+void tTerminalFilter::setDestination(const tCaseInsensitiveWString& terminal, tStatus2& status)
+{
+    locate(terminal, _to, status);
+}
+
+void tTerminalFilter::setDestinationCode(uint32_t code)
+{
+    if (hasLine()) _to = {_lines->_context->chassis, code};
+}
+
+void tTerminalFilter::specify(tTextAttribute& source, bool attachedAtRunTime, tStatus2& status)
+{
+    if (!hasLine()) return;
+    _lines->_manager->addFilterLine(
+        {source, enable, secondEnable, minimumPulseWidth, timebaseRate, attachedAtRunTime, _from, _to, _line}, status);
+}
+
+void tTerminalFilter::attachAtRunTime(const tCaseInsensitiveWString& terminal, tStatus2& status)
+{
+    if (!hasLine() || !isEnabled(status)) return;
+    if (enable.currentValue != 0)
+    {
+        const double width = minimumPulseWidth.getValue(status);
+        if (width == 0 || 1 / timebaseRate.getValue(status) > std::abs(width)) return;
+    }
+    if (status.isError()) return;
+    auto& record = _lines->_attachments.settings;
+    record.filterIDs.append(_line);
+    record.terminalNames.append(terminal);
+    record.checkStatus(status);
+}
+
+void tTerminalFilter::release(tStatus2& status)
+{
+    if (hasLine()) _lines->_manager->releaseFilterLine(_line, status);
+}
+
+}
