@@ -8,7 +8,7 @@ namespace nKVTAI100
 {
 
 // "Mod1/port0/line3" gives "Mod1" and "port0/line3", with or without a slash in front. "ai0" names no device.
-void parseNameToComponentsW(std::u16string_view name, tCaseInsensitiveWString& device, tCaseInsensitiveWString& channel,
+void parseNameToComponentsW(tWideView name, tCaseInsensitiveWString& device, tCaseInsensitiveWString& channel,
                             tStatus2&);
 
 }

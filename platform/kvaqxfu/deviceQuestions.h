@@ -16,7 +16,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
     // Only the attributes of a channel look at its name.
-    virtual void getAttribute(uint32_t id, std::u16string_view channel, nKVVLU100::iValueReceiver&, tStatus2&) = 0;
+    virtual void getAttribute(uint32_t id, tWideView channel, nKVVLU100::iValueReceiver&, tStatus2&) = 0;
 };
 
 struct tTempSensor

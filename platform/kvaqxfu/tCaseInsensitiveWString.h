@@ -21,11 +21,13 @@ struct tLocaleConsideringWideStringComparitor
     static size_t findLast(std::u16string_view text, size_t start, std::u16string_view needle);
 };
 
+using tWideView = tBasicView<char16_t, tLocaleConsideringWideStringComparitor>;
 using tCaseInsensitiveWString = tBasicString<char16_t, tLocaleConsideringWideStringComparitor>;
 
-inline bool equalIgnoringCase(std::u16string_view a, std::u16string_view b)
+// For texts of which neither is a string or a tWideView.
+inline bool equalIgnoringCase(tWideView a, tWideView b)
 {
-    return tLocaleConsideringWideStringComparitor::compare(a, b) == 0;
+    return a == b;
 }
 
 }
@@ -33,3 +35,4 @@ inline bool equalIgnoringCase(std::u16string_view a, std::u16string_view b)
 extern template class tBasicString<char16_t, nKVAQXS100::tLocaleConsideringWideStringComparitor>;
 
 using nKVAQXS100::tCaseInsensitiveWString;
+using nKVAQXS100::tWideView;

@@ -20,7 +20,7 @@ void tTask::reserve(tStatus2& status)
     if (_runtime || !checkAllocation(_host, status)) return;
     tChangeList changes;
     for (const tPrimitiveSpecification& record : _records)
-        changes.addPrimitiveSettings(*record.settings, record.supervisorClassName, record.environment, status);
+        changes.addPrimitiveSettings(*record.settings, record.supervisorClassName.units(), record.environment, status);
 
     _runtime = tRuntimeFactory::createRuntime(_host, status);
     if (!_runtime) return;

@@ -17,7 +17,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     // The host of the task's devices: empty for this computer.
-    explicit tTask(std::string_view host = {}) : _host(host) {}
+    explicit tTask(tNarrowView host = {}) : _host(host) {}
 
     // Creates the runtime from the records as they are now, and prepares its primitives for control codes.
     void reserve(tStatus2&);

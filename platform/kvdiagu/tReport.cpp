@@ -63,7 +63,7 @@ tReport& tReport::item(uint32_t kind, const tGUID& guid)
     return add(kind, [&] { return tGUIDReportable{guid}; });
 }
 
-tReport& tReport::item(uint32_t kind, std::u16string_view text)
+tReport& tReport::item(uint32_t kind, tWideView text)
 {
     return add(kind, intrinsic<tCaseInsensitiveWString>(std::span(&text, 1)));
 }

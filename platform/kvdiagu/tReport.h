@@ -39,7 +39,7 @@ public:
     tReport& newline();
     tReport& attribute(uint32_t kind, uint32_t id);
     tReport& item(uint32_t kind, const tGUID&);
-    tReport& item(uint32_t kind, std::u16string_view);
+    tReport& item(uint32_t kind, tWideView);
     tReport& item(uint32_t kind, double value) { return items(kind, std::span<const double>(&value, 1)); }
     tReport& item(uint32_t kind, int32_t value) { return items(kind, std::span<const int32_t>(&value, 1)); }
     tReport& item(uint32_t kind, uint32_t value) { return items(kind, std::span<const uint32_t>(&value, 1)); }

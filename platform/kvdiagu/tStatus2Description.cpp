@@ -30,7 +30,7 @@ template <class T> bool tIntrinsicTypeReportable<T>::operator==(const tIntrinsic
 {
     if constexpr (std::is_same_v<T, tCaseInsensitiveWString>)
         return std::equal(values.begin(), values.end(), other.values.begin(), other.values.end(),
-                          std::equal_to<std::u16string_view>());
+                          [](tWideView a, tWideView b) { return a.units() == b.units(); });
     else
         return values == other.values;
 }

@@ -51,12 +51,12 @@ struct tEnumPropertyReportable
 class iReportableTranslator
 {
 public:
-    using tValue = std::variant<std::u16string_view, double, uint32_t, int32_t, uint64_t>;
+    using tValue = std::variant<tWideView, double, uint32_t, int32_t, uint64_t>;
 
     virtual ~iReportableTranslator() = default;
-    virtual std::u16string_view opening() const = 0;
-    virtual std::u16string_view separator() const = 0;
-    virtual std::u16string_view emptyList() const { return {}; }
+    virtual tWideView opening() const = 0;
+    virtual tWideView separator() const = 0;
+    virtual tWideView emptyList() const { return {}; }
     virtual tCaseInsensitiveWString translate(const tValue&, tStatus2&) const = 0;
 };
 

@@ -57,12 +57,12 @@ tCaseInsensitiveWString tDeviceConfiguration::getDeviceIdentifier(const tGUID& d
     return readEntry(_store, device, "getDeviceIdentifier", name, status);
 }
 
-tGUID tDeviceConfiguration::getDeviceGuidByDeviceIdentifier(std::u16string_view name, tStatus2& status) const
+tGUID tDeviceConfiguration::getDeviceGuidByDeviceIdentifier(tWideView name, tStatus2& status) const
 {
-    if (status.isError()) return {};
+    if (!checkAllocation(name, status)) return {};
     tGUID guid;
     const auto find = [&](tSimulation& simulation) {
-        const tDevice* device = simulation.findDevice(_store.host, name);
+        const tDevice* device = simulation.findDevice(_store.host, name.units());
         if (device) guid = device->guid;
         return device ? 0 : statuses::deviceNotFound;
     };
@@ -152,11 +152,11 @@ tDVHConfiguration::tDVHConfiguration(const IcfsStorage& storage)
     : _storage(storage), _devices(*storage._store), _modules(*storage._store)
 {}
 
-tDVHConfiguration* tDVHConfiguration::initialize(std::u16string_view host, uint32_t mode, tStatus2& status)
+tDVHConfiguration* tDVHConfiguration::initialize(tWideView host, uint32_t mode, tStatus2& status)
 {
-    if (status.isError()) return nullptr;
+    if (!checkAllocation(host, status)) return nullptr;
     IcfsStorage storage;
-    storage._store = tStore::open(host);
+    storage._store = tStore::open(host.units());
     if (!storage) report(status, statuses::storeReadFailed).item(reportItem::hostName, host);
     return open(storage, mode, status);
 }

@@ -14,7 +14,7 @@ public:
     uint32_t getProductNumber(const tGUID& device, tStatus2&) const;
     // The name by which the user knows the device.
     tCaseInsensitiveWString getDeviceIdentifier(const tGUID& device, tStatus2&) const;
-    tGUID getDeviceGuidByDeviceIdentifier(std::u16string_view name, tStatus2&) const;
+    tGUID getDeviceGuidByDeviceIdentifier(tWideView name, tStatus2&) const;
     // Chassis and modules, plugged in or not.
     tVector<tGUID> getDevices(tStatus2&) const;
     bool getDevicePresentState(const tGUID& device, tStatus2&) const;
@@ -54,7 +54,7 @@ class tDVHConfiguration : public tPlatformAllocated
 {
 public:
     // Null exactly when the status ends with an error. The empty host is this computer.
-    static tDVHConfiguration* initialize(std::u16string_view host, uint32_t mode, tStatus2&);
+    static tDVHConfiguration* initialize(tWideView host, uint32_t mode, tStatus2&);
     static tDVHConfiguration* initialize2(const IcfsStorage&, tStatus2&);
 
     void revertConfiguration(tStatus2&);

@@ -3,6 +3,7 @@
 
 #include "kvdiagu/tStatus2.h"
 #include "os/memory.h"
+#include "os/tBasicString.h"
 
 #include <span>
 #include <string_view>
@@ -41,7 +42,7 @@ public:
 struct tRPCClientFactory
 {
     // A host that can't be reached gives connectionLost50405.
-    static std::unique_ptr<iRPCClient> createRPCClient(std::string_view host, tStatus2&);
+    static std::unique_ptr<iRPCClient> createRPCClient(tNarrowView host, tStatus2&);
 };
 
 }

@@ -51,12 +51,12 @@ tGeneralIdentifier::tGeneralIdentifier(const tGeneralIdentifier&) = default;
 tGeneralIdentifier& tGeneralIdentifier::operator=(const tGeneralIdentifier&) = default;
 tGeneralIdentifier::~tGeneralIdentifier() = default;
 
-tGeneralIdentifier::tGeneralIdentifier(const tGUID& device, std::string_view name, int32_t index, tStatus2& status)
+tGeneralIdentifier::tGeneralIdentifier(const tGUID& device, tNarrowView name, int32_t index, tStatus2& status)
 {
     assign(device, name, index, status);
 }
 
-void tGeneralIdentifier::assign(const tGUID& device, std::string_view name, int32_t index, tStatus2& status)
+void tGeneralIdentifier::assign(const tGUID& device, tNarrowView name, int32_t index, tStatus2& status)
 {
     if (status.isError()) return;
     _device.value = device;

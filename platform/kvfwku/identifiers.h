@@ -102,16 +102,16 @@ public:
 
     // Out of line, because every record would carry a copy of them.
     tGeneralIdentifier();
-    tGeneralIdentifier(const tGUID& device, std::string_view name, int32_t index, tStatus2&);
+    tGeneralIdentifier(const tGUID& device, tNarrowView name, int32_t index, tStatus2&);
     tGeneralIdentifier(const tGeneralIdentifier&);
     tGeneralIdentifier& operator=(const tGeneralIdentifier&);
     ~tGeneralIdentifier() override;
 
     // Takes the new value in place: unlike an assignment, this reports a lack of memory.
-    void assign(const tGUID& device, std::string_view name, int32_t index, tStatus2&);
+    void assign(const tGUID& device, tNarrowView name, int32_t index, tStatus2&);
 
     const tGUID& getGUID() const { return _device.value; }
-    std::string_view getName() const { return _name.value; }
+    tNarrowView getName() const { return _name.value; }
     int32_t getIndex() const { return static_cast<int32_t>(_index.value); }
     bool allocationFailed() const { return _name.value.allocationFailed(); }
 

@@ -10,13 +10,13 @@ namespace nKVRTL120::tDriverBroker
 namespace
 {
 
-tDriverClasses classesOf(const tGUID& guid, std::string_view host, tStatus2& status)
+tDriverClasses classesOf(const tGUID& guid, tNarrowView host, tStatus2& status)
 {
-    if (status.isError()) return {};
+    if (!checkAllocation(host, status)) return {};
     if (tSimulation* simulation = tSimulation::inUse())
     {
         const auto lock = simulation->lock();
-        if (const nSimulation::tDevice* device = simulation->findDevice(host, guid)) return device->driver;
+        if (const nSimulation::tDevice* device = simulation->findDevice(host.units(), guid)) return device->driver;
     }
     report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, guid);
     return {};
@@ -47,7 +47,7 @@ void stopDriver(const tGUID& device, tStatus2& status)
     runOnce(classesOf(device, {}, status).finalizer, &iDriverFinalizer::finalize, device, status);
 }
 
-std::unique_ptr<tObject> createDriverClient(const tGUID& device, std::string_view host, tStatus2& status)
+std::unique_ptr<tObject> createDriverClient(const tGUID& device, tNarrowView host, tStatus2& status)
 {
     auto object = newInstanceOf<tObject>(classesOf(device, host, status).client, status);
     if (auto* client = castTo<iDriverClient>(object.get()))
@@ -58,7 +58,7 @@ std::unique_ptr<tObject> createDriverClient(const tGUID& device, std::string_vie
     return status.isError() ? nullptr : std::move(object);
 }
 
-void controlDriver(const tGUID& device, std::string_view host, uint32_t code, nKVRTL100::iControlParameterBlock* in,
+void controlDriver(const tGUID& device, tNarrowView host, uint32_t code, nKVRTL100::iControlParameterBlock* in,
                    nKVRTL100::iControlParameterBlock* out, tStatus2& status)
 {
     tDriverProxy(device, host, status).control(code, in, out, status);

@@ -14,9 +14,9 @@ void stopDriver(const tGUID& device, tStatus2&);
 
 // An object of the class that the device's entry names, initialized if it is an iDriverClient. Null exactly when the
 // status ends with an error.
-std::unique_ptr<tObject> createDriverClient(const tGUID& device, std::string_view host, tStatus2&);
+std::unique_ptr<tObject> createDriverClient(const tGUID& device, tNarrowView host, tStatus2&);
 
-void controlDriver(const tGUID& device, std::string_view host, uint32_t code, nKVRTL100::iControlParameterBlock* in,
+void controlDriver(const tGUID& device, tNarrowView host, uint32_t code, nKVRTL100::iControlParameterBlock* in,
                    nKVRTL100::iControlParameterBlock* out, tStatus2&);
 
 }

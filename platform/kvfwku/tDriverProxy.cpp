@@ -7,15 +7,16 @@ namespace nKVRTL100
 
 PLATFORM_CLASS_KEY(tDriverProxy);
 
-tDriverProxy::tDriverProxy(const tGUID& device, std::string_view host, tStatus2& status) : _device(device), _host(host)
+tDriverProxy::tDriverProxy(const tGUID& device, tNarrowView host, tStatus2& status) : _device(device), _host(host)
 {
     checkAllocation(_host, status);
 }
 
 void tDriverProxy::control(uint32_t code, iControlParameterBlock* in, iControlParameterBlock* out, tStatus2& status)
 {
-    if (status.isError()) return;
-    nSimulation::deliver(nSimulation::controlDevice(_host, _device, code, nSimulation::contentOf(in)), out, status);
+    if (!checkAllocation(_host, status)) return;
+    nSimulation::deliver(nSimulation::controlDevice(_host.units(), _device, code, nSimulation::contentOf(in)), out,
+                         status);
 }
 
 std::unique_ptr<tDriverProxy> tDriverProxy::duplicate(tStatus2& status) const

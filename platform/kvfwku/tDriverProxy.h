@@ -16,7 +16,7 @@ public:
 
     // Whether the device is there shows at the first operation.
     tDriverProxy(const tGUID& device, tStatus2& status) : tDriverProxy(device, {}, status) {}
-    tDriverProxy(const tGUID& device, std::string_view host, tStatus2&);
+    tDriverProxy(const tGUID& device, tNarrowView host, tStatus2&);
 
     // Either block may be null. Of an answer that is longer than its block the start arrives, with the warning
     // replyTooSmall.
@@ -26,7 +26,7 @@ public:
 
     const tGUID& getDeviceGUID() const { return _device; }
     // Empty for this computer.
-    std::string_view getHostname() const { return _host; }
+    tNarrowView getHostname() const { return _host; }
 
 private:
     tGUID _device;

@@ -50,7 +50,8 @@ struct tRuntime::tPrimitive
     bool admit(const char* step, uint32_t code, tStatus2& status) const
     {
         if (status.isError()) return false;
-        report(status, nSimulation::admit(requestToPrimitive(tRequest::runtimeStep, className, id, step, code)));
+        report(status,
+               nSimulation::admit(requestToPrimitive(tRequest::runtimeStep, className.units(), id, step, code)));
         return !status.isError();
     }
 
@@ -249,8 +250,8 @@ void tRuntime::control(const tControlOperation& operation, iControlParameterBloc
     // A simulated primitive logs its operations itself, together with its answers.
     if (!castTo<tSimulatedPrimitive>(primitive->supervisor.get()))
     {
-        tLogEntry request = requestToPrimitive(tRequest::primitiveOperation, primitive->className, primitive->id,
-                                               "control", operation.code);
+        tLogEntry request = requestToPrimitive(tRequest::primitiveOperation, primitive->className.units(),
+                                               primitive->id, "control", operation.code);
         request.in = contentOf(in);
         report(status, admit(std::move(request)));
         if (status.isError()) return;
@@ -301,7 +302,7 @@ void tRuntime::add(const tPrimitiveSpecification& specification, tStatus2& statu
                          specification.environment == tEnvironmentID::kernelMode()};
     checkAllocation(primitive.className, status);
     primitive.settings = primitive.receive(*specification.settings, status);
-    primitive.supervisor = createSupervisor(primitive.className, status);
+    primitive.supervisor = createSupervisor(primitive.className.units(), status);
     if (!primitive.admit("initialize", transition::initialize, status)) return;
     primitive.supervisor->initialize(primitive.settings.get(), nullptr, status);
     if (status.isError()) return;
@@ -372,10 +373,11 @@ void tRuntime::undoAll(tStatus2& status)
     removeWhere([](const tPrimitive&) { return true; });
 }
 
-std::unique_ptr<tRuntime> tRuntimeFactory::createRuntime(std::string_view host, tStatus2& status)
+std::unique_ptr<tRuntime> tRuntimeFactory::createRuntime(tNarrowView host, tStatus2& status)
 {
+    if (!checkAllocation(host, status)) return nullptr;
     tSimulation* simulation = tSimulation::inUse();
-    if (!simulation || !simulation->findHost(host)) report(status, statuses::connectionLost50405);
+    if (!simulation || !simulation->findHost(host.units())) report(status, statuses::connectionLost50405);
     return status.isError() ? nullptr : takeNew(new tRuntime, status);
 }
 

@@ -84,7 +84,7 @@ using iRuntime = tRuntime;
 struct tRuntimeFactory
 {
     // An unknown host is connectionLost50405.
-    static std::unique_ptr<tRuntime> createRuntime(std::string_view host, tStatus2&);
+    static std::unique_ptr<tRuntime> createRuntime(tNarrowView host, tStatus2&);
     static void destroyRuntime(std::unique_ptr<tRuntime>&, tStatus2&);
 };
 

@@ -33,14 +33,16 @@ void tByteWriter::put(const void* number, size_t size, tStatus2& status)
     _range = _range.subspan(std::min(size, _range.size()));
 }
 
-void tByteWriter::writeString(std::string_view text, tStatus2& status)
+void tByteWriter::writeString(tNarrowView text, tStatus2& status)
 {
+    checkAllocation(text, status);
     writeCount(*this, text.size(), status);
     for (const char unit : text) put(&unit, sizeof unit, status);
 }
 
-void tByteWriter::writeWideString(std::u16string_view text, tStatus2& status)
+void tByteWriter::writeWideString(tWideView text, tStatus2& status)
 {
+    checkAllocation(text, status);
     writeCount(*this, text.size(), status);
     for (const char16_t unit : text) put(&unit, sizeof unit, status);
 }

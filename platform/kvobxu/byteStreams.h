@@ -24,8 +24,8 @@ public:
     // Of a fixed range.
     size_t remaining() const { return _range.size(); }
 
-    void writeString(std::string_view, tStatus2&) override;
-    void writeWideString(std::u16string_view, tStatus2&) override;
+    void writeString(tNarrowView, tStatus2&) override;
+    void writeWideString(tWideView, tStatus2&) override;
     void writeI8(int8_t value, tStatus2& status) override { put(&value, sizeof value, status); }
     void writeU8(uint8_t value, tStatus2& status) override { put(&value, sizeof value, status); }
     void writeI16(int16_t value, tStatus2& status) override { put(&value, sizeof value, status); }

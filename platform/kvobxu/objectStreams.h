@@ -14,8 +14,8 @@ class iObjectWriter
 {
 public:
     virtual ~iObjectWriter() = default;
-    virtual void writeString(std::string_view, tStatus2&) = 0;
-    virtual void writeWideString(std::u16string_view, tStatus2&) = 0;
+    virtual void writeString(tNarrowView, tStatus2&) = 0;
+    virtual void writeWideString(tWideView, tStatus2&) = 0;
     virtual void writeI8(int8_t, tStatus2&) = 0;
     virtual void writeU8(uint8_t, tStatus2&) = 0;
     virtual void writeI16(int16_t, tStatus2&) = 0;

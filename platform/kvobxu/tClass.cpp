@@ -13,7 +13,7 @@ namespace
 constinit std::mutex registryLock;
 constinit tClassImplementation* buckets[512] = {};
 
-void reportUnknown(std::u16string_view name, tStatus2& status)
+void reportUnknown(tWideView name, tStatus2& status)
 {
     report(status, statuses::unknownClass).item(reportItem::explanation, name);
 }
@@ -58,25 +58,24 @@ tClass tClass::find(std::string_view name)
     return found ? tClass(found->_key) : tClass();
 }
 
-tClass tClass::forName(std::string_view name, tStatus2& status)
+tClass tClass::forName(tNarrowView name, tStatus2& status)
 {
-    if (status.isError()) return {};
-    if (const tClass found = find(name); found.key()) return found;
+    if (!checkAllocation(name, status)) return {};
+    if (const tClass found = find(name.units()); found.key()) return found;
     tCaseInsensitiveWString wide;
     for (const char unit : name) wide.append(static_cast<uint8_t>(unit));
     reportUnknown(wide, status);
     return {};
 }
 
-tClass tClass::forName(std::u16string_view name, tStatus2& status)
+tClass tClass::forName(tWideView name, tStatus2& status)
 {
     // Class names are ASCII: cutting any other unit to a byte could spell one by accident.
     if (std::any_of(name.begin(), name.end(), [](char16_t unit) { return unit > 0x7F; })) reportUnknown(name, status);
-    if (status.isError()) return {};
+    if (!checkAllocation(name, status)) return {};
     tNarrowString narrow;
     for (const char16_t unit : name) narrow.append(static_cast<char>(unit));
-    checkAllocation(narrow, status);
-    return forName(narrow.view(), status);
+    return forName(narrow, status);
 }
 
 tVector<tNarrowString> tClass::registeredNames(tStatus2& status)

@@ -45,8 +45,8 @@ public:
     explicit constexpr tClass(const tClassKeyBase* key) : _key(key) {}
 
     // Names are exact. An unknown one gives unknownClass, explained by the name.
-    static tClass forName(std::string_view name, tStatus2&);
-    static tClass forName(std::u16string_view name, tStatus2&);
+    static tClass forName(tNarrowView name, tStatus2&);
+    static tClass forName(tWideView name, tStatus2&);
     // An empty class for an unknown name.
     static tClass find(std::string_view name);
     // Sorted.
@@ -79,7 +79,7 @@ template <class T> std::unique_ptr<T> newInstanceOf(const tClass& itsClass, tSta
     return castOwned<T>(std::unique_ptr<tObject>(itsClass.newInstance(status)), status);
 }
 
-template <class T> std::unique_ptr<T> newInstanceOf(std::string_view className, tStatus2& status)
+template <class T> std::unique_ptr<T> newInstanceOf(tNarrowView className, tStatus2& status)
 {
     return newInstanceOf<T>(tClass::forName(className, status), status);
 }

@@ -36,14 +36,14 @@ void tRouteSpecifier::setDefaultDevice(const tGUID& device, tStatus2& status)
     if (!status.isError()) _defaultDevice = device;
 }
 
-void tRouteSpecifier::setSource(std::u16string_view name, tStatus2& status)
+void tRouteSpecifier::setSource(tWideView name, tStatus2& status)
 {
     if (status.isError()) return;
     _source.assign(name);
     checkAllocation(_source, status);
 }
 
-void tRouteSpecifier::setDestination(std::u16string_view name, tStatus2& status)
+void tRouteSpecifier::setDestination(tWideView name, tStatus2& status)
 {
     if (status.isError()) return;
     const tCaseInsensitiveWString only(name);
@@ -57,12 +57,12 @@ void tRouteSpecifier::setDestinations(std::span<const tCaseInsensitiveWString> n
     checkAllocation(_destinations, status);
 }
 
-void tRouteSpecifier::setSource(const tGUID& device, std::string_view localName, tStatus2& status)
+void tRouteSpecifier::setSource(const tGUID& device, tNarrowView localName, tStatus2& status)
 {
     setSource(fullName(device, localName, status), status);
 }
 
-void tRouteSpecifier::setDestination(const tGUID& device, std::string_view localName, tStatus2& status)
+void tRouteSpecifier::setDestination(const tGUID& device, tNarrowView localName, tStatus2& status)
 {
     setDestination(fullName(device, localName, status), status);
 }
@@ -122,8 +122,7 @@ std::unique_ptr<tTerminalUtilities> tRouteSpecifier::openTerminals(tStatus2& sta
     return nullptr;
 }
 
-tCaseInsensitiveWString tRouteSpecifier::fullName(const tGUID& device, std::string_view localName,
-                                                  tStatus2& status) const
+tCaseInsensitiveWString tRouteSpecifier::fullName(const tGUID& device, tNarrowView localName, tStatus2& status) const
 {
     tCaseInsensitiveWString full;
     if (const auto terminals = openTerminals(status)) terminals->makeTerminalName(device, localName, full, status);
@@ -135,7 +134,7 @@ void tRouteSpecifier::resolveEnds(tRoutingSettings& record, tStatus2& status) co
     const auto terminals = openTerminals(status);
     // A setter that got no memory has left the earlier terminal in place.
     if (!checkAllocation(_source, status) || !checkAllocation(_destinations, status)) return;
-    const auto resolve = [&](std::u16string_view name) {
+    const auto resolve = [&](tWideView name) {
         if (name.empty()) report(status, statuses::terminalNameMalformed);
         tRouteEnd end;
         terminals->splitTerminalNameForDevice(name, _defaultDevice, end.device, end.localName, status);
@@ -147,10 +146,11 @@ void tRouteSpecifier::resolveEnds(tRoutingSettings& record, tStatus2& status) co
     for (const tCaseInsensitiveWString& name : _destinations)
     {
         tRouteEnd end = resolve(name);
-        if (end.device != record.source.device || !nSimulation::isSameName(end.localName, record.source.localName))
+        if (end.device != record.source.device ||
+            !nSimulation::isSameName(end.localName.units(), record.source.localName.units()))
             record.destinations.append(std::move(end));
         else if (_errorOnIdenticalTerminals)
-            report(status, statuses::routeConflict).item(reportItem::terminalName, name.view());
+            report(status, statuses::routeConflict).item(reportItem::terminalName, name);
     }
     checkAllocation(record, status);
 }

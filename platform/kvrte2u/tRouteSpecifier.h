@@ -26,12 +26,12 @@ public:
 
     // The device of names that aren't full ones.
     void setDefaultDevice(const tGUID&, tStatus2&);
-    void setSource(std::u16string_view name, tStatus2&);
-    void setDestination(std::u16string_view name, tStatus2&);
+    void setSource(tWideView name, tStatus2&);
+    void setDestination(tWideView name, tStatus2&);
     void setDestinations(std::span<const tCaseInsensitiveWString> names, tStatus2&);
     // These two only after initialize.
-    void setSource(const tGUID& device, std::string_view localName, tStatus2&);
-    void setDestination(const tGUID& device, std::string_view localName, tStatus2&);
+    void setSource(const tGUID& device, tNarrowView localName, tStatus2&);
+    void setDestination(const tGUID& device, tNarrowView localName, tStatus2&);
     void setSignalModifiers(uint32_t, tStatus2&);
     // Makes a destination that is the source a routeConflict. Otherwise it just needs no connection.
     void setErrorOnIdenticalTerminals(bool, tStatus2&);
@@ -50,7 +50,7 @@ public:
 
 private:
     std::unique_ptr<tTerminalUtilities> openTerminals(tStatus2&) const;
-    tCaseInsensitiveWString fullName(const tGUID& device, std::string_view localName, tStatus2&) const;
+    tCaseInsensitiveWString fullName(const tGUID& device, tNarrowView localName, tStatus2&) const;
     void resolveEnds(tRoutingSettings&, tStatus2&) const;
 
     iPrimitiveSettingsManager* _manager = nullptr;

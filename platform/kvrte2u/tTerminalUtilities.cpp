@@ -11,26 +11,23 @@ namespace nKVRTE220
 namespace
 {
 
-using nKVAQXS100::equalIgnoringCase;
-using tName = std::u16string_view;
-
-bool isFull(tName name)
+bool isFull(tWideView name)
 {
-    return name.starts_with(u'/');
+    return name.startsWith(u"/");
 }
 
 // Takes the text up to the next "/" off the name, and the "/" with it.
-tName takePart(tName& name)
+tWideView takePart(tWideView& name)
 {
-    const tName part = name.substr(0, name.find(u'/'));
-    name.remove_prefix(std::min(part.size() + 1, name.size()));
+    const tWideView part = name.substr(0, name.find(u"/"));
+    name = name.substr(part.size() + 1);
     return part;
 }
 
-tName localPartOf(tName name)
+tWideView localPartOf(tWideView name)
 {
     if (!isFull(name)) return name;
-    name.remove_prefix(1);
+    name = name.substr(1);
     takePart(name);
     return name;
 }
@@ -38,37 +35,37 @@ tName localPartOf(tName name)
 template <class String, class View> String converted(View text, tStatus2& status)
 {
     String result;
-    if (status.isError() || text.empty()) return result;
-    const tConversion measured = convertText(codePage::utf8, text, std::span<typename String::value_type>());
+    if (!checkAllocation(text, status) || text.empty()) return result;
+    const tConversion measured = convertText(codePage::utf8, text.units(), std::span<typename String::value_type>());
     if (measured.outcome != tConversion::tOutcome::done)
         report(status, statuses::terminalNameMalformed);
     else if (result.resize(measured.length))
-        convertText(codePage::utf8, text, std::span(result.data(), result.size()));
+        convertText(codePage::utf8, text.units(), std::span(result.data(), result.size()));
     checkAllocation(result, status);
     return result;
 }
 
 // For one part of a name, between two "/".
-bool standsFor(tName pattern, tName part)
+bool standsFor(tWideView pattern, tWideView part)
 {
-    const size_t wildcard = pattern.find(u'?');
-    if (wildcard == tName::npos) return equalIgnoringCase(pattern, part);
+    const size_t wildcard = pattern.find(u"?");
+    if (wildcard == tWideView::npos) return pattern == part;
     if (pattern.size() == 1) return !part.empty();
     if (part.size() < pattern.size()) return false;
 
     const size_t digits = part.size() - pattern.size() + 1;
-    return equalIgnoringCase(pattern.substr(0, wildcard), part.substr(0, wildcard)) &&
-           part.substr(wildcard, digits).find_first_not_of(u"0123456789") == tName::npos &&
-           equalIgnoringCase(pattern.substr(wildcard + 1), part.substr(wildcard + digits));
+    return part.startsWith(pattern.substr(0, wildcard)) &&
+           part.substr(wildcard, digits).units().find_first_not_of(u"0123456789") == tWideView::npos &&
+           part.endsWith(pattern.substr(wildcard + 1));
 }
 
-bool haveSameParts(tName a, tName b)
+bool haveSameParts(tWideView a, tWideView b)
 {
     while (!a.empty() || !b.empty())
     {
-        const tName ofA = takePart(a);
-        const tName ofB = takePart(b);
-        if (!equalIgnoringCase(ofA, ofB) && !standsFor(ofA, ofB) && !standsFor(ofB, ofA)) return false;
+        const tWideView ofA = takePart(a);
+        const tWideView ofB = takePart(b);
+        if (ofA != ofB && !standsFor(ofA, ofB) && !standsFor(ofB, ofA)) return false;
     }
     return true;
 }
@@ -87,17 +84,17 @@ void tTerminalUtilities::withDevice(const tGUID& guid, const char* request, Use 
     report(status, _store->lookUp(request, 0, lookUp));
 }
 
-tGUID tTerminalUtilities::ownerOf(tName full, tStatus2& status) const
+tGUID tTerminalUtilities::ownerOf(tWideView full, tStatus2& status) const
 {
     if (!isFull(full) || localPartOf(full).empty())
         report(status, statuses::terminalNameMalformed).item(reportItem::terminalName, full);
     if (status.isError()) return {};
 
-    tName rest = full.substr(1);
-    const tName deviceName = takePart(rest);
+    tWideView rest = full.substr(1);
+    const tWideView deviceName = takePart(rest);
     tGUID owner;
     const auto lookUp = [&](tSimulation& simulation) {
-        const tDevice* device = simulation.findDevice(_store->host, deviceName);
+        const tDevice* device = simulation.findDevice(_store->host, deviceName.units());
         if (device) owner = device->guid;
         return device ? 0 : statuses::deviceNotFound;
     };
@@ -105,16 +102,16 @@ tGUID tTerminalUtilities::ownerOf(tName full, tStatus2& status) const
     return owner;
 }
 
-void tTerminalUtilities::makeTerminalName(const tGUID& device, std::string_view local, tCaseInsensitiveWString& full,
+void tTerminalUtilities::makeTerminalName(const tGUID& device, tNarrowView local, tCaseInsensitiveWString& full,
                                           tStatus2& status) const
 {
     qualifyTerminalName(converted<tCaseInsensitiveWString>(local, status), device, full, status);
 }
 
-void tTerminalUtilities::qualifyTerminalName(tName name, const tGUID& device, tCaseInsensitiveWString& full,
+void tTerminalUtilities::qualifyTerminalName(tWideView name, const tGUID& device, tCaseInsensitiveWString& full,
                                              tStatus2& status) const
 {
-    if (status.isError()) return;
+    if (!checkAllocation(name, status)) return;
     tCaseInsensitiveWString result;
     const auto addPrefix = [&](const tDevice& entry) {
         for (const char unit : "/" + entry.name + "/") result.append(static_cast<uint8_t>(unit));
@@ -127,16 +124,17 @@ void tTerminalUtilities::qualifyTerminalName(tName name, const tGUID& device, tC
     if (checkAllocation(result, status)) full = std::move(result);
 }
 
-void tTerminalUtilities::splitTerminalNameForDevice(tName name, const tGUID& device, tGUID& owner, tNarrowString& local,
-                                                    tStatus2& status) const
+void tTerminalUtilities::splitTerminalNameForDevice(tWideView name, const tGUID& device, tGUID& owner,
+                                                    tNarrowString& local, tStatus2& status) const
 {
     tCaseInsensitiveWString full;
     qualifyTerminalName(name, device, full, status);
     splitTerminalName(full, owner, local, status);
 }
 
-void tTerminalUtilities::splitTerminalName(tName full, tGUID& owner, tNarrowString& local, tStatus2& status) const
+void tTerminalUtilities::splitTerminalName(tWideView full, tGUID& owner, tNarrowString& local, tStatus2& status) const
 {
+    checkAllocation(full, status);
     const tGUID device = full.empty() ? tGUID() : ownerOf(full, status);
     tNarrowString narrow = converted<tNarrowString>(localPartOf(full), status);
     if (status.isError()) return;
@@ -144,7 +142,7 @@ void tTerminalUtilities::splitTerminalName(tName full, tGUID& owner, tNarrowStri
     local = std::move(narrow);
 }
 
-bool tTerminalUtilities::denoteSameTerminal(tName a, tName b, const tGUID& device, tStatus2& status) const
+bool tTerminalUtilities::denoteSameTerminal(tWideView a, tWideView b, const tGUID& device, tStatus2& status) const
 {
     tCaseInsensitiveWString fullA;
     tCaseInsensitiveWString fullB;
@@ -153,28 +151,30 @@ bool tTerminalUtilities::denoteSameTerminal(tName a, tName b, const tGUID& devic
     return !status.isError() && haveSameParts(fullA, fullB);
 }
 
-uint32_t tTerminalUtilities::getTerminalLine(const tGUID& device, std::string_view local, tStatus2& status) const
+uint32_t tTerminalUtilities::getTerminalLine(const tGUID& device, tNarrowView local, tStatus2& status) const
 {
     uint32_t line = 0;
-    const auto read = [&](tDevice& entry) { line = terminalLine(entry, local); };
+    checkAllocation(local, status);
+    const auto read = [&](tDevice& entry) { line = terminalLine(entry, local.units()); };
     withDevice(device, "getTerminalLine", read, status);
     return line;
 }
 
-bool tTerminalUtilities::isTerminalInGroup(const tGUID& device, uint32_t line, std::string_view group,
+bool tTerminalUtilities::isTerminalInGroup(const tGUID& device, uint32_t line, tNarrowView group,
                                            tStatus2& status) const
 {
     bool isMember = false;
-    const auto read = [&](tDevice& entry) { isMember = nSimulation::isTerminalInGroup(entry, line, group); };
+    checkAllocation(group, status);
+    const auto read = [&](tDevice& entry) { isMember = nSimulation::isTerminalInGroup(entry, line, group.units()); };
     withDevice(device, "isTerminalInGroup", read, status);
     return isMember;
 }
 
-std::unique_ptr<tTerminalUtilities> tTerminalUtilitiesFactory::createTerminalUtilities(uint32_t isRemote, tName host,
-                                                                                       tStatus2& status)
+std::unique_ptr<tTerminalUtilities> tTerminalUtilitiesFactory::createTerminalUtilities(uint32_t isRemote,
+                                                                                       tWideView host, tStatus2& status)
 {
-    if (status.isError()) return nullptr;
-    std::shared_ptr<const nKVDVC100::tStore> store = nKVDVC100::tStore::open(isRemote ? host : tName());
+    if (!checkAllocation(host, status)) return nullptr;
+    std::shared_ptr<const nKVDVC100::tStore> store = nKVDVC100::tStore::open(isRemote ? host.units() : u"");
     if (store) return takeNew(new tTerminalUtilities(std::move(store)), status);
     report(status, statuses::storeReadFailed).item(reportItem::hostName, host);
     return nullptr;

@@ -16,29 +16,28 @@ namespace nKVRTE220
 class tTerminalUtilities : public tPlatformAllocated
 {
 public:
-    void makeTerminalName(const tGUID& device, std::string_view local, tCaseInsensitiveWString& full, tStatus2&) const;
+    void makeTerminalName(const tGUID& device, tNarrowView local, tCaseInsensitiveWString& full, tStatus2&) const;
     // A full name stays as it is.
-    void qualifyTerminalName(std::u16string_view name, const tGUID& device, tCaseInsensitiveWString& full,
-                             tStatus2&) const;
+    void qualifyTerminalName(tWideView name, const tGUID& device, tCaseInsensitiveWString& full, tStatus2&) const;
 
-    void splitTerminalNameForDevice(std::u16string_view name, const tGUID& device, tGUID& owner, tNarrowString& local,
+    void splitTerminalNameForDevice(tWideView name, const tGUID& device, tGUID& owner, tNarrowString& local,
                                     tStatus2&) const;
     // Any other name than a full or an empty one is terminalNameMalformed.
-    void splitTerminalName(std::u16string_view full, tGUID& owner, tNarrowString& local, tStatus2&) const;
+    void splitTerminalName(tWideView full, tGUID& owner, tNarrowString& local, tStatus2&) const;
 
     // In either name "?" stands for any engine ("?/SampleClock") or number ("SyncPulse?").
-    bool denoteSameTerminal(std::u16string_view a, std::u16string_view b, const tGUID& device, tStatus2&) const;
+    bool denoteSameTerminal(tWideView a, tWideView b, const tGUID& device, tStatus2&) const;
 
     // The device's own number for the terminal, which has nothing to do with the digits in its name.
-    uint32_t getTerminalLine(const tGUID& device, std::string_view local, tStatus2&) const;
-    bool isTerminalInGroup(const tGUID& device, uint32_t line, std::string_view group, tStatus2&) const;
+    uint32_t getTerminalLine(const tGUID& device, tNarrowView local, tStatus2&) const;
+    bool isTerminalInGroup(const tGUID& device, uint32_t line, tNarrowView group, tStatus2&) const;
 
 private:
     friend struct tTerminalUtilitiesFactory;
     explicit tTerminalUtilities(std::shared_ptr<const nKVDVC100::tStore> store) : _store(std::move(store)) {}
 
     template <class Use> void withDevice(const tGUID&, const char* request, Use, tStatus2&) const;
-    tGUID ownerOf(std::u16string_view full, tStatus2&) const;
+    tGUID ownerOf(tWideView full, tStatus2&) const;
 
     std::shared_ptr<const nKVDVC100::tStore> _store;
 };
@@ -48,8 +47,7 @@ using iTerminalUtilities = tTerminalUtilities;
 struct tTerminalUtilitiesFactory
 {
     // For the devices of one host. Its name counts only when it is remote.
-    static std::unique_ptr<tTerminalUtilities> createTerminalUtilities(uint32_t isRemote, std::u16string_view host,
-                                                                       tStatus2&);
+    static std::unique_ptr<tTerminalUtilities> createTerminalUtilities(uint32_t isRemote, tWideView host, tStatus2&);
     // For the host of a task.
     static std::unique_ptr<tTerminalUtilities> createTerminalUtilities(iPrimitiveSettingsManager&, tStatus2&);
     static void destroyTerminalUtilities(std::unique_ptr<tTerminalUtilities>&, tStatus2&);

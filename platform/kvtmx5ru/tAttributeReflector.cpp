@@ -25,8 +25,7 @@ void tAttributeReflector::initialize(const nKVTMX5RLP100::tTMX5Caps& caps, tStat
     if (!status.isError()) _caps = &caps;
 }
 
-void tAttributeReflector::getAttribute(uint32_t id, std::u16string_view, nKVVLU100::iValueReceiver& receiver,
-                                       tStatus2& status)
+void tAttributeReflector::getAttribute(uint32_t id, tWideView, nKVVLU100::iValueReceiver& receiver, tStatus2& status)
 {
     if (status.isError()) return;
     const auto value = _caps ? simulatedValue(id) : std::nullopt;

@@ -13,7 +13,7 @@ public:
     // The caps must outlive the reflector. It answers nothing without them.
     void initialize(const nKVTMX5RLP100::tTMX5Caps&, tStatus2&);
 
-    void getAttribute(uint32_t id, std::u16string_view channel, nKVVLU100::iValueReceiver&, tStatus2&) override;
+    void getAttribute(uint32_t id, tWideView channel, nKVVLU100::iValueReceiver&, tStatus2&) override;
 
 private:
     const nKVTMX5RLP100::tTMX5Caps* _caps = nullptr;

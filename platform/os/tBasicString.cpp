@@ -13,9 +13,17 @@ template <class Unit, class Comparitor> tBasicString<Unit, Comparitor>::~tBasicS
 }
 
 template <class Unit, class Comparitor>
+auto tBasicString<Unit, Comparitor>::joined(std::initializer_list<tView> parts) -> tBasicString
+{
+    tBasicString text;
+    for (const tView part : parts) text.append(part);
+    return text;
+}
+
+template <class Unit, class Comparitor>
 auto tBasicString<Unit, Comparitor>::operator=(const tBasicString& other) -> tBasicString&
 {
-    if (this != &other && assign(other.view())) _failed = other._failed;
+    assign(other);
     return *this;
 }
 
@@ -56,22 +64,25 @@ template <class Unit, class Comparitor> bool tBasicString<Unit, Comparitor>::ass
 {
     // A part of this string fits already, so it isn't moved from under us.
     if (!reserve(text.size())) return false;
-    std::char_traits<Unit>::move(data(), text.data(), text.size());
+    std::char_traits<Unit>::move(data(), text.begin(), text.size());
     _size = text.size();
     data()[_size] = Unit();
-    _failed = false;
-    return true;
+    _failed = text.allocationFailed();
+    return !_failed;
 }
 
 template <class Unit, class Comparitor>
 bool tBasicString<Unit, Comparitor>::replace(size_t position, size_t count, tView text)
 {
-    const std::less<const Unit*> before;
-    if (!text.empty() && !before(text.data(), begin()) && before(text.data(), end()))
+    if (text.allocationFailed())
     {
-        const tBasicString copy(text);
-        _failed |= copy._failed;
-        return !copy._failed && replace(position, count, copy.view());
+        _failed = true;
+        return false;
+    }
+    const std::less<const Unit*> before;
+    if (!text.empty() && !before(text.begin(), begin()) && before(text.begin(), end()))
+    {
+        return replace(position, count, tBasicString(text));
     }
     position = std::min(position, _size);
     count = std::min(count, _size - position);

@@ -1,16 +1,71 @@
 // Text that reports a lack of memory by the same mark as tVector. Short texts live inside the object and never fail.
 // The comparitor decides what is equal, for order and for searches too.
+//
+// Text that is only read is passed as a tBasicView, which keeps both: whoever takes one and a status begins with
+// checkAllocation(text, status). A standard view keeps neither, so nothing turns into one but through units().
 #pragma once
 
 #include <compare>
 #include <cstddef>
+#include <initializer_list>
 #include <string_view>
+#include <type_traits>
+
+template <class Unit, class Comparitor> class tBasicView
+{
+public:
+    using value_type = Unit;
+    using tUnits = std::basic_string_view<Unit>;
+    static constexpr size_t npos = tUnits::npos;
+
+    constexpr tBasicView() = default;
+    template <class Text>
+    requires std::is_convertible_v<const Text&, tUnits>
+    constexpr tBasicView(const Text& text) : _units(text) {}
+    constexpr tBasicView(const Unit* first, size_t size, bool failed = false) : _units(first, size), _failed(failed) {}
+
+    constexpr size_t size() const { return _units.size(); }
+    constexpr bool empty() const { return _units.empty(); }
+    constexpr const Unit* begin() const { return _units.data(); }
+    constexpr const Unit* end() const { return begin() + size(); }
+    constexpr Unit operator[](size_t index) const { return _units[index]; }
+    constexpr tUnits units() const { return _units; }
+
+    constexpr bool allocationFailed() const { return _failed; }
+
+    // Position and count are cut to the text.
+    constexpr tBasicView substr(size_t position, size_t count = npos) const
+    {
+        const tUnits part = _units.substr(position < size() ? position : size(), count);
+        return {part.data(), part.size(), _failed};
+    }
+
+    size_t find(tBasicView needle, size_t start = 0) const
+    {
+        return Comparitor::findFirst(_units, start, needle._units);
+    }
+    size_t rfind(tBasicView needle, size_t start = npos) const
+    {
+        return Comparitor::findLast(_units, start, needle._units);
+    }
+    bool startsWith(tBasicView prefix) const { return substr(0, prefix.size()) == prefix; }
+    bool endsWith(tBasicView suffix) const
+    {
+        return suffix.size() <= size() && substr(size() - suffix.size()) == suffix;
+    }
+
+    friend bool operator==(tBasicView a, tBasicView b) { return Comparitor::compare(a._units, b._units) == 0; }
+
+private:
+    tUnits _units;
+    bool _failed = false;
+};
 
 template <class Unit, class Comparitor> class tBasicString
 {
 public:
     using value_type = Unit;
-    using tView = std::basic_string_view<Unit>;
+    using tView = tBasicView<Unit, Comparitor>;
     static constexpr size_t npos = tView::npos;
 
     constexpr tBasicString() = default;
@@ -19,6 +74,9 @@ public:
     tBasicString(const tBasicString& other) { *this = other; }
     tBasicString(tBasicString&& other) noexcept { swap(other); }
     ~tBasicString();
+
+    // joined({u"/", device, u"/", terminal})
+    static tBasicString joined(std::initializer_list<tView> parts);
 
     tBasicString& operator=(const tBasicString& other);
     tBasicString& operator=(tBasicString&& other) noexcept;
@@ -32,8 +90,9 @@ public:
     const Unit* end() const { return data() + _size; }
     Unit& operator[](size_t index) { return data()[index]; }
     Unit operator[](size_t index) const { return data()[index]; }
-    // A view compares unit by unit, whatever the comparitor.
-    tView view() const { return {data(), _size}; }
+    // These compare one by one, whatever the comparitor, and have no mark.
+    std::basic_string_view<Unit> units() const { return {data(), _size}; }
+    tView view() const { return {data(), _size, _failed}; }
     operator tView() const { return view(); }
 
     bool allocationFailed() const { return _failed; }
@@ -41,7 +100,7 @@ public:
     void clear() { assign({}); }
     bool reserve(size_t capacity);
     bool resize(size_t size, Unit fill = Unit());
-    // The text may be a part of this string, here and below.
+    // The text may be a part of this string, here and below. A marked text marks the string and gives false.
     bool assign(tView text);
     bool append(tView text) { return replace(_size, 0, text); }
     bool append(Unit unit) { return append(tView(&unit, 1)); }
@@ -51,15 +110,18 @@ public:
     bool replace(size_t position, size_t count, tView text);
     void swap(tBasicString& other) noexcept;
 
-    size_t find(tView needle, size_t start = 0) const { return Comparitor::findFirst(view(), start, needle); }
-    size_t rfind(tView needle, size_t start = npos) const { return Comparitor::findLast(view(), start, needle); }
+    size_t find(tView needle, size_t start = 0) const { return view().find(needle, start); }
+    size_t rfind(tView needle, size_t start = npos) const { return view().rfind(needle, start); }
+    tView substr(size_t position, size_t count = npos) const { return view().substr(position, count); }
+    bool startsWith(tView prefix) const { return view().startsWith(prefix); }
+    bool endsWith(tView suffix) const { return view().endsWith(suffix); }
 
-    bool operator==(tView other) const { return Comparitor::compare(view(), other) == 0; }
+    bool operator==(tView other) const { return view() == other; }
     bool operator==(const Unit* other) const { return *this == tView(other); }
     bool operator==(const tBasicString& other) const { return *this == other.view(); }
     std::weak_ordering operator<=>(const tBasicString& other) const
     {
-        return Comparitor::compare(view(), other.view()) <=> 0;
+        return Comparitor::compare(units(), other.units()) <=> 0;
     }
 
 private:
@@ -85,5 +147,6 @@ struct tExactComparitor
     }
 };
 
+using tNarrowView = tBasicView<char, tExactComparitor>;
 using tNarrowString = tBasicString<char, tExactComparitor>;
 extern template class tBasicString<char, tExactComparitor>;

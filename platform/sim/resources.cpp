@@ -67,7 +67,7 @@ void takeResource(const tGeneralIdentifier& resource, const void* runtime, uint3
     }
     const auto guard = simulation->lock();
     if (!device->states.get<tResources>().take(
-            {std::string(resource.getName()), resource.getIndex(), runtime, primitiveID}))
+            {std::string(resource.getName().units()), resource.getIndex(), runtime, primitiveID}))
         report(status, statuses::deviceTaken).item(reportItem::deviceGUID, resource.getGUID());
 }
 

@@ -88,10 +88,10 @@ bool putPadded(tWideOutput& out, const tDirective& directive, std::u16string_vie
     return out.put(u' ', padding) && out.put(text);
 }
 
-bool putArgument(tWideOutput& out, const tDirective& directive, std::u16string_view text)
+bool putArgument(tWideOutput& out, const tDirective& directive, tWideView text)
 {
     if (directive.precision >= 0) text = text.substr(0, static_cast<size_t>(directive.precision));
-    return directive.conversion == u's' && putPadded(out, directive, text);
+    return directive.conversion == u's' && !text.allocationFailed() && putPadded(out, directive, text.units());
 }
 
 // The digits are the C library's.

@@ -24,7 +24,7 @@ void getInstallPath(tCaseInsensitiveWString& path, tPlainStatus& status)
     if (value.kind != tRegistryValue::tKind::text) report(status, statuses::installPathUnreadable);
     if (value.text.allocationFailed()) report(status, statuses::outOfMemory);
     if (status.isError()) return;
-    value.text.erase(value.text.view().find_last_not_of(u'\0') + 1);
+    value.text.erase(value.text.units().find_last_not_of(u'\0') + 1);
     path = std::move(value.text);
 }
 

@@ -7,26 +7,26 @@ namespace nKVKIWANO_1_0
 
 bool isLoopbackHost(const char* host, const tPlainStatus& status)
 {
-    return !status.isError() && (!host || namesThisComputer(std::string_view(host)));
+    return !status.isError() && (!host || namesThisComputer(tNarrowView(host)));
 }
 
-bool isLoopbackHostNarrow(std::string_view host, const tStatus2& status)
+bool isLoopbackHostNarrow(tNarrowView host, const tStatus2& status)
 {
-    return !status.isError() && namesThisComputer(host);
+    return !status.isError() && !host.allocationFailed() && namesThisComputer(host);
 }
 
-bool isLoopbackHostWide(std::u16string_view host, const tStatus2& status)
+bool isLoopbackHostWide(tWideView host, const tStatus2& status)
 {
-    return !status.isError() && namesThisComputer(host);
+    return !status.isError() && !host.allocationFailed() && namesThisComputer(host);
 }
 
-tNameAndPort splitNameAndPort(std::u16string_view text, tStatus2& status)
+tNameAndPort splitNameAndPort(tWideView text, tStatus2& status)
 {
-    if (status.isError()) return {};
-    constexpr std::u16string_view word = u"port";
-    const size_t slash = text.find(u'/');
-    const std::u16string_view connector = slash == text.npos ? u"" : text.substr(slash + 1);
-    const bool isPort = nKVAQXS100::equalIgnoringCase(connector.substr(0, word.size()), word);
+    if (!checkAllocation(text, status)) return {};
+    constexpr tWideView word = u"port";
+    const size_t slash = text.find(u"/");
+    const tWideView connector = slash == text.npos ? tWideView() : text.substr(slash + 1);
+    const bool isPort = connector.startsWith(word);
     const std::optional<uint32_t> port = isPort ? parseDigits(connector.substr(word.size())) : std::nullopt;
     if (slash == 0 || !port)
     {

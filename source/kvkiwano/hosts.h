@@ -14,8 +14,8 @@ using ::loopbackHostName;
 
 // True for no name at all, "localhost" and "127.0.0.1", spelled exactly so. False under an error.
 bool isLoopbackHost(const char* host, const tPlainStatus&);
-bool isLoopbackHostNarrow(std::string_view host, const tStatus2&);
-bool isLoopbackHostWide(std::u16string_view host, const tStatus2&);
+bool isLoopbackHostNarrow(tNarrowView host, const tStatus2&);
+bool isLoopbackHostWide(tWideView host, const tStatus2&);
 
 struct tNameAndPort
 {
@@ -25,7 +25,7 @@ struct tNameAndPort
 };
 
 // "dev1/port12" gives "dev1", "port12" and 12. Any other shape is malformedPortName.
-tNameAndPort splitNameAndPort(std::u16string_view text, tStatus2&);
+tNameAndPort splitNameAndPort(tWideView text, tStatus2&);
 
 // The 128 bytes of a socket address. Port and IPv4 address are in network byte order, and are streamed as they are.
 struct tSockAddrStorage

@@ -111,7 +111,7 @@ const char* validateJson(const char* text)
         if (closing ? !owed.append(closing) : !scanner.skipScalar()) return nullptr;
 
         bool needsComma = !closing;
-        for (scanner.skipBlanks(); scanner.skip(owed.view().back()); scanner.skipBlanks())
+        for (scanner.skipBlanks(); scanner.skip(owed.units().back()); scanner.skipBlanks())
         {
             owed.resize(owed.size() - 1);
             if (owed.empty()) return scanner.position() - 1;
@@ -120,7 +120,7 @@ const char* validateJson(const char* text)
 
         if (needsComma && !scanner.skip(',')) return nullptr;
         scanner.skipBlanks();
-        if (owed.view().back() == '}' && !scanner.skipMemberName()) return nullptr;
+        if (owed.units().back() == '}' && !scanner.skipMemberName()) return nullptr;
     }
 }
 

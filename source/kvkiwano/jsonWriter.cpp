@@ -150,9 +150,11 @@ char* jsonAddArray(char* position, const char* name, tJsonGrower grower)
     return insertContainer(position, name, "[]", grower);
 }
 
-void jsonAppendQuoted(tNarrowString& json, std::string_view text)
+void jsonAppendQuoted(tNarrowString& json, tNarrowView text)
 {
-    spellQuoted(text, [&](char c) { json.append(c); });
+    // Nothing is added but the mark.
+    json.append(text.substr(0, 0));
+    spellQuoted(text.units(), [&](char c) { json.append(c); });
 }
 
 tJsonBuffer::tJsonBuffer()

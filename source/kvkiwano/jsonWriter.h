@@ -32,7 +32,7 @@ char* jsonAddObject(char* position, const char* name, tJsonGrower = {});
 char* jsonAddArray(char* position, const char* name, tJsonGrower = {});
 
 // For JSON that is put together by hand: appends the text escaped and between quotation marks.
-void jsonAppendQuoted(tNarrowString& json, std::string_view text);
+void jsonAppendQuoted(tNarrowString& json, tNarrowView text);
 
 // A buffer that starts as "{}" and doubles when it is full.
 class tJsonBuffer

@@ -72,8 +72,9 @@ int32_t parseInteger(std::string_view text)
     return static_cast<int32_t>(text.starts_with('-') ? 0u - parseUnsigned(text.substr(1)) : parseUnsigned(text));
 }
 
-std::optional<uint32_t> parseDigits(std::u16string_view text)
+std::optional<uint32_t> parseDigits(tWideView text)
 {
+    if (text.allocationFailed()) return std::nullopt;
     if (text.empty()) return {};
     uint64_t number = 0;
     for (const char16_t unit : text)

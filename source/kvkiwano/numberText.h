@@ -1,6 +1,8 @@
 // Numbers to text and back, without regard to the locale and without allocation.
 #pragma once
 
+#include "kvaqxfu/tCaseInsensitiveWString.h"
+
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -19,6 +21,6 @@ uint32_t parseUnsigned(std::string_view text);
 int32_t parseInteger(std::string_view text);
 
 // Strict, for the numbers in names: nothing but decimal digits, and no more than 32 bits hold.
-std::optional<uint32_t> parseDigits(std::u16string_view text);
+std::optional<uint32_t> parseDigits(tWideView text);
 
 }

@@ -24,11 +24,13 @@ tConversion extendSigns(std::string_view source, std::span<char16_t> destination
     return {length == source.size() ? tOutcome::done : tOutcome::bufferTooSmall, length};
 }
 
-template <class From, class To, class Convert>
-size_t toBuffer(std::basic_string_view<From> source, std::span<To> destination, Convert convert,
-                tTermination termination, tPlainStatus& status)
+template <class From, class Comparitor, class To, class Convert>
+size_t toBuffer(tBasicView<From, Comparitor> text, std::span<To> destination, Convert convert, tTermination termination,
+                tPlainStatus& status)
 {
+    if (text.allocationFailed()) report(status, statuses::outOfMemory);
     if (status.isError()) return 0;
+    std::basic_string_view<From> source = text.units();
     if (termination == tTermination::nul) source = source.substr(0, source.find(From()));
     if (source.size() > INT32_MAX || destination.size() > INT32_MAX)
     {
@@ -78,45 +80,45 @@ uint32_t codePageForLanguage(uint32_t language)
     return language < std::size(pages) ? pages[language] : codePage::none;
 }
 
-size_t narrowToWideBuffer(std::string_view source, std::span<char16_t> destination, uint32_t page,
-                          tTermination termination, tPlainStatus& status)
+size_t narrowToWideBuffer(tNarrowView source, std::span<char16_t> destination, uint32_t page, tTermination termination,
+                          tPlainStatus& status)
 {
     return toBuffer(source, destination, inCodePage(page), termination, status);
 }
 
-size_t wideToNarrowBuffer(std::u16string_view source, std::span<char> destination, uint32_t page,
-                          tTermination termination, tPlainStatus& status)
+size_t wideToNarrowBuffer(tWideView source, std::span<char> destination, uint32_t page, tTermination termination,
+                          tPlainStatus& status)
 {
     return toBuffer(source, destination, inCodePage(page), termination, status);
 }
 
-size_t asciiToWideBuffer(std::string_view source, std::span<char16_t> destination, tTermination termination,
+size_t asciiToWideBuffer(tNarrowView source, std::span<char16_t> destination, tTermination termination,
                          tPlainStatus& status)
 {
     return toBuffer(source, destination, extendSigns, termination, status);
 }
 
-void narrowToWide(std::string_view source, tCaseInsensitiveWString& wide, uint32_t language, tPlainStatus& status)
+void narrowToWide(tNarrowView source, tCaseInsensitiveWString& wide, uint32_t language, tPlainStatus& status)
 {
     toString(source, wide, inCodePage(codePageForLanguage(language)), status);
 }
 
-void wideToNarrow(std::u16string_view source, tNarrowString& narrow, uint32_t language, tPlainStatus& status)
+void wideToNarrow(tWideView source, tNarrowString& narrow, uint32_t language, tPlainStatus& status)
 {
     toString(source, narrow, inCodePage(codePageForLanguage(language)), status);
 }
 
-void utf8ToWide(std::string_view source, tCaseInsensitiveWString& wide, tPlainStatus& status)
+void utf8ToWide(tNarrowView source, tCaseInsensitiveWString& wide, tPlainStatus& status)
 {
     toString(source, wide, inCodePage(codePage::utf8), status);
 }
 
-void wideToUtf8(std::u16string_view source, tNarrowString& narrow, tPlainStatus& status)
+void wideToUtf8(tWideView source, tNarrowString& narrow, tPlainStatus& status)
 {
     toString(source, narrow, inCodePage(codePage::utf8), status);
 }
 
-void asciiToWide(std::string_view source, tCaseInsensitiveWString& wide, tPlainStatus& status)
+void asciiToWide(tNarrowView source, tCaseInsensitiveWString& wide, tPlainStatus& status)
 {
     toString(source, wide, extendSigns, status);
 }
@@ -128,12 +130,12 @@ namespace nKVMRX100
 
 using namespace nKVKIWANO_1_0;
 
-void convertMultiByteToWide(std::string_view source, tCaseInsensitiveWString& wide, tStatus2& status)
+void convertMultiByteToWide(tNarrowView source, tCaseInsensitiveWString& wide, tStatus2& status)
 {
     withPlainStatus(status, [&](tPlainStatus& record) { narrowToWide(source, wide, systemLanguage, record); });
 }
 
-void convertWideToMultiByte(std::u16string_view source, tNarrowString& narrow, tStatus2& status)
+void convertWideToMultiByte(tWideView source, tNarrowString& narrow, tStatus2& status)
 {
     withPlainStatus(status, [&](tPlainStatus& record) { wideToNarrow(source, narrow, systemLanguage, record); });
 }

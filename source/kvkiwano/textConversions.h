@@ -21,17 +21,17 @@ enum class tTermination
 
 // These answer the units written, or the capacity when that is too small. Without a destination, {}, they answer the
 // units needed.
-size_t narrowToWideBuffer(std::string_view, std::span<char16_t>, uint32_t page, tTermination, tPlainStatus&);
-size_t wideToNarrowBuffer(std::u16string_view, std::span<char>, uint32_t page, tTermination, tPlainStatus&);
+size_t narrowToWideBuffer(tNarrowView, std::span<char16_t>, uint32_t page, tTermination, tPlainStatus&);
+size_t wideToNarrowBuffer(tWideView, std::span<char>, uint32_t page, tTermination, tPlainStatus&);
 // Extends the sign of each byte.
-size_t asciiToWideBuffer(std::string_view, std::span<char16_t>, tTermination, tPlainStatus&);
+size_t asciiToWideBuffer(tNarrowView, std::span<char16_t>, tTermination, tPlainStatus&);
 
 // After a failure the string is as it was.
-void narrowToWide(std::string_view, tCaseInsensitiveWString&, uint32_t language, tPlainStatus&);
-void wideToNarrow(std::u16string_view, tNarrowString&, uint32_t language, tPlainStatus&);
-void utf8ToWide(std::string_view, tCaseInsensitiveWString&, tPlainStatus&);
-void wideToUtf8(std::u16string_view, tNarrowString&, tPlainStatus&);
-void asciiToWide(std::string_view, tCaseInsensitiveWString&, tPlainStatus&);
+void narrowToWide(tNarrowView, tCaseInsensitiveWString&, uint32_t language, tPlainStatus&);
+void wideToNarrow(tWideView, tNarrowString&, uint32_t language, tPlainStatus&);
+void utf8ToWide(tNarrowView, tCaseInsensitiveWString&, tPlainStatus&);
+void wideToUtf8(tWideView, tNarrowString&, tPlainStatus&);
+void asciiToWide(tNarrowView, tCaseInsensitiveWString&, tPlainStatus&);
 
 }
 
@@ -39,7 +39,7 @@ namespace nKVMRX100
 {
 
 // In the system's code page.
-void convertMultiByteToWide(std::string_view, tCaseInsensitiveWString&, tStatus2&);
-void convertWideToMultiByte(std::u16string_view, tNarrowString&, tStatus2&);
+void convertMultiByteToWide(tNarrowView, tCaseInsensitiveWString&, tStatus2&);
+void convertWideToMultiByte(tWideView, tNarrowString&, tStatus2&);
 
 }

@@ -113,7 +113,7 @@ const tModel* requireModel(uint32_t mode, tStatus2& status)
 // One channel with the accessory that it is connected to.
 struct tConnection
 {
-    std::u16string_view channelName;
+    tWideView channelName;
     const tModel& model;
 
     void require(uint32_t attributeID, int32_t value, std::span<const int32_t> allowed, tStatus2& status) const
@@ -154,7 +154,7 @@ tRequiredValues checkBridge(const tConnection& connection, const tChannelConfigu
 
 }
 
-std::u16string_view getModeName(uint32_t mode, tStatus2& status)
+tWideView getModeName(uint32_t mode, tStatus2& status)
 {
     const tModel* model = requireModel(mode, status);
     return model ? model->name : u"";
@@ -185,15 +185,15 @@ void getTerminalLabels(uint32_t mode, const tKFPXScaledRange* range, double exci
     labels.negativeExcitation = row.negativeExcitation;
 }
 
-void checkMeasurementType(std::u16string_view channelName, uint32_t mode, int32_t usageType, tStatus2& status)
+void checkMeasurementType(tWideView channelName, uint32_t mode, int32_t usageType, tStatus2& status)
 {
     const tModel* model = requireModel(mode, status);
     if (!model || model->family.usageTypes.empty()) return;
     tConnection{channelName, *model}.require(attributes::aiUsageType, usageType, model->family.usageTypes, status);
 }
 
-tRequiredValues checkChannelConfiguration(std::u16string_view channelName, uint32_t mode,
-                                          const tChannelConfiguration& channel, tStatus2& status)
+tRequiredValues checkChannelConfiguration(tWideView channelName, uint32_t mode, const tChannelConfiguration& channel,
+                                          tStatus2& status)
 {
     const tModel* model = requireModel(mode, status);
     if (!model) return {};

@@ -2,22 +2,22 @@
 // one). The accessory decides how a channel is wired and what it may measure.
 #pragma once
 
+#include "kvaqxfu/tCaseInsensitiveWString.h"
 #include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/tKFPXScaledQuantity.h"
 
 #include <optional>
-#include <string_view>
 
 namespace nKVMRX100::tKFPXQ158Enums
 {
 
 struct tTerminalLabels
 {
-    std::u16string_view positiveInput{};
-    std::u16string_view negativeInput{};
-    std::u16string_view positiveExcitation{};
-    std::u16string_view negativeExcitation{};
-    std::u16string_view fifth{};
+    tWideView positiveInput{};
+    tWideView negativeInput{};
+    tWideView positiveExcitation{};
+    tWideView negativeExcitation{};
+    tWideView fifth{};
 };
 
 namespace shuntCode
@@ -42,7 +42,7 @@ struct tRequiredValues
     std::optional<double> excitation{};
 };
 
-std::u16string_view getModeName(uint32_t mode, tStatus2&);
+tWideView getModeName(uint32_t mode, tStatus2&);
 
 // -1 for an unknown mode, without an error. The range may be null.
 int32_t getRangeIndex(uint32_t mode, const tKFPXScaledRange*, tStatus2&);
@@ -50,11 +50,11 @@ int32_t getRangeIndex(uint32_t mode, const tKFPXScaledRange*, tStatus2&);
 // Without an excitation its two labels are left as they are.
 void getTerminalLabels(uint32_t mode, const tKFPXScaledRange*, double excitation, tTerminalLabels&, tStatus2&);
 
-void checkMeasurementType(std::u16string_view channelName, uint32_t mode, int32_t usageType, tStatus2&);
+void checkMeasurementType(tWideView channelName, uint32_t mode, int32_t usageType, tStatus2&);
 
 // Reports a wrong bridge or shunt. For a wrong resistance or excitation it only answers the right one: reporting those
 // is up to the caller.
-tRequiredValues checkChannelConfiguration(std::u16string_view channelName, uint32_t mode, const tChannelConfiguration&,
+tRequiredValues checkChannelConfiguration(tWideView channelName, uint32_t mode, const tChannelConfiguration&,
                                           tStatus2&);
 
 }

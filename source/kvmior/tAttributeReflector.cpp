@@ -77,10 +77,10 @@ const tAnswer* findAnswer(const tProductDescriptor& product, uint32_t id)
 
 }
 
-void tAttributeReflector::getAttribute(uint32_t id, std::u16string_view channel, nKVVLU100::iValueReceiver& receiver,
+void tAttributeReflector::getAttribute(uint32_t id, tWideView channel, nKVVLU100::iValueReceiver& receiver,
                                        tStatus2& status)
 {
-    if (status.isError()) return;
+    if (!checkAllocation(channel, status)) return;
     if (const tAnswer* answer = deviceRecord ? findAnswer(*deviceRecord, id) : nullptr)
     {
         const tProductDescriptor* carrier =

@@ -16,7 +16,7 @@ public:
 
     // An attribute that the product has no answer to is deviceAttributeNotAnswered. A few rates and counter attributes
     // can end with neither a value nor an error.
-    void getAttribute(uint32_t id, std::u16string_view channel, nKVVLU100::iValueReceiver&, tStatus2&) override;
+    void getAttribute(uint32_t id, tWideView channel, nKVVLU100::iValueReceiver&, tStatus2&) override;
 
     // The driver client sets these before the first question. None is owned.
     const tProductDescriptor* deviceRecord = nullptr;

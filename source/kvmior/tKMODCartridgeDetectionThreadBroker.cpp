@@ -13,12 +13,13 @@ namespace
 
 constexpr char loaderClassName[] = "nKVMRX100::tKMODCartridgeDetectionThreadLoader";
 constexpr char dispatcherClassName[] = "nKVMRX100::tKMODCartridgeDetectionThreadBrokerDispatcher";
-constexpr std::string_view thisComputer;
+constexpr tNarrowView thisComputer;
 constexpr size_t messageSize = 80;
 
 // Each message has a dispatcher of its own, so no lock is needed.
-void send(std::string_view host, uint32_t message, const tGUID& chassis, tStatus2& status)
+void send(tNarrowView host, uint32_t message, const tGUID& chassis, tStatus2& status)
 {
+    checkAllocation(host, status);
     std::array<uint8_t, messageSize> block{};
     nKVOBX100::tByteWriter writer(block);
     chassis.writeExternal(writer, status);
@@ -62,14 +63,12 @@ void tKMODCartridgeDetectionThreadBroker::destroyDetectionThread(const tGUID& ch
     remove(chassis, status);
 }
 
-void tKMODCartridgeDetectionThreadBroker::beginRuntimeChange(std::string_view host, const tGUID& chassis,
-                                                             tStatus2& status)
+void tKMODCartridgeDetectionThreadBroker::beginRuntimeChange(tNarrowView host, const tGUID& chassis, tStatus2& status)
 {
     send(host, controls::detection::beginRuntimeChange, chassis, status);
 }
 
-void tKMODCartridgeDetectionThreadBroker::endRuntimeChange(std::string_view host, const tGUID& chassis,
-                                                           tStatus2& status)
+void tKMODCartridgeDetectionThreadBroker::endRuntimeChange(tNarrowView host, const tGUID& chassis, tStatus2& status)
 {
     send(host, controls::detection::endRuntimeChange, chassis, status);
 }

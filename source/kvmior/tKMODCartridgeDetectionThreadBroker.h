@@ -24,8 +24,8 @@ public:
     void destroyDetectionThread(const tGUID& chassis, tStatus2&);
 
     // Around a change of the chassis's runtime. The host is that of its driver proxy: empty for this computer.
-    void beginRuntimeChange(std::string_view host, const tGUID& chassis, tStatus2&);
-    void endRuntimeChange(std::string_view host, const tGUID& chassis, tStatus2&);
+    void beginRuntimeChange(tNarrowView host, const tGUID& chassis, tStatus2&);
+    void endRuntimeChange(tNarrowView host, const tGUID& chassis, tStatus2&);
     void endRuntimeChangeForChassis(const tGUID& chassis, tStatus2&);
 
 private:

@@ -14,7 +14,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     // Owns neither runtime nor change list.
-    tPrimitiveSettingsManager(std::u16string_view hostName, nKVRTL110::iRuntime& runtime,
+    tPrimitiveSettingsManager(tWideView hostName, nKVRTL110::iRuntime& runtime,
                               nKVRTL100::iRuntimeSpecificationChangeList& changeList)
         : _hostName(hostName), _runtime(runtime), _changeList(changeList)
     {}

@@ -40,7 +40,7 @@ void tRuntimeSettingsManagerBase::apply(uint32_t updateFlags, tStatus2& status)
         _changeList->updatePrimitiveSettings(record, _environment, updateFlags, status);
         return;
     }
-    _changeList->addPrimitiveSettings(record, _supervisorName, _environment, status);
+    _changeList->addPrimitiveSettings(record, _supervisorName.units(), _environment, status);
     _added = !status.isError();
 }
 

@@ -1,12 +1,12 @@
 // The physical channels of a product, and what each of them can do.
 #pragma once
 
+#include "kvaqxfu/tCaseInsensitiveWString.h"
 #include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/channelLists.h"
 
 #include <array>
 #include <span>
-#include <string_view>
 
 namespace nKVMRX100
 {
@@ -64,10 +64,10 @@ struct tChannelCapsBlock
 };
 
 // Case doesn't count. No such channel is no error: the answer is null.
-const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
-const tChannelCaps* findAIChannelCapsInSecondList(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
-const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
-const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
-const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock&, std::u16string_view name, const tStatus2&);
+const tChannelCaps* findAIChannelCaps(const tChannelCapsBlock&, tWideView name, const tStatus2&);
+const tChannelCaps* findAIChannelCapsInSecondList(const tChannelCapsBlock&, tWideView name, const tStatus2&);
+const tChannelCaps* findAOChannelCaps(const tChannelCapsBlock&, tWideView name, const tStatus2&);
+const tChannelCaps* findOtherChannelCaps(const tChannelCapsBlock&, tWideView name, const tStatus2&);
+const tChannelCaps* findCIChannelCaps(const tChannelCapsBlock&, tWideView name, const tStatus2&);
 
 }

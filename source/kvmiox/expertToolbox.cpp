@@ -31,10 +31,10 @@ uint32_t mapAttributeValueToIndex(int32_t waitMode, tStatus2& status)
     }
 }
 
-uint32_t parseTrailingNumber(std::u16string_view name, tStatus2& status)
+uint32_t parseTrailingNumber(tWideView name, tStatus2& status)
 {
-    const std::u16string_view digits = name.substr(name.find_last_not_of(u"0123456789") + 1);
-    if (status.isError() || digits.empty()) return specialValue::none;
+    const tWideView digits = name.substr(name.units().find_last_not_of(u"0123456789") + 1);
+    if (!checkAllocation(name, status) || digits.empty()) return specialValue::none;
     uint32_t number = 0;
     for (const char16_t digit : digits) number = number * 10 + (digit - u'0');
     return number;

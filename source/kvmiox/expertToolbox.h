@@ -3,8 +3,6 @@
 
 #include "kvaqxfu/tAttribute.h"
 
-#include <string_view>
-
 namespace nKVMEX100
 {
 
@@ -12,7 +10,7 @@ namespace nKVMEX100
 uint32_t mapAttributeValueToIndex(int32_t waitMode, tStatus2&);
 
 // 12 for "slot12", 0xFFFFFFFF for a name that doesn't end in a digit.
-uint32_t parseTrailingNumber(std::u16string_view name, tStatus2&);
+uint32_t parseTrailingNumber(tWideView name, tStatus2&);
 
 // For an attribute whose value differs from the one that another channel of the module has fixed.
 void reportAttributeError(nKVEXL200::tAttribute<double>&, const char* path, uint32_t line, tStatus2&);

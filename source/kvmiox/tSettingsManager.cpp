@@ -32,7 +32,7 @@ void tSettingsRegistration::commit(uint32_t updateMode, tStatus2& status)
     if (_added)
         _manager->updatePrimitiveSettings(*_record, _environment, updateMode, status);
     else
-        _manager->addPrimitiveSettings(*_record, _supervisorClassName, _environment, status);
+        _manager->addPrimitiveSettings(*_record, _supervisorClassName.units(), _environment, status);
     _added = true;
 }
 

@@ -47,7 +47,7 @@ void invokeRemoteWithStatus(iRPCClient& client, uint32_t procedure, std::span<co
     takeRemoteStatus(call, status);
 }
 
-tStatus2NetworkProxy::tStatus2NetworkProxy(std::string_view host, std::string_view className, tStatus2& status)
+tStatus2NetworkProxy::tStatus2NetworkProxy(tNarrowView host, std::string_view className, tStatus2& status)
     : _client(tRPCClientFactory::createRPCClient(host, status))
 {
     if (status.isError()) return;

@@ -15,7 +15,7 @@ void invokeRemoteWithStatus(nKVQRPCServer100::iRPCClient&, uint32_t procedure, s
 class tStatus2NetworkProxy
 {
 public:
-    tStatus2NetworkProxy(std::string_view host, std::string_view className, tStatus2&);
+    tStatus2NetworkProxy(tNarrowView host, std::string_view className, tStatus2&);
     ~tStatus2NetworkProxy();
 
     void invoke(uint32_t procedure, std::span<const uint8_t> in, tStatus2&);

@@ -34,10 +34,10 @@ constexpr std::pair<int32_t, int32_t> domainRefusals[] = {
 
 struct tQuoted
 {
-    std::string_view text;
+    tNarrowView text;
 };
 
-void appendTo(tNarrowString& text, std::string_view piece)
+void appendTo(tNarrowString& text, tNarrowView piece)
 {
     text.append(piece);
 }
@@ -50,7 +50,7 @@ void appendTo(tNarrowString& text, tQuoted piece)
 void appendTo(tNarrowString& text, int64_t number)
 {
     char digits[20];
-    text.append({digits, std::to_chars(digits, std::end(digits), number).ptr});
+    text.append(std::string_view(digits, std::to_chars(digits, std::end(digits), number).ptr));
 }
 
 void appendTo(tNarrowString& text, std::span<const tNarrowString> list)
@@ -69,7 +69,7 @@ template <class... Pieces> tNarrowString join(const Pieces&... pieces)
     return text;
 }
 
-tNarrowString narrow(std::u16string_view wide, tStatus2& status)
+tNarrowString narrow(tWideView wide, tStatus2& status)
 {
     tNarrowString text;
     nKVMRX100::convertWideToMultiByte(wide, text, status);
@@ -99,7 +99,7 @@ template <class Call> bool callService(tStatus2& status, Call call, uint32_t lin
     return service.code >= 0;
 }
 
-template <class Question> bool askDomain(std::u16string_view domain, Question question, tStatus2& status)
+template <class Question> bool askDomain(tWideView domain, Question question, tStatus2& status)
 {
     const tNarrowString uri = narrow(domain, status);
     bool answer = false;
@@ -162,7 +162,7 @@ void createSyncDomain(std::span<const tNarrowString> hosts, tCaseInsensitiveWStr
     if (status.isError()) withDroppedStatus([&](tStatus2& own) { stopAndDelete(name, own); });
 }
 
-bool startSyncDomain(std::u16string_view domain, tStatus2& status)
+bool startSyncDomain(tWideView domain, tStatus2& status)
 {
     const auto start = [](const char* uri, tJsonStatus* service) {
         return kvclkapi_syncDomain_start(uri, startTimeoutSeconds, service);
@@ -170,18 +170,17 @@ bool startSyncDomain(std::u16string_view domain, tStatus2& status)
     return askDomain(domain, start, status);
 }
 
-bool isCoherent(std::u16string_view domain, tStatus2& status)
+bool isCoherent(tWideView domain, tStatus2& status)
 {
     return askDomain(domain, kvclkapi_syncDomain_isCoherent, status);
 }
 
-bool isCoherentSinceLastChecked(std::u16string_view domain, tStatus2& status)
+bool isCoherentSinceLastChecked(tWideView domain, tStatus2& status)
 {
     return askDomain(domain, kvclkapi_syncDomain_isCoherentSinceLastChecked, status);
 }
 
-void createTimestampCorrelator(std::u16string_view firstTimescale, std::u16string_view secondTimescale,
-                               tStatus2& status)
+void createTimestampCorrelator(tWideView firstTimescale, tWideView secondTimescale, tStatus2& status)
 {
     const tNarrowString first = narrow(firstTimescale, status), second = narrow(secondTimescale, status);
     const tNarrowString parameters = join(R"({ "subType" : "linearCorrelatorParams" , "timescaleUri1" : )",
@@ -193,8 +192,7 @@ void createTimestampCorrelator(std::u16string_view firstTimescale, std::u16strin
     });
 }
 
-void correlate(tTimescaleTime in, tTimescaleTime& out, std::u16string_view fromTimescale,
-               std::u16string_view toTimescale, tStatus2& status)
+void correlate(tTimescaleTime in, tTimescaleTime& out, tWideView fromTimescale, tWideView toTimescale, tStatus2& status)
 {
     const tNarrowString from = narrow(fromTimescale, status), to = narrow(toTimescale, status);
     tTimescaleTime result;
@@ -206,7 +204,7 @@ void correlate(tTimescaleTime in, tTimescaleTime& out, std::u16string_view fromT
     if (callService(status, call)) out = result;
 }
 
-void getTimescaleTime(tTimescaleTime& out, std::u16string_view timescale, tStatus2& status)
+void getTimescaleTime(tTimescaleTime& out, tWideView timescale, tStatus2& status)
 {
     const tNarrowString uri = narrow(timescale, status);
     tTimescaleTime result;
@@ -214,13 +212,12 @@ void getTimescaleTime(tTimescaleTime& out, std::u16string_view timescale, tStatu
         out = result;
 }
 
-void stopAndDeleteSyncDomain(std::u16string_view domain, tStatus2& status)
+void stopAndDeleteSyncDomain(tWideView domain, tStatus2& status)
 {
     withOwnStatus(status, [&](tStatus2& own) { stopAndDelete(narrow(domain, own), own); });
 }
 
-void deleteTimestampCorrelator(std::u16string_view firstTimescale, std::u16string_view secondTimescale,
-                               tStatus2& status)
+void deleteTimestampCorrelator(tWideView firstTimescale, tWideView secondTimescale, tStatus2& status)
 {
     withOwnStatus(status, [&](tStatus2& own) {
         const tNarrowString first = narrow(firstTimescale, own), second = narrow(secondTimescale, own);
@@ -230,7 +227,7 @@ void deleteTimestampCorrelator(std::u16string_view firstTimescale, std::u16strin
     });
 }
 
-void unloadNetworkDeviceResources(std::string_view host, tStatus2& status)
+void unloadNetworkDeviceResources(tNarrowView host, tStatus2& status)
 {
     const tNarrowString parameters = join(R"({ "remoteHost" : )", tQuoted{host}, " } ");
     checkAllocation(parameters, status, sourceFile);

@@ -15,20 +15,19 @@ namespace nKVMEX100::tSyncDomainCoordinator
 void createSyncDomain(std::span<const tNarrowString> hosts, tCaseInsensitiveWString& domain,
                       tCaseInsensitiveWString& domainTimescale, tCaseInsensitiveWString& systemTimescale, tStatus2&);
 // A domain that doesn't start is no error.
-bool startSyncDomain(std::u16string_view domain, tStatus2&);
-bool isCoherent(std::u16string_view domain, tStatus2&);
-bool isCoherentSinceLastChecked(std::u16string_view domain, tStatus2&);
+bool startSyncDomain(tWideView domain, tStatus2&);
+bool isCoherent(tWideView domain, tStatus2&);
+bool isCoherentSinceLastChecked(tWideView domain, tStatus2&);
 
-void createTimestampCorrelator(std::u16string_view firstTimescale, std::u16string_view secondTimescale, tStatus2&);
+void createTimestampCorrelator(tWideView firstTimescale, tWideView secondTimescale, tStatus2&);
 // noTimeCorrelation comes through as it is. This and the next write `out` only on success.
-void correlate(tTimescaleTime in, tTimescaleTime& out, std::u16string_view fromTimescale,
-               std::u16string_view toTimescale, tStatus2&);
-void getTimescaleTime(tTimescaleTime& out, std::u16string_view timescale, tStatus2&);
+void correlate(tTimescaleTime in, tTimescaleTime& out, tWideView fromTimescale, tWideView toTimescale, tStatus2&);
+void getTimescaleTime(tTimescaleTime& out, tWideView timescale, tStatus2&);
 
 // These clean up, so they work under an error too.
-void stopAndDeleteSyncDomain(std::u16string_view domain, tStatus2&);
-void deleteTimestampCorrelator(std::u16string_view firstTimescale, std::u16string_view secondTimescale, tStatus2&);
+void stopAndDeleteSyncDomain(tWideView domain, tStatus2&);
+void deleteTimestampCorrelator(tWideView firstTimescale, tWideView secondTimescale, tStatus2&);
 // Reports the service's own code. Waits up to five seconds for a busy service, then gives up without an error.
-void unloadNetworkDeviceResources(std::string_view host, tStatus2&);
+void unloadNetworkDeviceResources(tNarrowView host, tStatus2&);
 
 }

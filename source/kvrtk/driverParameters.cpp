@@ -38,7 +38,7 @@ std::optional<uint32_t> tRegistryDriverParametersDataProvider::read(std::string_
     nKVMRX100::convertWideToMultiByte(name, narrowName, status);
     if (status.isError()) return {};
 
-    const tRegistryValue value = queryRegistry(key, narrowName);
+    const tRegistryValue value = queryRegistry(key.units(), narrowName.units());
     if (value.kind == tRegistryValue::tKind::number) return value.number;
     if (value.kind == tRegistryValue::tKind::unreadable) report(status, statuses::systemEntryNotFound);
     if (value.kind == tRegistryValue::tKind::text) report(status, statuses::internalFault);
@@ -49,7 +49,7 @@ uint32_t tDriverParameterCache::get(const tDriverParameter& parameter, tRead rea
 {
     if (status.isError()) return parameter.defaultValue;
     const std::scoped_lock lock(_lock);
-    tEntry* known = std::ranges::find(_entries, parameter.name, [](const tEntry& entry) { return entry.name.view(); });
+    tEntry* known = std::ranges::find(_entries, parameter.name, [](const tEntry& entry) { return entry.name.units(); });
     if (known != _entries.end() && read == tRead::cached) return known->value;
 
     const uint32_t value = _provider.read(KV_COMPONENT, parameter.name, status).value_or(parameter.defaultValue);

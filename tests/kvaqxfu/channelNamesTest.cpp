@@ -20,8 +20,8 @@ TEST(ChannelNames, splitAtTheSlashAfterTheDevice)
         tStatus2 status;
         tCaseInsensitiveWString device(c.name), channel(u"old");
         parseNameToComponentsW(device, device, channel, status);
-        EXPECT_EQ(device.view(), c.device);
-        EXPECT_EQ(channel.view(), c.channel);
+        EXPECT_EQ(device.units(), c.device);
+        EXPECT_EQ(channel.units(), c.channel);
         EXPECT_EQ(status.code(), 0);
     }
 }

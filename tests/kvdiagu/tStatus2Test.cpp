@@ -171,9 +171,9 @@ TEST(ReportItem, isRenderedInTheTranslatorsWords)
 {
     struct : iReportableTranslator
     {
-        std::u16string_view opening() const override { return u"Allowed values: "; }
-        std::u16string_view separator() const override { return u" or "; }
-        std::u16string_view emptyList() const override { return u"none"; }
+        tWideView opening() const override { return u"Allowed values: "; }
+        tWideView separator() const override { return u" or "; }
+        tWideView emptyList() const override { return u"none"; }
         tCaseInsensitiveWString translate(const tValue& value, tStatus2&) const override
         {
             return std::get<double>(value) < 0 ? u"a negative number" : u"another";
@@ -184,7 +184,7 @@ TEST(ReportItem, isRenderedInTheTranslatorsWords)
         tStatus2 status;
         tCaseInsensitiveWString text;
         item.render(translator, text, status);
-        EXPECT_TRUE(status.isError() || text.view() == expected) << asciiOf(text);
+        EXPECT_TRUE(status.isError() || text.units() == expected) << asciiOf(text);
         return status.code();
     };
     expectEveryRefusedAllocationReported([&] { return render(two, u"Allowed values: a negative number or another"); });

@@ -24,7 +24,7 @@ struct ConfigurationStore : testing::Test
             .guid;
     }
 
-    static tDVHConfigurationScope open(std::u16string_view host, tStatus2& status)
+    static tDVHConfigurationScope open(tWideView host, tStatus2& status)
     {
         return {tDVHConfiguration::initialize(host, 0, status), tDVHConfigurationScope::finalizeOnly, status};
     }
@@ -46,7 +46,7 @@ TEST_F(ConfigurationStore, knowsOnlyTheDevicesOfItsHost)
     EXPECT_EQ(devices.getDevices(status), (tVector<tGUID>{rack, module}));
     EXPECT_EQ(far->getDeviceConfiguration().getDevices(status), tVector<tGUID>{farRack});
     EXPECT_EQ(devices.getDeviceGuidByDeviceIdentifier(u"rACK", status), rack);
-    EXPECT_TRUE(devices.getDeviceIdentifier(rack, status).view() == u"Rack");
+    EXPECT_TRUE(devices.getDeviceIdentifier(rack, status).units() == u"Rack");
     EXPECT_EQ(devices.getProductNumber(module, status), 2u);
     EXPECT_EQ(status.code(), 0);
 
@@ -121,7 +121,7 @@ TEST_F(ConfigurationStore, reportsEveryRefusedLookUpAndAllocation)
             second)
         {
             const tCaseInsensitiveWString name = second->getDeviceConfiguration().getDeviceIdentifier(guid, status);
-            EXPECT_TRUE(name.view() == (status.isError() ? u"" : u"a module with a long name"));
+            EXPECT_TRUE(name.units() == (status.isError() ? u"" : u"a module with a long name"));
         }
         return status.code();
     };

@@ -38,7 +38,7 @@ TEST(FrameworkSettings, theInstallPathMustBeAText)
         tCaseInsensitiveWString path = u"before";
         tPlainStatus status;
         getInstallPath(path, status);
-        EXPECT_EQ(path.view(), status.isError() ? u"before" : u"/opt/Meßtechnik/a=b #1");
+        EXPECT_EQ(path.units(), status.isError() ? u"before" : u"/opt/Meßtechnik/a=b #1");
         return status.code;
     });
 }

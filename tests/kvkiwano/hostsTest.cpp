@@ -34,8 +34,8 @@ TEST(NameAndPort, isSplitAtTheSlash)
         tStatus2 status;
         const tNameAndPort parts = splitNameAndPort(u"the chassis in the hall/PoRt0004294967295", status);
         if (status.isError()) return status.code();
-        EXPECT_EQ(parts.name.view(), u"the chassis in the hall");
-        EXPECT_EQ(parts.connector.view(), u"PoRt0004294967295");
+        EXPECT_EQ(parts.name.units(), u"the chassis in the hall");
+        EXPECT_EQ(parts.connector.units(), u"PoRt0004294967295");
         EXPECT_EQ(parts.port, UINT32_MAX);
         return status.code();
     });

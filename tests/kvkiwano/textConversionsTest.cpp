@@ -38,8 +38,8 @@ TEST(TextConversions, agreeWithTheCLibraryOnEveryCharacter)
     utf8ToWide(utf8, wide, status);
     wideToUtf8(utf16, narrow, status);
     EXPECT_EQ(status.code, 0);
-    EXPECT_TRUE(wide.view() == utf16);
-    EXPECT_TRUE(narrow.view() == utf8);
+    EXPECT_TRUE(wide.units() == utf16);
+    EXPECT_TRUE(narrow.units() == utf8);
 }
 
 TEST(TextConversions, refuseMalformedTextAndLeaveTheResultAlone)
@@ -120,7 +120,7 @@ TEST(TextConversions, asciiExtendsTheSignAndAnEmptySourceEmpties)
     tPlainStatus status;
     tCaseInsensitiveWString wide;
     asciiToWide("a\x7F\xE9", wide, status);
-    EXPECT_EQ(wide.view(), u"a\x7F\xFFE9");
+    EXPECT_EQ(wide.units(), u"a\x7F\xFFE9");
     narrowToWide("", wide, systemLanguage, status);
     EXPECT_TRUE(wide.empty());
     EXPECT_EQ(status.code, 0);

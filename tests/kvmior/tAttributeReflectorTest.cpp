@@ -70,7 +70,7 @@ struct tTranscript final : nKVVLU100::iValueReceiver
 // Fails for one attribute.
 struct tTimingChip final : nKVTDM100::iDeviceAttributes
 {
-    void getAttribute(uint32_t id, std::u16string_view, nKVVLU100::iValueReceiver& receiver, tStatus2& status) override
+    void getAttribute(uint32_t id, tWideView, nKVVLU100::iValueReceiver& receiver, tStatus2& status) override
     {
         if (id == 12255) return void(report(status, statuses::internalFault));
         receiver.setValue(nKVVLU100::tValue(tCaseInsensitiveWString(u"chip")), status);

@@ -16,7 +16,7 @@ TEST(NetworkVersion, tellsWhatPeersCompareUnlessThereIsAnError)
     peer->getVersion(version, status);
     peer->getProductName(name, status);
     EXPECT_EQ(version, 0x1680C0D4u);
-    EXPECT_EQ(name.view(), "VI-VAZ");
+    EXPECT_EQ(name.units(), "VI-VAZ");
     EXPECT_EQ(status.code(), 0);
 
     nAllocationScript::refuse(1);
@@ -25,7 +25,7 @@ TEST(NetworkVersion, tellsWhatPeersCompareUnlessThereIsAnError)
     peer->getProductName(marked, status);
     peer->getVersion(version, status);
     EXPECT_EQ(status.code(), statuses::outOfMemory);
-    EXPECT_EQ(marked.view(), "");
+    EXPECT_EQ(marked.units(), "");
     EXPECT_EQ(version, 7u);
 }
 

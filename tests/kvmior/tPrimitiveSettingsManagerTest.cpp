@@ -19,8 +19,8 @@ TEST_F(PrimitiveSettingsManager, tellsItsHostAndThatCalibrationIsTheOwner)
         castTo<nKVRTE220::iPrimitiveSettingsManager>(&manager)->getHostName(name, status);
         castTo<nKVRTE220::iDescriptivePrimitiveSettingsManager>(&manager)->getDescriptionText(owner, status);
         EXPECT_EQ(manager.isRemoteHost(status), isRemote);
-        EXPECT_TRUE(name.view() == host);
-        EXPECT_TRUE(owner.view() == u"Calibration");
+        EXPECT_TRUE(name.units() == host);
+        EXPECT_TRUE(owner.units() == u"Calibration");
         EXPECT_EQ(manager.getDescriptionCode(status), 267u);
     }
 }

@@ -65,6 +65,16 @@ struct SyncDomains : testing::Test
     tStatus2 status;
 };
 
+TEST_F(SyncDomains, aHostWhoseNameGotNoMemoryIsNotLeftOutSilently)
+{
+    nAllocationScript::refuse(1);
+    tNarrowString marked(R"("a host with a rather long name")");
+    tCaseInsensitiveWString uri, timescale, system;
+    createSyncDomain(std::vector<tNarrowString>{marked, R"("b")"}, uri, timescale, system, status);
+    EXPECT_EQ(status.code(), statuses::outOfMemory);
+    EXPECT_EQ(argumentsOf(tSyncService::createDomain), "");
+}
+
 TEST_F(SyncDomains, theServiceGetsItsParametersWordForWord)
 {
     simulation.clock.advance(5900ms);

@@ -55,7 +55,7 @@ TEST(ByteStreams, takeNoMoreMemoryThanTheirLengthJustifies)
 {
     const uint8_t cut[] = {4, 0, 0, 0, 'a', 'b'}, madeUp[] = {0xFF, 0xFF, 0xFF, 0xFF, 'a', 'b'};
     tStatus2 status;
-    EXPECT_EQ(tByteReader(cut).readString(status).view(), std::string_view("ab\0\0", 4));
+    EXPECT_EQ(tByteReader(cut).readString(status).units(), std::string_view("ab\0\0", 4));
     EXPECT_EQ(tByteReader(madeUp).readString(status).size(), 2 + sizeof madeUp);
     EXPECT_EQ(status.code(), statuses::endOfBlock);
 

@@ -44,7 +44,7 @@ TEST_F(Terminals, namesAreQualifiedAndSplit)
         EXPECT_EQ(local, expected.local);
 
         terminals->qualifyTerminalName(name, rack, name, status);
-        EXPECT_TRUE(name.view() == expected.full);
+        EXPECT_TRUE(name.units() == expected.full);
         terminals->makeTerminalName(owner, local, name, status);
         EXPECT_TRUE(name == expected.full);
         EXPECT_EQ(status.code(), 0);

@@ -22,7 +22,7 @@ using tNames = std::set<std::string>;
 tNames registeredNames()
 {
     tNames names;
-    for (const tNarrowString& name : withDroppedStatus(tClass::registeredNames)) names.emplace(name.view());
+    for (const tNarrowString& name : withDroppedStatus(tClass::registeredNames)) names.emplace(name.units());
     return names;
 }
 

@@ -22,7 +22,7 @@ TEST(Containers, editLikeTheStandardOnes)
     {
         // Half of the pieces are the string's own.
         const size_t position = random() % (text.size() + 1), count = random() % 20;
-        const std::string_view piece = (step % 2 ? text.view() : longText).substr(0, random() % 18);
+        const std::string_view piece = (step % 2 ? text.units() : longText).substr(0, random() % 18);
         expectedText.replace(position, count, std::string(piece));
         text.replace(position, count, piece);
         ASSERT_EQ(text.c_str(), expectedText);
@@ -39,8 +39,8 @@ TEST(Containers, editLikeTheStandardOnes)
             expectedList.insert(expectedList.begin() + index, expectedText);
         }
     }
-    EXPECT_TRUE(std::equal(list.begin(), list.end(), expectedList.begin(), expectedList.end(),
-                           std::equal_to<std::string_view>()));
+    EXPECT_TRUE(
+        std::equal(list.begin(), list.end(), expectedList.begin(), expectedList.end(), std::equal_to<tNarrowView>()));
 }
 
 TEST(Containers, keepTheirContentWithoutMemoryAndAreMarkedUntilTheyGetANewValue)

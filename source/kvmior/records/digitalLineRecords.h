@@ -78,7 +78,7 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
         checkAllocation(wordPairs, status);
         return wordPairs;
     }
-    void setName(std::u16string_view name, tStatus2& status)
+    void setName(tWideView name, tStatus2& status)
     {
         if (status.isError()) return;
         ownerName.assign(name);

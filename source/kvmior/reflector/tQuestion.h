@@ -34,7 +34,7 @@ struct tQuestion
     bool refuse(uint32_t line) const;
 
     uint32_t id;
-    std::u16string_view channel;
+    tWideView channel;
     const tProductDescriptor& device;
     const tProductDescriptor& carrier; // the chassis of a module, otherwise the device itself
     uint32_t slot;

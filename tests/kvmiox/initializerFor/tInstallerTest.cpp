@@ -246,7 +246,7 @@ TEST(Installer, widensACallersTextByteForByte)
     tStatus2 status;
 
     installTextDefault(4, "caf\xE9", expert, status);
-    EXPECT_EQ(expert.name.defaultValue.view(), u"caf\u00E9");
+    EXPECT_EQ(expert.name.defaultValue.units(), u"caf\u00E9");
 
     installTextDefault(4, nullptr, expert, status);
     EXPECT_EQ(status.code(), statuses::missingObject);

@@ -35,7 +35,7 @@ bool isSingleEnded(const nKVCLB110::tCalibrationContext& context)
 
 }
 
-uint32_t getChannelIndexFromName(std::u16string_view physicalChannel, const nKVCLB110::tCalibrationContext& context,
+uint32_t getChannelIndexFromName(tWideView physicalChannel, const nKVCLB110::tCalibrationContext& context,
                                  const tProductDescriptor* product, tStatus2& status)
 {
     if (!product)

@@ -9,7 +9,7 @@ namespace nKVMRX100
 
 // The name is a full one, such as "Mod1/ai3". The context's terminal configuration, if it has one, decides the
 // numbering.
-uint32_t getChannelIndexFromName(std::u16string_view physicalChannel, const nKVCLB110::tCalibrationContext&,
+uint32_t getChannelIndexFromName(tWideView physicalChannel, const nKVCLB110::tCalibrationContext&,
                                  const tProductDescriptor*, tStatus2&);
 
 }

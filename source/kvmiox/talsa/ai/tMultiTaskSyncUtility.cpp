@@ -14,11 +14,9 @@ using namespace nKVMRX100;
 constexpr char sourceFile[] = "source/kvmiox/talsa/ai/tMultiTaskSyncUtility";
 constexpr uint32_t noUpperLimit = std::numeric_limits<uint32_t>::max();
 
-tCaseInsensitiveWString terminalName(const tChassisClock& chassis, std::u16string_view timebase)
+tCaseInsensitiveWString terminalName(const tChassisClock& chassis, tWideView timebase)
 {
-    tCaseInsensitiveWString name;
-    for (const std::u16string_view part : {{u"/"}, chassis.deviceName, {u"/"}, timebase}) name.append(part);
-    return name;
+    return tCaseInsensitiveWString::joined({u"/", chassis.deviceName, u"/", timebase});
 }
 
 bool takesPart(const tChassisClock& chassis, uint32_t rate)

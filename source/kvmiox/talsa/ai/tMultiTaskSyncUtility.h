@@ -14,7 +14,7 @@ namespace nKVMEX100::tMultiTaskSyncUtility
 // What is the same for all modules of the task.
 struct tChassisClock
 {
-    std::u16string_view deviceName;
+    tWideView deviceName;
     const nKVMRX100::tProductDescriptor& product;
     // Once the user has set either, only a timebase of this rate is offered.
     const nKVEXL200::tAttribute<double>& timebaseRate;

@@ -80,7 +80,7 @@ void write(const char* model, const char* listName, std::span<const tTimebase> t
         tNarrowString name;
         wideToUtf8(timebase.name, name, status);
         document.openObject(nullptr);
-        document.add("name", name);
+        document.add("name", name.units());
         addNumbers(document, timebase);
         document.close();
     }

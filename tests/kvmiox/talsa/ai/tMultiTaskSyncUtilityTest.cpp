@@ -61,7 +61,7 @@ TEST_F(MultiTaskSync, offersTheTimebasesThatTheUserHasLeftOpenSlowestFirst)
 {
     const tModuleScan scan{multiplexed, {}, 3};
     EXPECT_EQ(rangesOf(usb, scan), "100000: 2/2; 20000000: 120/120; 80000000: 480/480; ");
-    EXPECT_EQ(capsOf(usb, scan).rangeDivisorTimebases[1].name.view(), u"/rack/20MHzTimebase");
+    EXPECT_EQ(capsOf(usb, scan).rangeDivisorTimebases[1].name.units(), u"/rack/20MHzTimebase");
     EXPECT_EQ(rangesOf(controller, scan), "100000: 2/2; 10000000: 60/60; 12800000: 77/77; 13107200: 79/79; "
                                           "20000000: 120/120; 80000000: 480/480; ");
     rate.currentValue = 80e6;

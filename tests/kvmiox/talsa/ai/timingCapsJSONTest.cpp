@@ -32,9 +32,9 @@ TEST(TimingCapsJSON, eachModelHasItsOwnMembers)
     // Longer than the first buffer.
     const tDiscreteDivisorTimebase lists[] = {{u"a\"\t\u00E9", 10, {1, 2, 4}, {1}}, {u"b", 20}};
     writeDiscreteDivisorCapsJSON(lists, json, status);
-    EXPECT_EQ(json.view(), uR"({"version":"1.0","task":{"timingModel":"integerDivisorDiscrete",)"
-                           uR"("discreteDivisorTimebases":[{"name":"a\"\té","rate":10,"discreteDivisors":[1,2,4],)"
-                           uR"("replicationDiscreteDivisors":[1]},{"name":"b","rate":20,"discreteDivisors":[],)"
-                           uR"("replicationDiscreteDivisors":[]}]}})");
+    EXPECT_EQ(json.units(), uR"({"version":"1.0","task":{"timingModel":"integerDivisorDiscrete",)"
+                            uR"("discreteDivisorTimebases":[{"name":"a\"\té","rate":10,"discreteDivisors":[1,2,4],)"
+                            uR"("replicationDiscreteDivisors":[1]},{"name":"b","rate":20,"discreteDivisors":[],)"
+                            uR"("replicationDiscreteDivisors":[]}]}})");
     EXPECT_EQ(status.code, 0);
 }
