@@ -38,7 +38,7 @@ void fill(tTalsaAISubsystemSettings& record, tStatus2& status)
     record.data.subsystem.assign({}, resourceNames::aiSubsystem, 0, status);
     record.data.inputSubsystem.assign({}, resourceNames::inputSubsystem, 0, status);
     record.data.moduleTimingControllerIDs.resize(4);
-    record.data.frontEndIDs.resize(4);
+    record.data.frontEndOrCounterIDs.resize(4);
 }
 
 template <class Record, class Step> void measure(benchmark::State& state, Step step)

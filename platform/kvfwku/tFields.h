@@ -1,5 +1,5 @@
-// A record names its fields once, in stream order. Writing, reading and the search for failed allocations all walk
-// that list:
+// A record names its fields once, in stream order, which is that of their declaration. Writing, reading and the search
+// for failed allocations all walk that list:
 //
 //     void fields(tFields& f) { f(channels, lowByte(width), resource); }
 //
@@ -83,6 +83,7 @@ public:
     class iList
     {
     public:
+        virtual const void* address() const = 0;
         virtual size_t size() const = 0;
         // Then a search needn't look at the elements, of which a firmware image has thousands.
         virtual bool holdsOnlyNumbers() const = 0;
@@ -140,6 +141,7 @@ template <class T> class tFields::tList final : public iList
 public:
     explicit tList(tVector<T>& vector) : _vector(vector) {}
 
+    const void* address() const override { return &_vector; }
     size_t size() const override { return _vector.size(); }
     bool holdsOnlyNumbers() const override { return std::is_arithmetic_v<T>; }
     bool allocationFailed() const override { return _vector.allocationFailed(); }

@@ -9,14 +9,6 @@
 namespace nKVMRX100
 {
 
-struct tDriverCaps
-{
-    const char* kernelDriver = nullptr;
-    const char* initializer = nullptr;
-    const char* client = nullptr;
-    const char* finalizer = nullptr;
-};
-
 struct tChassisFirmwareCaps
 {
     const char* fpgaFile = "";

@@ -1,4 +1,4 @@
-// What chassis and modules describe in the same terms: limits, ports, timebases and the bus.
+// What chassis and modules describe in the same terms: driver, limits, ports, timebases and the bus.
 #pragma once
 
 #include "kvmiorlp/tShortList.h"
@@ -8,6 +8,15 @@
 
 namespace nKVMRX100
 {
+
+// Registered class names; null where the product has none.
+struct tDriverCaps
+{
+    const char* kernelDriver = nullptr;
+    const char* initializer = nullptr;
+    const char* client = nullptr;
+    const char* finalizer = nullptr;
+};
 
 struct tLimits
 {

@@ -46,6 +46,10 @@ struct tChannelCaps
     std::array<uint16_t, 2> excitationSelectors{}; // for the range rules
     uint8_t couplingSet = couplings::dc;
 
+    // The negative terminal of an analog input, as a key of its connector.
+    int16_t fixedTerminalCode = -1; // -1: the terminal configuration decides
+    int16_t nrseTerminalCode = -1;  // when it is non-referenced; -1: it has none
+
     // Digital channels only.
     uint8_t port = 0;
     uint8_t line = 0;
@@ -54,6 +58,15 @@ struct tChannelCaps
 
 using tChannelList = std::span<const tChannelCaps>;
 
+// A digital port, as the driver reaches it.
+struct tSubdeviceCaps
+{
+    uint32_t kind = 0;           // portKind
+    const char* supervisor = ""; // of its immediate record
+    bool hardwareTimed = false;
+    bool memoryMapped = false;
+};
+
 struct tChannelCapsBlock
 {
     tChannelList analogInput{};
@@ -61,6 +74,7 @@ struct tChannelCapsBlock
     tChannelList analogOutput{};
     tChannelList digital{}; // each port, then its lines
     tChannelList counter{};
+    std::span<const tSubdeviceCaps> subdevices{}; // by the port of a digital channel
 };
 
 // Case doesn't count. No such channel is no error: the answer is null.

@@ -1,6 +1,7 @@
 // What every module has: its identities, its interface to the backplane, its firmware and its connector.
 #pragma once
 
+#include "kvmiorlp/commonCaps.h"
 #include "kvmiorlp/moduleFirmware.h"
 #include "kvmiorlp/tShortList.h"
 
@@ -67,6 +68,7 @@ struct tKMODCartridgeCaps
     int32_t kindEnumeration = 0;
     std::array<uint32_t, 6> spi{};
     std::optional<std::array<uint32_t, 4>> hsi{}; // the high-speed serial interface, used in place of SPI
+    const tDriverCaps* driver = nullptr;
     const tModuleSupervisors* supervisors = nullptr;
     uint32_t temperatureSensorKind = 0; // 0: none
     uint32_t syncConnections = 0;

@@ -164,6 +164,43 @@ TEST(Catalogue, givesEverySlotADigitalPortOfItsChassis)
     EXPECT_EQ(productWithID(0x77F4).channelCaps->digital.size(), 302u);
 }
 
+TEST(Catalogue, givesEveryDigitalPortASubdeviceOfItsKind)
+{
+    for (const tProductDescriptor& product : productDescriptors())
+    {
+        if (!product.dioCaps) continue;
+        SCOPED_TRACE(product.productName.view());
+        const auto subdevices = product.channelCaps->subdevices;
+        for (const tChannelCaps& channel : product.channelCaps->digital)
+        {
+            ASSERT_LT(channel.port, subdevices.size());
+            const uint32_t kind = subdevices[channel.port].kind;
+            const std::u16string_view name = channel.name;
+            if (product.dioCaps.module)
+                EXPECT_EQ(kind, product.dioCaps.module->portKind);
+            else if (name.starts_with(u"_slot"))
+                EXPECT_EQ(kind, name.find(u"/port0") != name.npos ? portKind::parallelModule : portKind::serialModule);
+            else
+                EXPECT_LT(kind, portKind::parallelModule);
+        }
+    }
+}
+
+TEST(Catalogue, givesEveryNonReferencedInputAPinToMeasureAgainst)
+{
+    for (const tProductDescriptor& product : productDescriptors())
+    {
+        if (!product.aiCaps.module) continue;
+        SCOPED_TRACE(product.productName.view());
+        for (const tChannelCaps& channel : product.channelCaps->analogInput)
+        {
+            const bool hasPin = findSortedCapsEntry(product.moduleCaps->connector->terminals, channel.nrseTerminalCode);
+            EXPECT_EQ(hasPin, channel.terminalConfigList->contains(terminalPosition::nonReferenced));
+            EXPECT_NE(channel.nrseTerminalCode, channel.index);
+        }
+    }
+}
+
 TEST(Catalogue, givesEveryInputOfAModuleItsOwnIndexAndPin)
 {
     for (const tProductDescriptor& product : productDescriptors())

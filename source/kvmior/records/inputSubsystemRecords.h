@@ -12,12 +12,12 @@ namespace nKVMRX100
 struct tWordsAndFlagRecord
 {
     std::array<uint32_t, 3> reserved{1, 0, 0};
-    uint32_t scanBytes = specialValue::none;
-    uint32_t rawSampleWidth = specialValue::none;
+    uint32_t widestSampleBytes = specialValue::none; // of one channel
+    uint32_t bytesPerScan = specialValue::none;      // of all channels together
     uint8_t segment = 0;
     uint32_t bothSegments = 0;
     int32_t overflowError = statuses::inputOverflow; // what the driver reports when samples are lost
-    void fields(tFields& f) { f(reserved, scanBytes, rawSampleWidth, segment, bothSegments, overflowError); }
+    void fields(tFields& f) { f(reserved, widestSampleBytes, bytesPerScan, segment, bothSegments, overflowError); }
 };
 
 struct tCountAndWordsRecord
@@ -45,7 +45,7 @@ struct tTalsaAISubsystemData
     uint32_t simulated = 0;
     uint32_t exportedSignalLine = specialValue::none;
     tVector<uint32_t> moduleTimingControllerIDs;
-    tVector<uint32_t> frontEndIDs;
+    tVector<uint32_t> frontEndOrCounterIDs; // for each module, the record that describes its channels
     uint32_t streamFPGAID = noRuntimePrimitiveID;
     uint32_t hasWatchdog = 0;
     uint32_t bothSegments = 0;
@@ -56,7 +56,7 @@ struct tTalsaAISubsystemData
     {
         f(subsystem, inputSubsystem, usesAdaptors, ownSegmentAdaptor, isController, otherSegmentAdaptor,
           controllerTransferValue, endpoint, firstDMAResult, secondDMAResult, simulated, exportedSignalLine);
-        f(moduleTimingControllerIDs, frontEndIDs, streamFPGAID, hasWatchdog, bothSegments, engineMask, dataID,
+        f(moduleTimingControllerIDs, frontEndOrCounterIDs, streamFPGAID, hasWatchdog, bothSegments, engineMask, dataID,
           transferBeforeTiming);
     }
 };

@@ -29,11 +29,11 @@ struct tTimingEngineRecord
     int32_t exportedSignalKind = 0;
     int32_t reserved2 = 0;
 
-    uint32_t convertDelayTicks = 0;
+    uint32_t convertDelayTicks = 0; // this and the next: written by the clocks of modules
     uint32_t convertDivisor = 0;
     uint32_t channelPeriodMicroseconds = 0;
     uint32_t convertEnabled = 1;
-    uint32_t sampleClockDelayTicks = 0;
+    uint32_t sampleClockDelayTicks = 0; // written only by a chassis
     uint32_t sampleClockDivisor = 0;
     uint32_t firstChassisOption = 0;
     uint32_t secondChassisOption = 0;
@@ -114,7 +114,7 @@ struct tOutputTimingControllerSettings : tSettingsRecord<tOutputTimingController
         int32_t startTrigger3 = 0;
         int32_t triggersOnce = 1;
         int32_t startTrigger4 = 0;
-        uint32_t startTriggerMode = 2;
+        uint32_t startDelayTicks = 2;
         std::array<int32_t, 2> reserved1{};
         int32_t buffered = 0;
         uint32_t streamsSamples = 1;
@@ -134,7 +134,7 @@ struct tOutputTimingControllerSettings : tSettingsRecord<tOutputTimingController
         void fields(tFields& f)
         {
             f(divisor, lastLoopSamples, samplesPerLoop, loopCount, continuous);
-            f(startTrigger1, startTrigger2, startTrigger3, triggersOnce, startTrigger4, startTriggerMode, reserved1);
+            f(startTrigger1, startTrigger2, startTrigger3, triggersOnce, startTrigger4, startDelayTicks, reserved1);
             f(buffered, streamsSamples, requestCondition, onboardMemoryOnly, channelAddresses, usesBulkTransfer,
               reserved2, runsOnDemand, bypassesAdaptor);
             f(engineIndex, bothSegments, slotMask, samplesPerChannel, isDigital, singlePoint);
@@ -187,7 +187,7 @@ struct tTMX5InputTimingControllerSettings : tSettingsRecord<tTMX5InputTimingCont
         int32_t acquisitionMode = 0; // 1 continuous, 2 finite
         uint32_t pretriggerCount = 0;
         uint32_t retriggerable = 0;
-        uint32_t startTriggerMode = 0;
+        uint32_t startDelayTicks = 0;
         uint32_t divisor = 0;
         uint32_t secondOnDemandFlag = 1;
         int32_t requestCondition = 0;
@@ -201,7 +201,7 @@ struct tTMX5InputTimingControllerSettings : tSettingsRecord<tTMX5InputTimingCont
         void fields(tFields& f)
         {
             f(reserved1, reserved2, firstOnDemandFlag, hasPauseTrigger, postTriggerCount, acquisitionMode,
-              pretriggerCount, retriggerable, startTriggerMode, divisor, secondOnDemandFlag, requestCondition,
+              pretriggerCount, retriggerable, startDelayTicks, divisor, secondOnDemandFlag, requestCondition,
               usbPretriggerWord, reserved3, clock, engineIndex, bothSegments, sampleClocked, singlePoint);
         }
     };

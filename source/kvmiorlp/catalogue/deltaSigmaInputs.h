@@ -195,7 +195,8 @@ constexpr auto q179 = [] {
 
 constexpr auto q180 = [] {
     auto m = deltaSigma("kMOD-Q180", 0x7749, timebase12M8Hz);
-    m.channels.analogInput = moduleChannels<run(u"ai0-ai2", in::nonReferenced), run(u"neutral", in::referenced)>;
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai2", placeholder::nonReferencedTo<in::nonReferenced, 3>),
+                                            run(u"neutral", in::referenced)>;
     m.ai->inputLimits = {-500, 500};
     m.ai->ranges = rangeList<plusMinus(500, volts)>;
     m.module.firmware = placeholder::firmwareOfQ177;

@@ -24,12 +24,24 @@ inline constexpr tTimebaseCaps chassisTimebases{.baseRate = clockRate::timebase8
                                                 .divisors = chassisTimebaseDivisors,
                                                 .names = chassisTimebaseNames};
 
+// In the order of chassisPortDrafts.
+template <tChassisDIOCaps dio, uint32_t slotPositions>
+constexpr auto chassisSubdevices = [] {
+    std::array<tSubdeviceCaps, dio.ports.size() + dio.slotPorts.size() * slotPositions> subdevices{};
+    auto next = subdevices.begin();
+    for (const tPort& port : dio.ports) *next++ = placeholder::subdevice(placeholder::kindOfChassisPort(port));
+    for (const uint32_t kind : {portKind::parallelModule, portKind::serialModule})
+        next = std::fill_n(next, slotPositions, placeholder::subdevice(kind));
+    return subdevices;
+}();
+
 template <const tChassisDraft& family, const tBackplaneCaps& backplane>
 constexpr tChassisDraft withBackplane = [] {
     tChassisDraft c = family;
     static_cast<tBackplaneCaps&>(c.chassis) = backplane;
     c.chassis.slotTable = placeholder::slotTable<backplane>;
     c.channels.digital = channelTable<chassisPortDrafts<family.dio, backplane.slotPositions>>;
+    c.channels.subdevices = chassisSubdevices<family.dio, backplane.slotPositions>;
     return c;
 }();
 
@@ -66,6 +78,13 @@ constexpr auto connectorTerminals = [] {
     return terminals;
 }();
 
+template <uint32_t kind, size_t portCount>
+constexpr auto moduleSubdevices = [] {
+    std::array<tSubdeviceCaps, portCount> subdevices{};
+    subdevices.fill(placeholder::subdevice(kind));
+    return subdevices;
+}();
+
 template <const tModuleDraft& draft>
 constexpr tModuleDraft completed = [] {
     tModuleDraft m = draft;
@@ -83,7 +102,11 @@ constexpr tModuleDraft completed = [] {
         m.calibration->ranges = &placeholder::outputCalibration<draft>;
         m.calibration->outputFormat = placeholder::outputFormat(*m.ao);
     }
-    if constexpr (draft.dio.has_value()) m.channels.digital = channelTable<modulePortDrafts<draft.dio->ports>>;
+    if constexpr (draft.dio.has_value())
+    {
+        m.channels.digital = channelTable<modulePortDrafts<draft.dio->ports>>;
+        m.channels.subdevices = moduleSubdevices<draft.dio->portKind, draft.dio->ports.size()>;
+    }
     if constexpr (!pinout<draft>.terminals.empty())
     {
         m.module.connector = pinout<draft>.connector;

@@ -26,6 +26,9 @@ constexpr tEEPROMCaps eepromOf(uint32_t size)
 inline constexpr tEEPROMCaps usualEEPROM = eepromOf(1024);
 inline constexpr tEEPROMCaps largeEEPROM = eepromOf(placeholder::largeEEPROMSize);
 
+inline constexpr tDriverCaps moduleDriver{.initializer = "nKVMRX100::tKMODCartridgeDriverInitializer",
+                                          .client = "nKVMRX100::tKMODCartridgeDriverClient"};
+
 inline constexpr tModuleSupervisors moduleSupervisors{.actionBit = "nKVMRX100::tKMODCartridgeActionBitSupervisor",
                                                       .dataMemory = "nKVMRX100::tKMODCartridgeDataMemorySupervisor",
                                                       .fifo = "nKVMRX100::tKMODCartridgeFIFOSupervisor",
@@ -48,6 +51,7 @@ constexpr tModuleDraft bareModule(const char* name, uint32_t productID)
     m.module.modelDesignation = static_cast<uint16_t>(*numberIn(m.product.productName.view()));
     m.module.kindEnumeration = placeholder::kindEnumeration::input;
     m.module.functionType = placeholder::functionType::none;
+    m.module.driver = &moduleDriver;
     m.module.supervisors = &moduleSupervisors;
     addVariant(m, placeholder::moduleID(m));
     return m;

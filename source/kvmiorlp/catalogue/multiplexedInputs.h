@@ -54,15 +54,20 @@ inline constexpr tAnalogTriggerCaps comparatorTrigger{.codeBits = 10,
                                                       .supervisor = "nKVMRX100::tKMODCartridgeAnalogTriggerSupervisor",
                                                       .signalModifier = specialValue::none};
 
+inline constexpr auto& pairOrSingle = placeholder::withSense<in::differentialOrSingleEnded>;
+inline constexpr auto& singleOnly = placeholder::withSense<in::singleEnded>;
+inline constexpr auto& againstSense = placeholder::alwaysAgainst<in::internalDifferential, placeholder::senseTerminal>;
+inline constexpr auto& againstSource =
+    placeholder::alwaysAgainst<in::internalDifferential, placeholder::calibrationSourceTerminal>;
+
 constexpr auto q145 = [] {
     auto m = multiplexed("kMOD-Q145", 0x7265);
-    m.channels.analogInput =
-        moduleChannels<run(u"ai0-ai7", in::differentialOrSingleEnded), run(u"ai8-ai15", in::singleEnded),
-                       run(u"ai16-ai23", in::differentialOrSingleEnded), run(u"ai24-ai31", in::singleEnded)>;
+    m.channels.analogInput = moduleChannels<run(u"ai0-ai7", pairOrSingle), run(u"ai8-ai15", singleOnly),
+                                            run(u"ai16-ai23", pairOrSingle), run(u"ai24-ai31", singleOnly)>;
     m.channels.internalInput = internalInputs<
-        run(u"_ai0_vs_calSrcHi", in::internalDifferential), run(u"_ai8_vs_calSrcHi", in::internalDifferential),
-        run(u"_aignd_vs_aisense", in::internalDifferential), run(u"_aignd_vs_calSrcHi", in::internalDifferential),
-        run(u"_calSrcHi_vs_calSrcHi", in::internalDifferential), run(u"_calref_vs_calSrcHi", in::internalDifferential),
+        run(u"_ai0_vs_calSrcHi", againstSource), run(u"_ai8_vs_calSrcHi", againstSource),
+        run(u"_aignd_vs_aisense", againstSense), run(u"_aignd_vs_calSrcHi", againstSource),
+        run(u"_calSrcHi_vs_calSrcHi", againstSource), run(u"_calref_vs_calSrcHi", againstSource),
         run(u"_boardTempSensor_vs_aignd", in::boardTemperature), run(u"_aignd_vs_aignd", in::internalReferenced),
         run(u"_calSrcHi_vs_aignd", in::internalReferenced), run(u"_calSrcMid_vs_aignd", in::internalReferenced),
         run(u"_calref_vs_aignd", in::internalReferenced)>;

@@ -41,6 +41,22 @@ inline constexpr auto frequencyOutput = channelType(channelCapsKind::counter, ch
 inline constexpr tPort fourLines{4, tPortDirection::both};
 inline constexpr tPort oneLine{1, tPortDirection::both};
 inline constexpr tPort eightLines{8, tPortDirection::both};
+
+// Of a chassis's own ports only the two kinds are known, and not which port has which.
+constexpr uint32_t kindOfChassisPort(const tPort& port)
+{
+    return port.lines > 1 ? 1 : 4;
+}
+
+// The ports of slots and modules can be clocked, those of a chassis can't.
+constexpr tSubdeviceCaps subdevice(uint32_t kind)
+{
+    return {.kind = kind,
+            .supervisor = "nKVMRX100::tKMODChassisDigSupervisor",
+            .hardwareTimed = kind == portKind::parallelModule || kind == portKind::serialModule,
+            .memoryMapped = true};
+}
+
 inline constexpr uint32_t mostSamplesAroundTrigger = 0x7FFFFFFF;
 
 constexpr tChassisDraft chassis()
@@ -199,6 +215,26 @@ inline constexpr tFirmware firmwareOfQ197 = sameInControllers("kvQ197talsa2firmw
 inline constexpr tFirmware firmwareOfQ199 = sameInControllers("kvQ199talsa2firmware");
 inline constexpr tFirmware serialFirmware = sameInControllers("kvspidigtimedtalsa2firmware", "kvspidigtalsafirmware");
 
+// Negative terminals that are neither an input nor the common terminal.
+inline constexpr int16_t senseTerminal = 258;
+inline constexpr int16_t calibrationSourceTerminal = 259;
+
+template <const tChannelCaps& type, int16_t terminal>
+constexpr tChannelCaps nonReferencedTo = [] {
+    tChannelCaps caps = type;
+    caps.nrseTerminalCode = terminal;
+    return caps;
+}();
+
+template <const tChannelCaps& type> constexpr const tChannelCaps& withSense = nonReferencedTo<type, senseTerminal>;
+
+template <const tChannelCaps& type, int16_t terminal>
+constexpr tChannelCaps alwaysAgainst = [] {
+    tChannelCaps caps = type;
+    caps.fixedTerminalCode = terminal;
+    return caps;
+}();
+
 // Connectors: the smallest with enough pins, numbered in the order of the channels, the common terminal last.
 
 struct tConnectorModel
@@ -239,6 +275,8 @@ constexpr tPinout pinoutOf(const tModuleDraft& m)
     tPinout pinout;
     for (const tChannelCaps& channel : m.channels.analogInput)
         addInputTerminals(pinout, channel, m.ai->differentialOffset);
+    if (std::ranges::count(m.channels.analogInput, senseTerminal, &tChannelCaps::nrseTerminalCode) != 0)
+        pinout.add(senseTerminal, u"SENSE");
     for (uint32_t i = 0; m.counter && i < m.counter->counters; ++i) pinout.add(i, m.counter->primary[i].view());
     if (pinout.terminals.empty()) return pinout;
 

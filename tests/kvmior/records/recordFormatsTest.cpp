@@ -8,6 +8,7 @@
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvobxu/byteStreams.h"
 
+#include <algorithm>
 #include <map>
 #include <sstream>
 
@@ -267,6 +268,77 @@ template <class Check> void forEachRecord(Check check)
         tStatus2 status;
         check(name, format, status);
         EXPECT_EQ(status.code(), 0);
+    }
+}
+
+// Finds the fields that stream after one which lies behind them in their struct.
+class tOrderCheck final : public tFields
+{
+public:
+    static int stepsBackIn(nKVRTL100::tSettingsRecordBase& record)
+    {
+        struct tAccess : nKVRTL100::tSettingsRecordBase
+        {
+            using tSettingsRecordBase::_allFields;
+            using tSettingsRecordBase::_runtimePrimitiveID;
+        };
+        tOrderCheck check;
+        check._inherited = &(record.*&tAccess::_runtimePrimitiveID);
+        (record.*&tAccess::_allFields)(check);
+        return check._stepsBack;
+    }
+
+private:
+    void meet(const void* field)
+    {
+        if (field == _inherited) return;
+        _stepsBack += std::less()(field, _last);
+        _last = field;
+    }
+
+    void visit(bool& field) override { meet(&field); }
+    void visit(int8_t& field) override { meet(&field); }
+    void visit(uint8_t& field) override { meet(&field); }
+    void visit(int16_t& field) override { meet(&field); }
+    void visit(uint16_t& field) override { meet(&field); }
+    void visit(int32_t& field) override { meet(&field); }
+    void visit(uint32_t& field) override { meet(&field); }
+    void visit(int64_t& field) override { meet(&field); }
+    void visit(uint64_t& field) override { meet(&field); }
+    void visit(float& field) override { meet(&field); }
+    void visit(double& field) override { meet(&field); }
+    void visit(nKVRTL100::tLowByte& field) override { meet(&field.member); }
+    void visit(tNarrowString& field) override { meet(&field); }
+    void visit(tCaseInsensitiveWString& field) override { meet(&field); }
+    void visit(tGUID& field) override { meet(&field); }
+    void visit(tGeneralIdentifier& field) override { meet(&field); }
+    void visitList(iList& list) override
+    {
+        meet(list.address());
+        tOrderCheck element;
+        list.visitNewElement(element);
+        _stepsBack += element._stepsBack;
+    }
+    bool entersGroups() const override { return true; }
+
+    const void* _inherited = nullptr;
+    const void* _last = nullptr;
+    int _stepsBack = 0;
+};
+
+// The formats can't tell two fields of the same type and default apart, but their declarations can.
+TEST(RecordFormats, fieldsStreamInTheOrderOfTheirDeclaration)
+{
+    const string withWord128[] = {"nKVMRX100::tInputHWTSPControllerSettings",
+                                  "nKVMRX100::tCDIImmediateTransferSettings"};
+    for (const string& name : registeredRecordNames())
+    {
+        tStatus2 status;
+        const tRecord object = create(name, status);
+        auto* record = castTo<nKVRTL100::tSettingsRecordBase>(object.get());
+        if (!record) continue;
+        const int wordsThatTravelBackwards = std::ranges::count(withWord128, name) ? 3 : 0;
+        EXPECT_EQ(tOrderCheck::stepsBackIn(*record), wordsThatTravelBackwards) << name;
     }
 }
 
