@@ -5,6 +5,7 @@
 #include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/tKFPXScaledQuantity.h"
 
+#include <array>
 #include <span>
 
 namespace nKVMRXLP100
@@ -39,6 +40,8 @@ struct tDiscreteSampleRateCaps
 
     double sampleRate = 0;
     std::span<const tEntry> entries{}; // the last has no range: it stands for all others
+    double delaySamples = 0;
+    std::array<double, 3> delayTicks{}; // for a divisor that is 1, even, odd
 };
 
 }

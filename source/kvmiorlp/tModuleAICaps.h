@@ -23,11 +23,25 @@ struct tTimingModes
     tShortList<tTimingMode, 4> entries{};
 };
 
+struct tDecimation
+{
+    uint32_t divisor = 0;
+    double lowestTimebase = 0;
+    double gain = 1;
+    double delaySamples = 0;
+};
+
 struct tOversampleMode
 {
     uint32_t factor = 0;
     tCountLimits divisors{};
     tShortList<nKVMRXLP100::tDiscreteSampleRateCaps, 1> sampleRates{};
+    std::span<const tDecimation> decimations{}; // ascending; for a converter that can't divide by every number
+
+    // The converter's delay. Both lists go by the place of the decimation, and count as 0 where they end.
+    double delaySamples = 0;
+    std::span<const uint32_t> fixedDelayTicks{}; // without a digital filter: undivided, then divided
+    std::span<const double> delayPerDivisor{};
 };
 
 // A delta-sigma converter samples at timebase / (factor x divisor).
@@ -36,6 +50,15 @@ struct tOversampleCaps
     uint32_t smallestDivisor = 0; // this and the next: of factor and divisor together
     uint32_t largestDivisor = 0;
     tShortList<tOversampleMode, 2> modes{};
+};
+
+// A module that paces its data by idling between two scans.
+struct tIdleTimingCaps
+{
+    uint32_t sampleCycles = 0;
+    uint32_t gapCycles = 0; // between two samples
+    tCountLimits idleTicks{};
+    double clockRate = 0;
 };
 
 struct tTimerLimits
@@ -165,7 +188,7 @@ struct tModuleAICaps
     std::optional<uint32_t> channelTicks{}; // channel n converts after n + 1 times these
     std::optional<tTimingModes> timingModes{};
     std::optional<tOversampleCaps> oversample{};
-    bool idleTiming = false;
+    const tIdleTimingCaps* idleTiming = nullptr;
     bool extendedTiming = false;
     const tTimerLimits* timerLimits = nullptr; // null: can't be timed by the cartridge timer
 

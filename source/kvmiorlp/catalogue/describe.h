@@ -94,7 +94,7 @@ constexpr tModuleDraft completed = [] {
         m.ai->rangeUnit = m.ai->ranges[0].high.unit;
         m.calibration->ranges = &placeholder::inputCalibration<draft>;
         m.calibration->inputFormat = placeholder::inputFormat(m.calibration->ranges->scalings[0]);
-        if (m.ai->oversample) placeholder::addSampleRates(*m.ai->oversample, m.product.timebaseCaps->baseRate);
+        if (m.ai->oversample) placeholder::addSampleRates(*m.ai->oversample, m.product.timebaseCaps->secondRate);
     }
     if constexpr (draft.ao.has_value())
     {

@@ -302,7 +302,7 @@ inline constexpr tModuleAICaps analogInput{.multiplexerExtended = false,
                                            .perScanTicks = 0,
                                            .addedTicks = 0,
                                            .replicationTicks = 0,
-                                           .idleTiming = false,
+                                           .idleTiming = nullptr,
                                            .extendedTiming = false,
                                            .timerLimits = nullptr,
                                            .rangeRules = {},
@@ -438,7 +438,7 @@ constexpr uint32_t oversampleFactor(const tOversampleCaps& caps)
     return caps.largestDivisor % caps.smallestDivisor == 0 ? caps.smallestDivisor : 256;
 }
 
-// Each mode lists only its highest rate, and no channel has a delay.
+// Each mode lists only its highest rate on the fastest timebase, and no channel has a delay.
 inline constexpr nKVMRXLP100::tDiscreteSampleRateCaps::tEntry noDelay[1]{};
 
 constexpr void addSampleRates(tOversampleCaps& caps, double timebaseRate)
