@@ -54,6 +54,7 @@ void tRouteSpecifier::setDestinations(std::span<const tCaseInsensitiveWString> n
 {
     if (status.isError()) return;
     _destinations.assign(names);
+    _hasDestinationList = true;
     checkAllocation(_destinations, status);
 }
 
@@ -77,13 +78,49 @@ void tRouteSpecifier::setErrorOnIdenticalTerminals(bool on, tStatus2& status)
     if (!status.isError()) _errorOnIdenticalTerminals = on;
 }
 
-void tRouteSpecifier::compile(tStatus2& status)
+void tRouteSpecifier::setPassthroughTerminalGroupName(tNarrowView group, tStatus2& status)
+{
+    if (!checkAllocation(group, status) || _path.passthroughGroup == group) return;
+    _path.passthroughGroup.assign(group);
+    if (checkAllocation(_path.passthroughGroup, status) && _compiled) compile(status);
+}
+
+void tRouteSpecifier::setPreferredTriggerGroupName(tNarrowView group, tStatus2& status)
 {
     if (status.isError()) return;
+    _path.preferredTriggerGroup.assign(group);
+    checkAllocation(_path.preferredTriggerGroup, status);
+}
+
+void tRouteSpecifier::bounceOffPreferredTriggerGroup(bool on, tStatus2& status)
+{
+    if (!status.isError()) _path.bouncesOffPreferredGroup = on;
+}
+
+void tRouteSpecifier::attachAttributeToPolarity(int32_t id, tStatus2& status)
+{
+    if (!status.isError()) _polarityAttribute = id;
+}
+
+void tRouteSpecifier::attachAttributeToSource(int32_t id, tStatus2& status)
+{
+    if (!status.isError()) _sourceAttribute = id;
+}
+
+void tRouteSpecifier::attachAttributeToDestination(int32_t id, tStatus2& status)
+{
+    if (!status.isError()) _destinationAttribute = id;
+}
+
+void tRouteSpecifier::compile(tStatus2& status)
+{
+    if (!checkAllocation(_destinations, status)) return;
+    if (_hasDestinationList && _destinations.empty()) return release(status);
     _compiled = false;
     tRoutingSettings record;
     record.setRuntimePrimitiveID(_id, status);
     record.signalModifiers = _signalModifiers;
+    record.path = _path;
     resolveEnds(record, status);
     if (status.isError()) return;
 
@@ -141,7 +178,14 @@ void tRouteSpecifier::resolveEnds(tRoutingSettings& record, tStatus2& status) co
         return end;
     };
 
+    const auto blame = [&](int32_t id) {
+        if (status.isError() && id != -1)
+            nKVDIAG100::tReport(&status).attribute(reportItem::firstAttributeID, static_cast<uint32_t>(id));
+    };
+
     record.source = resolve(_source);
+    blame(_sourceAttribute);
+    if (status.isError()) return;
     if (_destinations.empty()) report(status, statuses::terminalNameMalformed);
     for (const tCaseInsensitiveWString& name : _destinations)
     {
@@ -152,6 +196,12 @@ void tRouteSpecifier::resolveEnds(tRoutingSettings& record, tStatus2& status) co
         else if (_errorOnIdenticalTerminals)
             report(status, statuses::routeConflict).item(reportItem::terminalName, name);
     }
+    if (status.code() == statuses::routeConflict)
+    {
+        blame(_sourceAttribute);
+        if (_signalModifiers != 0) blame(_polarityAttribute);
+    }
+    blame(_destinationAttribute);
     checkAllocation(record, status);
 }
 

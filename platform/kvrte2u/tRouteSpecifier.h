@@ -11,6 +11,19 @@ namespace nKVRTE220
 class tTerminalUtilities;
 struct tRoutingSettings;
 
+// What the device is asked to heed when it picks the lines between the ends. Groups of terminals go by their names.
+struct tRoutePath
+{
+    tNarrowString passthroughGroup;
+    tNarrowString preferredTriggerGroup;
+    bool bouncesOffPreferredGroup = false;
+
+    template <class Fields> void fields(Fields& f)
+    {
+        f(passthroughGroup, preferredTriggerGroup, bouncesOffPreferredGroup);
+    }
+};
+
 class tRouteSpecifier : public tPlatformAllocated
 {
 public:
@@ -36,7 +49,17 @@ public:
     // Makes a destination that is the source a routeConflict. Otherwise it just needs no connection.
     void setErrorOnIdenticalTerminals(bool, tStatus2&);
 
-    // Hands the route's record to the manager, or updates it there.
+    // The signal has to pass a terminal of the group; empty for none. A compiled route is compiled again.
+    void setPassthroughTerminalGroupName(tNarrowView, tStatus2&);
+    void setPreferredTriggerGroupName(tNarrowView, tStatus2&);
+    void bounceOffPreferredTriggerGroup(bool, tStatus2&);
+
+    // The attributes that an error of compile names as its cause. -1 detaches.
+    void attachAttributeToPolarity(int32_t id, tStatus2&);
+    void attachAttributeToSource(int32_t id, tStatus2&);
+    void attachAttributeToDestination(int32_t id, tStatus2&);
+
+    // Hands the route's record to the manager, or updates it there. An empty list of destinations releases the route.
     void compile(tStatus2&);
     // Disconnects at once and withdraws the record. ID and terminals stay.
     void release(tStatus2&);
@@ -58,7 +81,12 @@ private:
     tGUID _defaultDevice;
     tCaseInsensitiveWString _source;
     tVector<tCaseInsensitiveWString> _destinations;
+    bool _hasDestinationList = false;
     uint32_t _signalModifiers = 0;
+    tRoutePath _path;
+    int32_t _polarityAttribute = -1;
+    int32_t _sourceAttribute = -1;
+    int32_t _destinationAttribute = -1;
     bool _errorOnIdenticalTerminals = false;
     bool _added = false;
     bool _compiled = false;

@@ -1,7 +1,8 @@
-// The record of a compiled route.
+// The records of a compiled route, and of an operation on terminals.
 #pragma once
 
 #include "kvfwku/tSettingsRecord.h"
+#include "kvrte2u/tRouteSpecifier.h"
 
 namespace nKVRTE220
 {
@@ -23,8 +24,26 @@ struct tRoutingSettings : tSettingsRecord<tRoutingSettings>
     tRouteEnd source;
     tVector<tRouteEnd> destinations;
     uint32_t signalModifiers = 0;
+    tRoutePath path;
 
-    void fields(tFields& f) { f(source, destinations, signalModifiers); }
+    void fields(tFields& f) { f(source, destinations, signalModifiers, path); }
+};
+
+}
+
+namespace nKVRTE230
+{
+
+inline constexpr char terminalOperationSupervisorClassName[] = "nKVRTE230::tTerminalOperationSupervisor";
+
+struct tTerminalOperationSettings : tSettingsRecord<tTerminalOperationSettings>
+{
+    static tClassKey<tTerminalOperationSettings> ___classID;
+
+    uint32_t whatToDo = 0;
+    tVector<nKVRTE220::tRouteEnd> terminals;
+
+    void fields(tFields& f) { f(whatToDo, terminals); }
 };
 
 }

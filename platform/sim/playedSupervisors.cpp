@@ -1,6 +1,7 @@
 #include "sim/playedSupervisors.h"
 
 #include "kvchcu/chassisControlRecords.h"
+#include "kvrte2u/tRoutingSettings.h"
 #include "sim/tSimulation.h"
 
 namespace nSimulation
@@ -71,6 +72,7 @@ constexpr std::string_view driverSupervisors[] = {
     "nKVCNR100::tConnectionReestablishingSupervisor",
     "nKVDGR100::tImmedDigReaderSup",
     "nKVDGR100::tDigCombiningReaderSup",
+    nKVRTE230::terminalOperationSupervisorClassName,
     nKVCHC100::kChassisDeviceResetSentinelSupervisorClassName,
     nKVCHC100::kKMODChassisWatchdogManagerSupervisor,
 };

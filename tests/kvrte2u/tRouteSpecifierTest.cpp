@@ -1,5 +1,6 @@
 #include "kvrte2u/tRouteSpecifier.h"
 
+#include "fixtures/descriptionText.h"
 #include "fixtures/runtimes.h"
 #include "kvmior/tPrimitiveSettingsManager.h"
 #include "sim/routing.h"
@@ -57,7 +58,7 @@ TEST_F(Route, doesNotCompileWithoutTwoEndsThatExist)
         int32_t code;
     } cases[] = {{u"PFI0", {u"PFI1"}, 0},
                  {u"", {u"PFI1"}, statuses::terminalNameMalformed},
-                 {u"PFI0", {}, statuses::terminalNameMalformed},
+                 {u"PFI0", {u""}, statuses::terminalNameMalformed},
                  {u"PFI0", {u"/nobody/PFI1"}, statuses::deviceNotFound},
                  {u"PFI0", {u"/rack/pfi0"}, statuses::routeConflict},
                  {u"PFI0", {u"PFI1"}, 0}};
@@ -71,6 +72,30 @@ TEST_F(Route, doesNotCompileWithoutTwoEndsThatExist)
     tRouteSpecifier withoutManager;
     compile(withoutManager, u"PFI0", {u"PFI1"});
     EXPECT_EQ(takeCode(), statuses::missingObject);
+}
+
+TEST_F(Route, withAnEmptyListOfDestinationsIsWithdrawn)
+{
+    compile(route, u"PFI0", {u"PFI1"});
+    compile(route, u"PFI0", {});
+    EXPECT_FALSE(route.expectsCommitControlOperation(status));
+    bringUp();
+    EXPECT_EQ(takeCode(), 0);
+    commit(route);
+    EXPECT_EQ(takeCode(), statuses::unknownPrimitive);
+}
+
+TEST_F(Route, namesTheAttributeOfTheEndThatIsWrong)
+{
+    route.attachAttributeToSource(6226, status);
+    route.attachAttributeToDestination(5731, status);
+    for (const bool sourceIsWrong : {true, false})
+    {
+        compile(route, sourceIsWrong ? u"/nobody/PFI0" : u"PFI0", {u"/nobody/PFI1"});
+        EXPECT_EQ(descriptionText(status).find("6226") != std::string::npos, sourceIsWrong);
+        EXPECT_EQ(descriptionText(status).find("5731") != std::string::npos, !sourceIsWrong);
+        EXPECT_EQ(takeCode(), statuses::deviceNotFound);
+    }
 }
 
 TEST_F(Route, sharesADestinationOnlyWithTheSameSignal)

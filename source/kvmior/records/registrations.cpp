@@ -7,8 +7,10 @@
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/syncRecords.h"
+#include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmior/records/transferRecords.h"
+#include "kvmior/records/userSideRecords.h"
 #include "kvmior/records/watchdogRecords.h"
 
 namespace nKVMRX100
@@ -73,6 +75,12 @@ REGISTER(tChassisPeltoTimeTriggerSettings);
 REGISTER(tChassisPeltoTimestampSettings);
 REGISTER(tKMODDeferredFilterRouteSettings);
 REGISTER(tEmptySettings);
+
+REGISTER(tDeferredRoutingSettings);
+REGISTER(tSyncPulseAndTriggerRoutingSettings);
+REGISTER(tKMODChassisSyncMonitorSettings);
+REGISTER(tHWTSPUserControllerSettings);
+REGISTER(tTimestampCorrelationSettings);
 
 REGISTER(tInputTimingControllerSettings);
 REGISTER(tOutputTimingControllerSettings);

@@ -43,6 +43,8 @@ const string frontEndChannel = " i32 -10 i16 0 1 i32 10 i16 0 1 i32 0 257 0 u8 0
                                " u32 0 0 0 0 0 0 0 0 i32 0 i32 0 i16 0 1 i32 45 0 12528 u32 0 [ u32 0 ] ";
 const string dacChannel = " u32 0 i32 0 1 0 0 7 0 id ";
 const string subsystemData = " id id u32 0 id u32 0 id u32 0 id u32 ~ ~ 0 ~ [ u32 0 ] [ u32 0 ] u32 ~ 0 0 0 ~ 0 ";
+const string route = " [ str16 flag 0 ] guid flag 0 str16 flag 0 u32 0 flag 0 str8 flag 0 flag 0 0"
+                     " i32 0 flag 0 i32 0 flag 0 i32 0 flag 0 str8 flag 0 flag 0 0 ";
 const string immediateDigital = " u32 0 0 0 0 0 0 id" + base;
 
 const std::map<string, string> formats = {
@@ -59,7 +61,15 @@ const std::map<string, string> formats = {
     {"nKVCHC100::tChassisDeviceResetSentinelSettings", "guid" + base},
     {"nKVCHC100::tKMODChassisWatchdogManagerSettings", "u32 0 guid" + base},
     {"nKVCNR100::tConnectionReestablishingSettings", "guid" + base},
-    {"nKVRTE220::tRoutingSettings", "guid str8 [ guid str8 ] u32 0" + base},
+    {"nKVRTE220::tRoutingSettings", "guid str8 [ guid str8 ] u32 0 str8 str8 flag 0" + base},
+    {"nKVRTE230::tTerminalOperationSettings", "u32 0 [ guid str8 ]" + base},
+
+    // Supervisors of this process
+    {"nKVMRX100::tDeferredRoutingSettings", "u32 0 0 [" + route + "] u32 0 0 ~ 0 [ guid ]" + base},
+    {"nKVMRX100::tSyncPulseAndTriggerRoutingSettings", "guid u32 ~ ~ ~ str16 str16 str16 u32 1" + base},
+    {"nKVMRX100::tKMODChassisSyncMonitorSettings", "u32 ~ str16 u32 1" + base},
+    {"nKVMRX100::tHWTSPUserControllerSettings", "u32 1 str8 str8 str8" + base},
+    {"nKVMRX100::tTimestampCorrelationSettings", "u32 ~ str16 str16 u32 16127 0 0 u64 0 0" + base},
 
     // Blocks of a module
     {"nKVMRX100::tTandemBatchSettings", "u32 0" + base},

@@ -1,0 +1,120 @@
+#include "chassisPrimitives.h"
+
+#include "kvobxu/byteStreams.h"
+#include "kvtmx5ru/tFilterLineManager.h"
+#include "numbers/controls.h"
+#include "sim/resources.h"
+#include "sim/tSimulatedPrimitive.h"
+
+using namespace nSimulation;
+
+namespace
+{
+
+class tSyncPulseGenerator final : public tSimulatedPrimitive
+{
+public:
+    static constexpr char className[] = "nKVMRX100::tKMODChassisSyncPulseGeneratorSupervisor";
+    static inline tClassKey<tSyncPulseGenerator> ___classID;
+
+    tSyncPulseGenerator() : tSimulatedPrimitive(className) {}
+
+    void reserve(tStatus2& status) override
+    {
+        for (const tGeneralIdentifier* resource : getSettings()->getResources(status))
+            _line = heldIndex(*resource, getID());
+    }
+    void unreserve(tStatus2&) override { _line.reset(); }
+
+private:
+    tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
+    {
+        constexpr uint32_t sendPulse = 451;
+        if (code != controls::primitive::getSyncPulseLine && code != sendPulse)
+            return tSimulatedPrimitive::_answer(simulation, code, in);
+        if (!_line) return {.status = statuses::notBound};
+        return code == sendPulse ? tAnswer() : tAnswer{bytesOf(static_cast<uint16_t>(*_line))};
+    }
+
+    std::optional<int32_t> _line;
+};
+
+// Takes the commands by which it is set up, each with an argument of its own size.
+class tCartridgeTimer final : public tSimulatedPrimitive
+{
+public:
+    static constexpr char className[] = "nKVMRX100::tKMODCartridgeTimerSupervisor";
+    static inline tClassKey<tCartridgeTimer> ___classID;
+
+    tCartridgeTimer() : tSimulatedPrimitive(className) {}
+
+private:
+    tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
+    {
+        constexpr std::pair<uint32_t, size_t> commands[] = {{740, 1}, {743, 0}, {747, 0}, {748, 4}, {749, 4}, {750, 4}};
+        for (const auto& [command, bytes] : commands)
+            if (code == command) return {.status = in.size() == bytes ? 0 : statuses::unknownValue};
+        return tSimulatedPrimitive::_answer(simulation, code, in);
+    }
+};
+
+struct tFilterAttachments : iState
+{
+    // By primitive and filter.
+    std::map<std::pair<uint32_t, uint32_t>, uint32_t> terminals;
+};
+
+class tFilterLines final : public tSimulatedPrimitive
+{
+public:
+    static inline tClassKey<tFilterLines> ___classID;
+
+    tFilterLines() : tSimulatedPrimitive(nKVTMX5X100::filterLineSupervisorClassName) {}
+
+    // The filters forget their terminals when they are given back.
+    void unreserve(tStatus2&) override
+    {
+        tSimulation* simulation = tSimulation::inUse();
+        if (!simulation) return;
+        const auto guard = simulation->lock();
+        std::erase_if(simulation->states.get<tFilterAttachments>().terminals,
+                      [&](const auto& entry) { return entry.first.first == getID(); });
+    }
+
+private:
+    tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
+    {
+        if (code != controls::primitive::setFilterTerminals) return tSimulatedPrimitive::_answer(simulation, code, in);
+        tStatus2 reading;
+        nKVOBX100::tByteReader pairs(in);
+        const uint64_t count = pairs.readU32(reading);
+        if (reading.code() != 0 || pairs.remaining() != count * 8) return {.status = statuses::unknownValue};
+
+        auto& terminals = simulation.states.get<tFilterAttachments>().terminals;
+        while (pairs.remaining() != 0)
+        {
+            const uint32_t terminal = pairs.readU32(reading);
+            const std::pair filter{getID(), pairs.readU32(reading)};
+            if (terminal == nKVTMX5X100::noLine)
+                terminals.erase(filter);
+            else
+                terminals[filter] = terminal;
+        }
+        return {};
+    }
+};
+
+const tRegistration<tSyncPulseGenerator> generator{tSyncPulseGenerator::className};
+const tRegistration<tCartridgeTimer> timer{tCartridgeTimer::className};
+const tRegistration<tFilterLines> filters{nKVTMX5X100::filterLineSupervisorClassName};
+
+}
+
+std::vector<uint32_t> terminalsWithFiltersAttached(tSimulation& simulation)
+{
+    const auto guard = simulation.lock();
+    std::vector<uint32_t> lines;
+    for (const auto& [filter, terminal] : simulation.states.get<tFilterAttachments>().terminals)
+        lines.push_back(terminal);
+    return lines;
+}

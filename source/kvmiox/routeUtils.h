@@ -1,0 +1,37 @@
+// Questions about the terminals that users name: which are timebases, which can be filtered, which are channels.
+#pragma once
+
+#include "kvmiox/tTerminalNameBuilder.h"
+
+namespace nKVMEX100
+{
+
+// One of the three timebases that delta-sigma modules share, which need the backplane's fast paths.
+bool isMasterTimebaseName(tWideView localName);
+// Appends "HF", unless it is there.
+void takeHighFrequencyPath(tCaseInsensitiveWString& name, tStatus2&);
+
+// Moves the two ends of a timebase's route to the fast paths where its source needs them. The timebase of a module in
+// this chassis takes them only when it is shared; that of a module in another chassis always.
+void adjustTimebaseTerminal(tCaseInsensitiveWString& source, tCaseInsensitiveWString& destination,
+                            const tExpertContext&, bool isShared, tStatus2&);
+
+bool isFilterableUserTerminal(tWideView name, const tExpertContext&, tStatus2&);
+
+// A trigger source that may be a channel: "mod1/ai0", or just "ai0". It is a view of the text.
+struct tTerminalPath
+{
+    explicit tTerminalPath(tWideView text);
+
+    // Whether the product has a physical channel of that name.
+    bool isChannelOf(const nKVMRX100::tProductDescriptor&, tStatus2&) const;
+    // Without a device it is on any.
+    bool isOnDevice(const tGUID&, const nKVRTE220::iTerminalUtilities&, tStatus2&) const;
+    // "mod1/ai0", with the name of the given device.
+    tCaseInsensitiveWString onDevice(const tGUID&, const nKVRTE220::iTerminalUtilities&, tStatus2&) const;
+
+    std::optional<tWideView> device;
+    tWideView name;
+};
+
+}
