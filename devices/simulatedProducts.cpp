@@ -10,6 +10,7 @@ tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, 
 
     tDevice chassis{.name = std::move(name),
                     .productID = product.productID,
+                    .channels = {.supplier = "nKVMEX100::tPhysicalChannelSupplier"},
                     .wantsDetectionThread = true,
                     .dmaBufferSizes = {4096, 4096, 1024, 512}};
     if (const nKVMRX100::tDriverCaps* driver = product.driverCaps)
@@ -30,5 +31,7 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
          .productID = isKnownByVariant ? product.moduleCaps->variants[0].productID.value() : product.productID,
          .host = chassis.host,
          .parent = chassis.guid,
-         .position = slot});
+         .position = slot,
+         .channels = {"nKVMEX100::tKMODCartridgePhysicalChannelSupplier",
+                      "nKVMEX100::tKMODCartridgePhysicalChannelMapper"}});
 }

@@ -6,6 +6,7 @@
 #include "numbers/attributes.h"
 #include "os/tSSVersion.h"
 #include "simulatedProducts.h"
+#include "texts.h"
 
 #include <cstdio>
 
@@ -48,45 +49,9 @@ void print(const std::string& text)
     std::fputs(text.c_str(), stdout);
 }
 
-std::string row(std::string label, const std::string& text)
-{
-    constexpr size_t labelWidth = 26;
-    label.resize(std::max(label.size(), labelWidth), ' ');
-    return "  " + label + " " + text + "\n";
-}
-
-std::string textOf(double number)
-{
-    char text[32];
-    std::snprintf(text, sizeof text, "%.10g", number);
-    return text;
-}
-
-std::string textOf(const tCaseInsensitiveWString& text)
-{
-    return {text.begin(), text.end()};
-}
-
-template <class T> std::string textOf(const tVector<T>& list)
-{
-    std::string text;
-    for (const T& item : list) text += (text.empty() ? "" : ", ") + textOf(item);
-    return text;
-}
-
-std::string textOf(const tProductDescriptor& product)
-{
-    char id[16];
-    std::snprintf(id, sizeof id, " (0x%04X)", product.productID);
-    return product.productName.c_str() + std::string(id);
-}
-
 struct tTextReceiver final : nKVVLU100::iValueReceiver
 {
-    void setValue(const nKVVLU100::iValue& value, tStatus2&) override
-    {
-        text = std::visit([](const auto& held) { return textOf(held); }, value.content());
-    }
+    void setValue(const nKVVLU100::iValue& value, tStatus2&) override { text = textOf(value); }
 
     std::string text;
 };
@@ -142,7 +107,7 @@ std::string askTemperatures(iDriverClient& client, tStatus2& status)
     thermometer->readTemperatures(degrees, status);
     std::string rows;
     for (size_t i = 0; i < sensors.size() && !status.isError(); ++i)
-        rows += row("sensor " + textOf(sensors[i].index), textOf(degrees[i]) + " °C");
+        rows += row("sensor " + textOf(sensors[i].index), rounded(degrees[i]) + " °C");
     return rows;
 }
 

@@ -21,6 +21,14 @@ std::string_view nameOf(std::string_view group, int64_t number)
     return {};
 }
 
+std::vector<tNamedNumber> allNumbered(std::string_view group, int64_t number)
+{
+    std::vector<tNamedNumber> found;
+    for (const tNamedNumber& entry : allNamedNumbers)
+        if (entry.number == number && isIn(group, entry)) found.push_back(entry);
+    return found;
+}
+
 std::vector<tNamedNumber> allNamed(std::string_view group, std::string_view name)
 {
     std::string innerGroup(group);

@@ -20,6 +20,8 @@ struct tNamedNumber
 // Empty for a number without a name. Of several names, the first.
 std::string_view nameOf(std::string_view group, int64_t number);
 
+std::vector<tNamedNumber> allNumbered(std::string_view group, int64_t number);
+
 // The name may carry its inner group, as in "triggerType::none".
 std::vector<tNamedNumber> allNamed(std::string_view group, std::string_view name);
 

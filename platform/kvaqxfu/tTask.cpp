@@ -1,123 +1,204 @@
+// The states of a task. Its channels are in tTask_channels.cpp.
 #include "kvaqxfu/tTask.h"
 
-#include "os/thisComputer.h"
+#include "kvaqxfu/tItemList.h"
+#include "numbers/attributes.h"
+
+using nKVSYN100::tTaskState;
 
 namespace nKVEXL200
 {
-
-using namespace nKVRTL100;
-using nKVRTL110::tRuntimeFactory;
 
 PLATFORM_CLASS_KEY(tTask);
 
 void* tTask::___CPPKRLDynamicCast(const void* key)
 {
-    return castByKey<iTaskFacade, iDescriptivePrimitiveSettingsManager>(this, key);
+    return castByKey<tTaskRecords, iChannelTaskFacade, iTaskStateObserverRegistrar>(this, key);
+}
+
+tTask::~tTask()
+{
+    withDroppedStatus([&](tStatus2& dropped) { unreserve(dropped); });
+    _channels.forgetAll();
+}
+
+void tTask::setAttribute(const tAttributeScope& scope, uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
+{
+    forEachAttribute(scope, id, _experts, _channels, status, [&](iAttribute& attribute) {
+        if (!attribute.committal && !isRunning()) unreserve(status);
+        if (setAttributeByUser(attribute, value, status)) _verified = false;
+        return true;
+    });
+}
+
+nKVVLU100::iValue tTask::getAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
+{
+    iAttribute* attribute = findAttribute(scope, id, status);
+    return attribute ? getAttributeValue(*attribute, status) : 0;
+}
+
+iAttribute* tTask::findAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
+{
+    iAttribute* first = nullptr;
+    forEachAttribute(scope, id, _experts, _channels, status, [&](iAttribute& attribute) {
+        first = &attribute;
+        return false;
+    });
+    return first;
+}
+
+void tTask::verify(tStatus2& status)
+{
+    if (status.isError() || isRuntimeAvailable(status)) return;
+    checkChannelsAreOfOneType(status);
+    _experts.analyzeAndCompile(status);
+    gatherControlLists(status);
+    _streams.findTerminals(_experts, status);
+    _verified = !status.isError();
+}
+
+void tTask::checkChannelsAreOfOneType(tStatus2& status)
+{
+    std::optional<int32_t> common;
+    for (const tTaskChannels::tChannel* channel : channels())
+    {
+        if (status.isError()) return;
+        const auto* type =
+            castTo<tAttribute<int32_t>>(channel->expert->queryChannelAttributePtr(attributes::channelType, status));
+        if (!type) continue;
+        if (common.value_or(type->currentValue) != type->currentValue)
+            report(status, statuses::channelsDiffer)
+                .attributeWithValue(attributes::channelType, type->currentValue)
+                .item(reportItem::channelName, channel->name);
+        common = type->currentValue;
+    }
+}
+
+void tTask::gatherControlLists(tStatus2& status)
+{
+    const auto gather = [&](auto addOperations) {
+        tItemList<tControlOperation> list;
+        _experts.forEachRoot<iControlProviderExpert>(
+            status, [&](iControlProviderExpert& chassis) { (chassis.*addOperations)(list, status); });
+        return std::move(list.items);
+    };
+    _lists.commit = gather(&iControlProviderExpert::addCommitControlOperations);
+    _lists.start = gather(&iControlProviderExpert::addStartControlOperations);
+    _lists.stop = gather(&iControlProviderExpert::addStopControlOperations);
+    _lists.uncommit = gather(&iControlProviderExpert::addUncommitControlOperations);
 }
 
 void tTask::reserve(tStatus2& status)
 {
-    if (_runtime || !checkAllocation(_host, status)) return;
-    tChangeList changes;
-    for (const tPrimitiveSpecification& record : _records)
-        changes.addPrimitiveSettings(*record.settings, record.supervisorClassName.units(), record.environment, status);
-
-    _runtime = tRuntimeFactory::createRuntime(_host, status);
-    if (!_runtime) return;
-    _runtime->applyChangeList(changes, status);
-    _runtime->commit(status);
-    _runtime->start(status);
-    _runtime->postStart(status);
-    unreserveAfterFailure(status);
+    goUpTo(tState::reserved, status);
 }
 
-void tTask::perform(std::span<const tControlOperation> operations, tStatus2& status)
+void tTask::commit(tStatus2& status)
 {
-    if (!_runtime) report(status, statuses::missingObject);
-    if (status.isError()) return;
-    _runtime->controlList(operations, status);
-    unreserveAfterFailure(status);
+    goUpTo(tState::committed, status);
+}
+
+void tTask::start(tStatus2& status)
+{
+    if (channels().empty()) report(status, statuses::noChannels);
+    if (!isRunning()) _stateBeforeStart = _state;
+    goUpTo(tState::running, status);
+}
+
+void tTask::stop(tStatus2& status)
+{
+    if (isRunning()) goDownTo(_stateBeforeStart, status);
 }
 
 void tTask::unreserve(tStatus2& status)
 {
-    tRuntimeFactory::destroyRuntime(_runtime, status);
+    goDownTo(tState::idle, status);
 }
 
-void tTask::unreserveAfterFailure(tStatus2& status)
-{
-    if (status.isError()) withOwnStatus(status, [&](tStatus2& own) { unreserve(own); });
-}
-
-uint32_t tTask::isRemoteHost(tStatus2& status)
-{
-    return checkAllocation(_host, status) && !namesThisComputer(_host.view());
-}
-
-void tTask::getHostName(tCaseInsensitiveWString& out, tStatus2& status)
-{
-    if (!checkAllocation(_host, status)) return;
-    out.clear();
-    for (const char unit : _host) out.append(static_cast<uint8_t>(unit));
-    checkAllocation(out, status);
-}
-
-void tTask::getDescriptionText(tCaseInsensitiveWString& out, tStatus2& status)
-{
-    if (!status.isError()) out.clear();
-}
-
-uint32_t tTask::allocateRuntimePrimitiveID(tStatus2& status)
-{
-    return _ids.allocate(status);
-}
-
-void tTask::freeRuntimePrimitiveID(uint32_t id, tStatus2& status)
-{
-    _ids.free(id, status);
-    removePrimitiveSettings(id, {}, status);
-}
-
-void tTask::addPrimitiveSettings(const iPrimitiveSettings& settings, std::string_view supervisorClassName,
-                                 const tEnvironmentID& environment, tStatus2& status)
-{
-    tPrimitiveSpecification record(settings, supervisorClassName, environment, status);
-    if (find(record.id)) report(status, statuses::internalFault);
-    if (!status.isError() && !_records.tryAppend(std::move(record))) report(status, statuses::outOfMemory);
-}
-
-void tTask::updatePrimitiveSettings(const iPrimitiveSettings& settings, const tEnvironmentID&, uint32_t,
-                                    tStatus2& status)
-{
-    tPrimitiveSpecification* record = find(settings.getRuntimePrimitiveID(status));
-    if (!record) report(status, statuses::internalFault);
-    if (auto copy = cloneOf(settings, status)) record->settings = std::move(copy);
-}
-
-void tTask::removePrimitiveSettings(uint32_t id, const tEnvironmentID&, tStatus2& status)
+void tTask::goUpTo(tState goal, tStatus2& status)
 {
     if (status.isError()) return;
-    if (const tPrimitiveSpecification* record = find(id)) _records.erase(record);
+    if (!isRuntimeAvailable(status))
+    {
+        _state = tState::idle;
+        if (!_verified) verify(status);
+        tTaskRecords::reserve(status);
+        if (!status.isError()) _state = tState::reserved;
+    }
+    if (_state == tState::reserved && goal > _state)
+    {
+        perform(_lists.commit, status);
+        if (!status.isError()) _state = tState::committed;
+        tellObservers(tTaskState::committed, status);
+    }
+    if (_state == tState::committed && goal > _state)
+    {
+        perform(_lists.start, status);
+        if (!status.isError()) _state = tState::running;
+    }
+    abortAfterFailure(status);
 }
 
-bool tTask::isRuntimeAvailable(tStatus2& status)
+void tTask::goDownTo(tState goal, tStatus2& status)
 {
-    return !status.isError() && _runtime;
+    if (status.isError()) return;
+    if (_state == tState::running && goal < _state)
+    {
+        _state = tState::committed;
+        _streams.forgetScalers();
+        perform(_lists.stop, status);
+    }
+    if (_state == tState::committed && goal < _state)
+    {
+        perform(_lists.uncommit, status);
+        tellObservers(tTaskState::uncommitted, status);
+        if (!status.isError()) _state = tState::reserved;
+    }
+    if (goal == tState::idle && !status.isError())
+    {
+        _state = tState::idle;
+        tTaskRecords::unreserve(status);
+    }
+    abortAfterFailure(status);
 }
 
-void tTask::queryControlOperation(const tControlOperation& operation, iControlParameterBlock* in,
-                                  iControlParameterBlock* out, tStatus2& status)
+// Taking the runtime down undoes the control codes that stand, so no list is performed.
+void tTask::abortAfterFailure(tStatus2& status)
 {
-    if (_runtime && _runtime->getPrimitiveSupervisor(operation.runtimePrimitiveID, status))
-        _runtime->control(operation, in, out, status);
-    else if (out)
-        report(status, statuses::unknownPrimitive);
+    if (!status.isError()) return;
+    withOwnStatus(status, [&](tStatus2& own) { tTaskRecords::unreserve(own); });
+    if (std::exchange(_state, tState::idle) >= tState::committed)
+        withOwnStatus(status, [&](tStatus2& own) { tellObservers(tTaskState::aborted, own); });
 }
 
-tPrimitiveSpecification* tTask::find(uint32_t id)
+size_t tTask::read(std::span<double> scans, double timeoutSeconds, tStatus2& status)
 {
-    tPrimitiveSpecification* found = std::ranges::find(_records, id, &tPrimitiveSpecification::id);
-    return found == _records.end() ? nullptr : found;
+    start(status);
+    return _streams.read(*this, channels(), scans, timeoutSeconds, status);
+}
+
+size_t tTask::write(std::span<const double> scans, double timeoutSeconds, tStatus2& status)
+{
+    if (channels().empty()) report(status, statuses::noChannels);
+    commit(status);
+    return _streams.write(*this, channels(), scans, timeoutSeconds, status);
+}
+
+void tTask::registerObserver(nKVSYN100::iTaskStateObserver& observer, tTaskState state, tStatus2& status)
+{
+    if (!status.isError() && !_observations.tryAppend({&observer, state})) report(status, statuses::outOfMemory);
+}
+
+void tTask::unregisterObserver(nKVSYN100::iTaskStateObserver& observer, tTaskState state, tStatus2& status)
+{
+    const tObservation* found = std::ranges::find(_observations, tObservation(&observer, state));
+    if (!status.isError() && found != _observations.end()) _observations.erase(found);
+}
+
+void tTask::tellObservers(tTaskState entered, tStatus2& status)
+{
+    for (size_t i = 0; i < _observations.size() && !status.isError(); ++i)
+        if (_observations[i].second == entered) _observations[i].first->taskStateChanged(entered, status);
 }
 
 }

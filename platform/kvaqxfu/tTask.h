@@ -1,65 +1,132 @@
-// A task as its experts see it: it keeps the settings records that they hand over, and makes a runtime of them for as
-// long as it holds the hardware.
+// A measurement or generation as its user sees it: channels by name, their settings, and the values that come or go.
+//
+//     tTask task;
+//     task.createChannels(u"mod1/ai0:3", status);
+//     task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, status);
+//     task.read(values, timeoutSeconds, status);
+//
+// Its states are verified, reserved, committed and running. Asking for one passes through those before it, and a
+// failure on the way leaves the task without hardware, ready for another try. It belongs to one thread.
 #pragma once
 
-#include "kvaqxfu/iTaskFacade.h"
-#include "kvfwku/tRuntime.h"
+#include "kvaqxfu/attributeScopes.h"
+#include "kvaqxfu/tTaskChannels.h"
+#include "kvaqxfu/tTaskRecords.h"
+#include "kvaqxfu/tTaskStreams.h"
+#include "kvaqxfu/taskStateObservers.h"
 
 namespace nKVEXL200
 {
 
-class tTask : public iTaskFacade, public nKVRTE220::iDescriptivePrimitiveSettingsManager
+struct tChannelOptions
+{
+    // Of values::channelType and of that type's usage attribute. 0 leaves the channel's default.
+    int32_t type = 0;
+    int32_t usage = 0;
+    // In place of the physical name. Several channels get 0, 1, 2 ... behind it.
+    tWideView name{};
+    // All physical channels make one channel, as the lines of a digital word do.
+    bool asOneChannel = false;
+};
+
+class tTask : public tTaskRecords, public iChannelTaskFacade, public nKVSYN100::iTaskStateObserverRegistrar
 {
 public:
-    using tControlOperation = nKVRTL100::tControlOperation;
-
     static tClassKey<tTask> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
-    // The host of the task's devices: empty for this computer.
-    explicit tTask(tNarrowView host = {}) : _host(host) {}
+    using tTaskRecords::tTaskRecords;
+    // Unreserves, but only a call of unreserve tells how that went.
+    ~tTask() override;
 
-    // Creates the runtime from the records as they are now, and prepares its primitives for control codes.
+    // "mod1/ai0:3, mod2/ai0". All of them are made, or none.
+    void createChannels(tWideView physicalChannels, const tChannelOptions&, tStatus2&);
+    void createChannels(tWideView physicalChannels, tStatus2& status) { createChannels(physicalChannels, {}, status); }
+    std::span<tTaskChannels::tChannel* const> channels() const { return _channels.ofUser(); }
+    const tExpertTree& experts() const { return _experts; }
+
+    // Numbers are converted to the attribute's type. A task that doesn't run gives up its hardware for a change, unless
+    // the attribute can take it there.
+    void setAttribute(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue&, tStatus2&);
+    // As coerced by the last verification. Where the scope has several, that of the first.
+    nKVVLU100::iValue getAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
+    iAttribute* findAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
+
+    // Has the experts check and compile the settings as they are, also when nothing has changed. A task that holds its
+    // hardware keeps what it has.
+    void verify(tStatus2&);
     void reserve(tStatus2&);
-    // A failure takes the task all the way down, undoing the codes that stand: it is then unreserved.
-    void perform(std::span<const tControlOperation>, tStatus2&);
-    // Also undoes the codes that still stand.
+    void commit(tStatus2&);
+    void start(tStatus2&);
+    // Back to the state from which the task was started.
+    void stop(tStatus2&);
+    // Stops, uncommits and gives the hardware back.
     void unreserve(tStatus2&);
+    bool isVerified() const { return _verified; }
+    bool isRunning() const { return _state == tState::running; }
 
-    // In order of adding.
-    std::span<const nKVRTL100::tPrimitiveSpecification> records() const { return _records; }
-    size_t countPrimitiveIDs() const { return _ids.count(); }
+    // Whole scans, each with a value for every channel. Both answer the number of scans, and report sampleMissing when
+    // the time wasn't enough for all; -1 seconds is no limit. Reading starts the task, writing only commits it.
+    size_t read(std::span<double> scans, double timeoutSeconds, tStatus2&);
+    size_t write(std::span<const double> scans, double timeoutSeconds, tStatus2&);
 
-    uint32_t isRemoteHost(tStatus2&) override;
-    void getHostName(tCaseInsensitiveWString& out, tStatus2&) override;
-    uint32_t getDescriptionCode(tStatus2&) override { return 0; }
-    void getDescriptionText(tCaseInsensitiveWString& out, tStatus2&) override;
-    uint32_t getDescriptionValue(tStatus2&) override { return 0; }
+    // Of the first chassis that offers it, such as iWaitForValidTimestamp. Without one: notSupported.
+    template <class Interface> Interface* getInterface(tStatus2& status)
+    {
+        Interface* found = nullptr;
+        _experts.forEachRoot<Interface>(status, [&](Interface& offered) { found = found ? found : &offered; });
+        if (!found) report(status, statuses::notSupported);
+        return found;
+    }
 
-    uint32_t allocateRuntimePrimitiveID(tStatus2&) override;
-    // Forgets a record that is still under the ID.
-    void freeRuntimePrimitiveID(uint32_t id, tStatus2&) override;
-    // Adding a record twice, or updating one that was never added, is an internalFault.
-    void addPrimitiveSettings(const nKVRTL100::iPrimitiveSettings&, std::string_view supervisorClassName,
-                              const nKVRTL100::tEnvironmentID&, tStatus2&) override;
-    void updatePrimitiveSettings(const nKVRTL100::iPrimitiveSettings&, const nKVRTL100::tEnvironmentID&, uint32_t mode,
-                                 tStatus2&) override;
-    void removePrimitiveSettings(uint32_t id, const nKVRTL100::tEnvironmentID&, tStatus2&) override;
+    // For the experts.
 
-    bool isRuntimeAvailable(tStatus2&) override;
-    // Without the primitive a question gets unknownPrimitive, and a command is dropped: the record will carry its
-    // value.
-    void queryControlOperation(const tControlOperation&, nKVRTL100::iControlParameterBlock* in,
-                               nKVRTL100::iControlParameterBlock* out, tStatus2&) override;
+    iChannelExpert* getChannelExpert(const tCaseInsensitiveWString& name, tStatus2&) override;
+    bool hasChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
+    void createChannel(const tLocalChannelSpecification&, const tCaseInsensitiveWString& owner, tStatus2&) override;
+    void addChannelOwner(const tCaseInsensitiveWString& name, const tCaseInsensitiveWString& owner, tStatus2&) override;
+    void removeChannel(const tCaseInsensitiveWString& name, const tCaseInsensitiveWString& owner, tStatus2&) override;
+    bool isDeviceReadRefused(tStatus2& status) override { return !isRuntimeAvailable(status); }
+    void queryControlOperation(const tControlOperation& operation, nKVRTL100::iControlParameterBlock* in,
+                               nKVRTL100::iControlParameterBlock* out, tStatus2& status) override
+    {
+        tTaskRecords::queryControlOperation(operation, in, out, status);
+    }
+    void registerObserver(nKVSYN100::iTaskStateObserver&, nKVSYN100::tTaskState, tStatus2&) override;
+    void unregisterObserver(nKVSYN100::iTaskStateObserver&, nKVSYN100::tTaskState, tStatus2&) override;
 
 private:
-    nKVRTL100::tPrimitiveSpecification* find(uint32_t id);
-    void unreserveAfterFailure(tStatus2&);
+    enum class tState
+    {
+        idle,
+        reserved,
+        committed,
+        running
+    };
+    using tObservation = std::pair<nKVSYN100::iTaskStateObserver*, nKVSYN100::tTaskState>;
 
-    tNarrowString _host;
-    nKVRTL100::tPrimitiveIDs _ids;
-    tVector<nKVRTL100::tPrimitiveSpecification> _records;
-    std::unique_ptr<nKVRTL110::iRuntime> _runtime;
+    template <class Work> void withConfiguration(tStatus2&, Work);
+    void prepareForChange(tStatus2&);
+    void checkChannelsAreOfOneType(tStatus2&);
+    void gatherControlLists(tStatus2&);
+    void goUpTo(tState, tStatus2&);
+    void goDownTo(tState, tStatus2&);
+    void abortAfterFailure(tStatus2&);
+    void tellObservers(nKVSYN100::tTaskState, tStatus2&);
+
+    // Experts unregister as they end.
+    tVector<tObservation> _observations;
+    tTaskChannels _channels{_experts};
+    tExpertTree _experts{*this};
+    tTaskStreams _streams;
+
+    struct
+    {
+        tVector<tControlOperation> commit, start, stop, uncommit;
+    } _lists;
+    bool _verified = false;
+    tState _state = tState::idle;
+    tState _stateBeforeStart = tState::idle;
 };
 
 }

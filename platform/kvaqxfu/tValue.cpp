@@ -8,13 +8,13 @@ namespace nKVVLU100
 namespace
 {
 
-// Every number of a value is exact as a double.
 template <class T> T fromNumber(double number, tStatus2& status)
 {
     if constexpr (std::is_integral_v<T>)
     {
         number = std::trunc(number);
-        const bool fits = number >= std::numeric_limits<T>::min() && number <= std::numeric_limits<T>::max();
+        const bool fits =
+            number >= std::numeric_limits<T>::min() && number < std::ldexp(1, std::numeric_limits<T>::digits);
         if (!fits) report(status, statuses::numberTooLarge);
     }
     return status.isError() ? T() : static_cast<T>(number);
@@ -34,7 +34,7 @@ template <class T> T iValue::convertTo(tStatus2& status) const
         if constexpr (std::is_same_v<Held, T>)
             return held;
         else if constexpr (std::is_arithmetic_v<Held> && std::is_arithmetic_v<T>)
-            return fromNumber<T>(held, status);
+            return fromNumber<T>(static_cast<double>(held), status);
         report(status, statuses::wrongInterface);
         return {};
     };
@@ -44,6 +44,8 @@ template <class T> T iValue::convertTo(tStatus2& status) const
 
 template int32_t iValue::convertTo(tStatus2&) const;
 template uint32_t iValue::convertTo(tStatus2&) const;
+template uint64_t iValue::convertTo(tStatus2&) const;
+template tSSTimeAbsolute iValue::convertTo(tStatus2&) const;
 template double iValue::convertTo(tStatus2&) const;
 template tCaseInsensitiveWString iValue::convertTo(tStatus2&) const;
 template tVector<int32_t> iValue::convertTo(tStatus2&) const;

@@ -1,8 +1,9 @@
-// A number, a text or a list of them, for a receiver that doesn't know the type beforehand. Plain data: a copy is a
+// A number, a text, a time or a list, for a receiver that doesn't know the type beforehand. Plain data: a copy is a
 // clone, and outlives the library that made the value.
 #pragma once
 
 #include "kvdiagu/tReport.h"
+#include "os/tSSTimeAbsolute.h"
 
 #include <variant>
 
@@ -12,8 +13,12 @@ namespace nKVVLU100
 class iValue
 {
 public:
-    using tContent = std::variant<int32_t, uint32_t, double, tCaseInsensitiveWString, tVector<int32_t>,
-                                  tVector<uint32_t>, tVector<double>, tVector<tCaseInsensitiveWString>>;
+    using tContent =
+        std::variant<int32_t, uint32_t, uint64_t, double, tCaseInsensitiveWString, tSSTimeAbsolute, tVector<int32_t>,
+                     tVector<uint32_t>, tVector<double>, tVector<tCaseInsensitiveWString>>;
+
+    template <class T>
+    requires std::is_constructible_v<tContent, T> iValue(T value) : _content(std::move(value)) {}
 
     const tContent& content() const { return _content; }
     bool allocationFailed() const;
@@ -21,9 +26,6 @@ public:
     // A copy. Single numbers convert to each other, cut toward zero; one that doesn't fit is numberTooLarge. Any other
     // change of type is wrongInterface.
     template <class T> T convertTo(tStatus2&) const;
-
-protected:
-    explicit iValue(tContent content) : _content(std::move(content)) {}
 
 private:
     tContent _content;

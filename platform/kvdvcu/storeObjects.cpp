@@ -1,8 +1,12 @@
 #include "kvdvcu/storeObjects.h"
 
+#include "kvdvcu/physicalChannels.h"
 #include "kvdvcu/tStore.h"
 
 using namespace nSimulation;
+
+PLATFORM_CLASS_KEY(nKVDVC100::iPhysicalChannelSupplier);
+PLATFORM_CLASS_KEY(nKVDVC100::iParentPhysicalChannelMapper);
 
 namespace nKVDVC100
 {
@@ -17,6 +21,20 @@ std::optional<uint32_t> propertyOf(const tDevice& device, uint32_t id)
     if (id == storeProperty::modulePresent && device.kind == tDeviceKind::module)
         return !tSimulation::inUse()->hasVanished(device.name);
     return {};
+}
+
+// Only within a look-up. Null for anything but an accessory.
+const tDevice* objectOf(const tDevice& entry, uint32_t id)
+{
+    const tDevice* plugged = nullptr;
+    const tDevice* device = &entry;
+    while (device && device->kind == tDeviceKind::accessory)
+    {
+        plugged = device;
+        device = tSimulation::inUse()->findDevice(device->parent);
+    }
+    if (id == storeProperty::deviceObject && plugged) return device;
+    return id == storeProperty::accessoryObject ? plugged : nullptr;
 }
 
 }
@@ -50,6 +68,44 @@ int32_t IcfsObjectEZPtr::getAttributeU32(uint32_t id, uint32_t& value) const
         if (!property) return storeResult::propertyNotFound;
         value = *property;
         return 0;
+    });
+}
+
+int32_t IcfsObjectEZPtr::getObject(uint32_t id, IcfsObjectEZPtr& object) const
+{
+    object = {};
+    if (!_store) return statuses::missingObject;
+    return _store->lookUpIn(_guid, storeResult::propertyNotFound, "getObject", id, [&](const tDevice& entry) {
+        const tDevice* found = objectOf(entry, id);
+        if (!found) return storeResult::propertyNotFound;
+        object._store = _store;
+        object._guid = found->guid;
+        if (found->kind == tDeviceKind::module) object._class = moduleClass;
+        return 0;
+    });
+}
+
+int32_t IcfsObjectEZPtr::getCapabilityByCLSID(const tGUID& itsClass, IcfsObjectEZPtr& capability) const
+{
+    capability = {};
+    if (!_store) return statuses::missingObject;
+    return _store->lookUpIn(_guid, storeResult::objectNotFound, "getCapabilityByCLSID", 0, [&](const tDevice& device) {
+        if (!device.capabilities.contains(itsClass)) return storeResult::objectNotFound;
+        capability = *this;
+        capability._class = itsClass;
+        return 0;
+    });
+}
+
+int32_t IcfsObjectEZPtr::getBlob(uint32_t id, tVector<uint8_t>& bytes) const
+{
+    if (!_store) return statuses::missingObject;
+    return _store->lookUpIn(_guid, storeResult::objectNotFound, "getBlob", id, [&](const tDevice& device) {
+        const auto capability = device.capabilities.find(_class);
+        if (capability == device.capabilities.end()) return storeResult::objectNotFound;
+        const auto blob = capability->second.find(id);
+        if (blob == capability->second.end()) return storeResult::propertyNotFound;
+        return bytes.assign(blob->second) ? 0 : statuses::outOfMemory;
     });
 }
 

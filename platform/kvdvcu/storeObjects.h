@@ -6,6 +6,7 @@
 #pragma once
 
 #include "kvobxu/tGUID.h"
+#include "os/tVector.h"
 
 #include <memory>
 
@@ -16,6 +17,8 @@ struct tStore;
 class IcfsObjectEZPtr;
 
 inline constexpr tGUID moduleClass = tGUID::fromText("F39B43AD-97EF-3AFC-6A55-A74AE9A6B459");
+// Its blob storeProperty::capabilityData is the store's copy of a module's EEPROM image.
+inline constexpr tGUID calibrationCapability = tGUID::fromText("D516205E-2FE4-3803-115B-8BEF28875D96");
 
 class IcfsStorage
 {
@@ -41,6 +44,13 @@ public:
     int32_t getGUID(tGUID&) const;
     // By storeProperty.
     int32_t getAttributeU32(uint32_t id, uint32_t& value) const;
+    // For the entry of an accessory: deviceObject is the module that it hangs on, accessoryObject the accessory that is
+    // plugged into the module.
+    int32_t getObject(uint32_t id, IcfsObjectEZPtr&) const;
+    // objectNotFound for a device without that capability.
+    int32_t getCapabilityByCLSID(const tGUID& itsClass, IcfsObjectEZPtr& capability) const;
+    // Of a capability: propertyNotFound without that blob, outOfMemory when it doesn't fit.
+    int32_t getBlob(uint32_t id, tVector<uint8_t>&) const;
     int32_t getStorage(IcfsStorage&) const;
     bool isOfClass(const tGUID& itsClass) const { return !_class.isNull() && _class == itsClass; }
 
@@ -48,6 +58,7 @@ private:
     friend class IcfsStorage;
 
     std::shared_ptr<const tStore> _store;
+    // A capability has the GUID of its device, and a class of its own.
     tGUID _guid;
     tGUID _class;
 };

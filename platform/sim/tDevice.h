@@ -43,6 +43,13 @@ struct tDriverClasses
     std::string finalizer{};
 };
 
+// Those that tell the store the device's channels. Only a device that hangs on another one has a mapper.
+struct tChannelClasses
+{
+    std::string supplier{};
+    std::string mapper{};
+};
+
 struct tDevice
 {
     // Unique over all hosts: scripts and the log know the device by it.
@@ -58,8 +65,11 @@ struct tDevice
     uint32_t position = 0;
 
     tDriverClasses driver{};
+    tChannelClasses channels{};
     // Of the store's entry, by storeProperty. Those that the members here tell needn't be listed.
     std::map<uint32_t, uint32_t> properties{};
+    // By the class of the capability, then by storeProperty.
+    std::map<tGUID, std::map<uint32_t, tBytes>> capabilities{};
     // Local names of terminals, by the name of the group.
     std::map<std::string, std::vector<std::string>> terminalGroups{};
 

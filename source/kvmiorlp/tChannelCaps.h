@@ -36,7 +36,9 @@ struct tChannelCaps
 {
     const char16_t* name = u"";           // those of a chassis begin with an underscore
     const char16_t* parentName = nullptr; // the chassis channel that carries a module's channel
-    uint32_t kind = 0;                    // channelCapsKind
+    // Each segment of a chassis has counters of its own to lend.
+    const char16_t* secondSegmentParentName = nullptr;
+    uint32_t kind = 0; // channelCapsKind
     int32_t index = 0;
     const tTerminalConfigList* terminalConfigList = nullptr;
     const tUsageTypeList* usageTypeList = nullptr;

@@ -37,6 +37,17 @@ std::string textOf(uint32_t number)
     return std::to_string(number) + "u";
 }
 
+// No device answers with these.
+std::string textOf(const tSSTimeAbsolute&)
+{
+    return "?";
+}
+
+std::string textOf(uint64_t)
+{
+    return "?";
+}
+
 std::string textOf(double number)
 {
     char text[32];

@@ -1,7 +1,7 @@
 #include "kvmiox/tSettingsManager.h"
 
 #include "fixtures/runtimes.h"
-#include "kvaqxfu/tTask.h"
+#include "kvaqxfu/tTaskRecords.h"
 
 namespace
 {
@@ -9,13 +9,13 @@ namespace
 using nKVRTL100::tEnvironmentID;
 using tManager = nKVMEX100::tSettingsManager<tProbeSettings>;
 
-struct tRecordingTask : nKVEXL200::tTask
+struct tRecordingTask : nKVEXL200::tTaskRecords
 {
     void updatePrimitiveSettings(const nKVRTL100::iPrimitiveSettings& record, const tEnvironmentID& environment,
                                  uint32_t mode, tStatus2& status) override
     {
         updateModes.push_back(mode);
-        tTask::updatePrimitiveSettings(record, environment, mode, status);
+        tTaskRecords::updatePrimitiveSettings(record, environment, mode, status);
     }
 
     std::vector<uint32_t> updateModes;

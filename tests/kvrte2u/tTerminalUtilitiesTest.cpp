@@ -2,7 +2,7 @@
 
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/simulation.h"
-#include "kvaqxfu/tTask.h"
+#include "kvaqxfu/tTaskRecords.h"
 
 namespace
 {
@@ -110,7 +110,7 @@ TEST_F(Terminals, groupsAreKnownByLine)
 
 TEST_F(Terminals, aTaskOnAnotherHostSeesTheDevicesThere)
 {
-    nKVEXL200::tTask task("bench");
+    nKVEXL200::tTaskRecords task("bench");
     expectEveryRefusedAllocationReported([&] {
         tStatus2 own;
         tGUID owner;

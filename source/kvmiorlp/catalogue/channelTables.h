@@ -74,6 +74,9 @@ constexpr auto channelTable = [] {
         records[i] = drafts[i].caps;
         records[i].name = text + 1;
         if (drafts[i].hasParent) records[i].parentName = name.starts_with(u'_') ? text + 1 : text;
+        // A chassis has only numbered inputs, and any of them can carry a module's other ones.
+        if (drafts[i].hasParent && records[i].kind == channelCapsKind::analogInput && !name.starts_with(u"ai"))
+            records[i].parentName = u"_ai0";
         text += name.size() + 2;
     }
     return records;

@@ -32,8 +32,7 @@ inline constexpr tFilterCaps q195Filter{
 
 constexpr auto q195 = [] {
     auto m = counterModule("kMOD-Q195", 0x7A5F);
-    m.channels.counter =
-        moduleChannels<run(u"ctr0-ctr5", placeholder::q195Counter), run(u"_ctrStatus", placeholder::q195Counter)>;
+    m.channels.counter = placeholder::ownCounters<run(u"ctr0-ctr5", placeholder::q195Counter)>;
     m.counter->counters = 6;
     m.counter->primary = pfi<0, 1, 2, 3, 4, 5>;
     m.counter->second = pfi<3, 4, 5, 0, 1, 2>;
@@ -48,8 +47,7 @@ constexpr auto q195 = [] {
 
 constexpr auto q197 = [] {
     auto m = counterModule("kMOD-Q197", 0x777F);
-    m.channels.counter =
-        moduleChannels<run(u"ctr0-ctr7", placeholder::q197Counter), run(u"_ctrStatus", placeholder::q197Counter)>;
+    m.channels.counter = placeholder::ownCounters<run(u"ctr0-ctr7", placeholder::q197Counter)>;
     m.counter->counters = 8;
     m.counter->primary = pfi<0, 1, 2, 3, 4, 5, 6, 7>;
     m.counter->second = pfi<4, 5, 6, 7, 0, 1, 2, 3>;

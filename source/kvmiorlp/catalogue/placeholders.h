@@ -38,6 +38,16 @@ inline constexpr const char* chassisCounterExpert = "nKVMEX100::tTMX5CounterDevi
 inline constexpr auto chassisCounter = channelType(channelCapsKind::counter, chassisCounterExpert, everyMeasurement);
 inline constexpr auto frequencyOutput = channelType(channelCapsKind::counter, chassisCounterExpert, pulseFrequency);
 
+// The chassis's side of the counters that modules have of their own. Its own counters have taken the plain names.
+inline constexpr auto carriedCounter =
+    channelType(channelCapsKind::counter, "nKVMEX100::tKMODChassisCIDeviceExpert", everyMeasurement);
+inline constexpr const char16_t* carriedCounterNames[] = {u"_slotCtr0", u"_slotCtr1", u"_slotCtr2", u"_slotCtr3",
+                                                          u"_slotCtr4", u"_slotCtr5", u"_slotCtr6", u"_slotCtr7"};
+
+template <tRun... own>
+constexpr tChannelList chassisCounters =
+    chassisChannels<own..., run(u"_slotCtr0-_slotCtr7", carriedCounter), run(u"_ctrStatus", carriedCounter)>;
+
 inline constexpr tPort fourLines{4, tPortDirection::both};
 inline constexpr tPort oneLine{1, tPortDirection::both};
 inline constexpr tPort eightLines{8, tPortDirection::both};
@@ -84,7 +94,7 @@ constexpr tChassisDraft chassis()
     c.dio = {.ports = {fourLines, oneLine}, .slotPorts = {eightLines, eightLines}};
     c.cdio.externalTimebaseRate = 20e6;
     c.counter = {.sampleLimits = c.ai.sampleLimits, .onboardMemory = 2047 * 8};
-    c.channels.counter = chassisChannels<run(u"_ctr0-_ctr3", chassisCounter), run(u"_freqout", frequencyOutput)>;
+    c.channels.counter = chassisCounters<run(u"_ctr0-_ctr3", chassisCounter), run(u"_freqout", frequencyOutput)>;
     return c;
 }
 
@@ -103,6 +113,8 @@ constexpr void makeTwoSegment(tChassisDraft& c)
     c.dio.ports = {fourLines, oneLine, fourLines, oneLine};
     c.cdio.inputSupervisor = "nKVMRX100::tTovinInputBulkTransferSupervisor";
     c.counter.subsystemSupervisor = "nKVMRX100::tTovinCISubsystemSupervisor";
+    c.channels.counter = chassisCounters<run(u"_ctr0-_ctr7", chassisCounter), run(u"_freqout", frequencyOutput),
+                                         run(u"_freqout1", frequencyOutput)>;
 }
 
 constexpr void makeNetwork(tChassisDraft& c)
@@ -129,7 +141,7 @@ constexpr void makeController(tChassisDraft& c)
     c.chassis.extension = true;
     c.ao.defaultMechanism = 0;
     c.counter.subsystemSupervisor = "nKVMRX100::tBaseCISubsystemSupervisor";
-    c.channels.counter = chassisChannels<run(u"_ctr0-_ctr7", chassisCounter), run(u"_freqout", frequencyOutput)>;
+    c.channels.counter = chassisCounters<run(u"_ctr0-_ctr7", chassisCounter), run(u"_freqout", frequencyOutput)>;
 }
 
 inline constexpr tTimeSyncCaps timeSync{.tickRatio = {25, 2},
@@ -519,6 +531,26 @@ inline constexpr const char* moduleCounterExpert = "nKVMEX100::tKMODCartridgeCID
 inline constexpr auto q195Counter = channelType(channelCapsKind::counter, moduleCounterExpert, edgesFrequencyAndPeriod);
 inline constexpr auto q197Counter = channelType(channelCapsKind::counter, moduleCounterExpert, everyMeasurement);
 
+// The counters, then the channel that tells their status.
+template <tRun counters>
+constexpr auto ownCounters = [] {
+    auto records = channelTable<runDrafts<true, byPosition, counters, tRun{u"_ctrStatus", counters.type}>>;
+    for (size_t i = 0; i + 1 < records.size(); ++i) records[i].parentName = carriedCounterNames[i];
+    return records;
+}();
+
+inline constexpr const char* borrowingExpert = "nKVMEX100::tKMODCartridgeParallelCtrDeviceExpert";
+inline constexpr auto borrowedCounter = channelType(channelCapsKind::counter, borrowingExpert, everyMeasurement);
+inline constexpr auto borrowedOutput = channelType(channelCapsKind::counter, borrowingExpert, pulseFrequency);
+
+inline constexpr auto borrowedCounters = [] {
+    const char16_t* inSecondSegment[] = {u"_ctr4", u"_ctr5", u"_ctr6", u"_ctr7", u"_freqout1"};
+    auto records =
+        channelTable<runDrafts<true, byPosition, run(u"ctr0-ctr3", borrowedCounter), run(u"freqout", borrowedOutput)>>;
+    for (size_t i = 0; i < records.size(); ++i) records[i].secondSegmentParentName = inSecondSegment[i];
+    return records;
+}();
+
 inline constexpr tInputAndOutput<uint32_t> digitalRates{10'000'000, 10'000'000};
 inline constexpr tPort eightInputs{8, tPortDirection::input};
 inline constexpr tPort eightOutputs{8, tPortDirection::output};
@@ -530,6 +562,7 @@ constexpr void makeParallel(tModuleDraft& m)
 {
     m.dio->portKind = portKind::parallelModule;
     m.counter = tModuleCounterCaps{.parallel = 4};
+    m.channels.counter = borrowedCounters;
     m.module.functionType = moduleFunction::parallelDigital;
     m.module.kindEnumeration = kindEnumeration::parallel;
 }

@@ -1,6 +1,7 @@
 #include "kvmiox/initializerFor/sensorChannelTable.h"
 
 #include "kvmiorlp/inputTypes.h"
+#include "kvmiorlp/measurementTypes.h"
 #include "kvmiox/initializerFor/notation.h"
 #include "kvmiox/initializerFor/sourceFile.h"
 
@@ -58,39 +59,10 @@ constexpr tInputKind kinds[] = {
     {inputTypes::referencedResistance, 10301},
 };
 
-// What the positions in the lists stand for.
-constexpr int32_t terminalConfigurationAt[] = {
-    terminalConfiguration::differential, terminalConfiguration::differential2,
-    terminalConfiguration::referencedSingleEnded, terminalConfiguration::nonReferencedSingleEnded};
-constexpr std::pair<uint8_t, int32_t> usageTypeAt[] = {
-    {0, usageTypeAI::current},
-    {2, usageTypeAI::resistance},
-    {3, usageTypeAI::strainGage},
-    {4, usageTypeAI::coldJunction},
-    {5, 10301},
-    {6, 10302},
-    {7, usageTypeAI::thermocouple},
-    {8, usageTypeAI::voltage},
-    {10, 10323},
-    {11, 10354},
-    {12, 10356},
-    {13, 14835},
-    {14, 15899},
-    {15, 15895},
-    {16, 15902},
-    {17, 15905},
-    {18, 15908},
-    {19, 15966},
-    {44, usageTypeAI::power},
-};
-
 constexpr tLine usageTypes(const tUsageTypeList& positions, int32_t start)
 {
     tAllowed allowed = oneOf();
-    for (const uint8_t position : positions)
-        allowed.add(std::find_if(std::begin(usageTypeAt), std::end(usageTypeAt), [&](const auto& entry) {
-                        return entry.first == position;
-                    })->second);
+    for (const uint8_t position : positions) allowed.add(measurementTypes[position].usageType);
     return i32(id::aiUsageType, start, allowed);
 }
 

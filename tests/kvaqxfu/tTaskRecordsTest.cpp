@@ -1,5 +1,5 @@
 // The whole way of a settings record: from an expert's manager through task and runtime to its supervisor.
-#include "kvaqxfu/tTask.h"
+#include "kvaqxfu/tTaskRecords.h"
 
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/runtimes.h"
@@ -11,7 +11,7 @@
 namespace
 {
 
-using nKVEXL200::tTask;
+using nKVEXL200::tTaskRecords;
 using nKVRTL100::tControlOperation;
 using nKVRTL100::tEnvironmentID;
 using tManager = nKVMEX100::tSettingsManager<tProbeSettings>;
@@ -23,7 +23,7 @@ protected:
     int32_t run()
     {
         tStatus2 status;
-        tTask task;
+        tTaskRecords task;
         tManager user, driver, engine;
         user.initialize(task, tEnvironmentID::userMode(), tProbeSupervisor::className, status);
         driver.initialize(task, tEnvironmentID::kernelMode(), tProbeSupervisor::className, status);
@@ -157,7 +157,7 @@ TEST_F(Task, knowsThisComputerByEachOfItsNames)
     {
         SCOPED_TRACE(host);
         tStatus2 status;
-        tTask task(host);
+        tTaskRecords task(host);
         EXPECT_FALSE(task.isRemoteHost(status));
         task.reserve(status);
         EXPECT_EQ(status.code(), 0);
@@ -170,7 +170,7 @@ TEST_F(Task, knowsThisComputerByEachOfItsNames)
 TEST_F(Task, passesQuestionsOnOnlyWhileItHoldsTheHardware)
 {
     tStatus2 status;
-    tTask task;
+    tTaskRecords task;
     tManager engine;
     nSimulation::playSupervisor(simulation, "engine");
     engine.initialize(task, tEnvironmentID::kernelMode(), "engine", status);

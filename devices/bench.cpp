@@ -1,0 +1,60 @@
+#include "bench.h"
+
+#include "kvdvcu/channelDirectory.h"
+#include "kvdvcu/tDVHConfiguration.h"
+
+using namespace nSimulation;
+using nKVMRX100::tProductDescriptor;
+
+namespace
+{
+
+// As when a device is installed, so that the first task on it does what any later one does.
+void enterChannels(const tDevice& chassis, tStatus2& status)
+{
+    nKVDVC100::tDVHConfiguration* configuration = nKVDVC100::tDVHConfiguration::initialize({}, 0, status);
+    if (!configuration) return;
+    nKVDVC100::learnPhysicalChannels(*configuration, chassis.guid, status);
+    withOwnStatus(status, [&](tStatus2& own) { configuration->finalize(own); });
+}
+
+}
+
+void assembleBench(tSimulation& simulation, std::span<const tProductDescriptor* const> products, tStatus2& status)
+{
+    const tDevice* chassis = nullptr;
+    uint32_t racks = 0, modules = 0, slot = 0, slots = 0;
+    for (const tProductDescriptor* product : products)
+    {
+        const bool isChassis = product && product->chassisCaps;
+        if (!isChassis && slot == slots)
+            report(status, statuses::valueOutOfRange).item(reportItem::slotNumber, slot + 1);
+        if (status.isError()) return;
+        if (isChassis)
+        {
+            chassis = &addChassis(simulation, *product, "rack" + std::to_string(++racks));
+            slots = product->chassisCaps->moduleSlots;
+            slot = 0;
+            enterChannels(*chassis, status);
+            continue;
+        }
+        if (product) addModule(simulation, *chassis, slot, *product, "mod" + std::to_string(++modules));
+        ++slot;
+    }
+}
+
+tDevice& addAccessory(tSimulation& simulation, const tDevice& module, uint32_t productID, uint32_t connector)
+{
+    constexpr uint32_t withSensors[] = {0x753E, 0x77B7, 0x781B};
+    const auto add = [&](const tDevice& parent, const std::string& suffix, uint32_t position) -> tDevice& {
+        return simulation.addDevice({.name = parent.name + suffix,
+                                     .kind = tDeviceKind::accessory,
+                                     .productID = productID,
+                                     .host = parent.host,
+                                     .parent = parent.guid,
+                                     .position = position});
+    };
+    tDevice& accessory = add(module, "-connector" + std::to_string(connector), connector);
+    if (std::ranges::count(withSensors, productID) != 0) add(accessory, "-sensors", 0);
+    return accessory;
+}

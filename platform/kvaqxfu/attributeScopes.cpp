@@ -1,0 +1,168 @@
+#include "kvaqxfu/attributeScopes.h"
+
+#include "kvaqxfu/channelNames.h"
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/tTaskChannels.h"
+
+using nKVVLU100::iValue;
+
+namespace nKVEXL200
+{
+namespace
+{
+
+using tNode = tExpertTree::tNode;
+
+// One walk through the holders of an attribute.
+class tSearch
+{
+public:
+    tSearch(uint32_t id, const tExpertTree& experts, const std::function<bool(iAttribute&)>& visit, tStatus2& status)
+        : _id(id), _experts(experts), _visit(visit), _status(status)
+    {}
+
+    bool hasFound() const { return _found; }
+
+    void inChannel(const tTaskChannels::tChannel* channel, bool mustHaveIt)
+    {
+        if (!goesOn()) return;
+        iAttribute* attribute = channel->expert->queryChannelAttributePtr(_id, _status);
+        if (!attribute && mustHaveIt) reportMissing();
+        offer(attribute);
+        addChannelNameToStatusDescription(channel->name, _status);
+    }
+
+    // A chassis hands out the timing attributes of its modules by their names.
+    void inTimingOf(const tCaseInsensitiveWString& device)
+    {
+        _experts.forEachRoot<iTimingExpert>(_status, [&](iTimingExpert& timing) {
+            if (goesOn()) offer(timing.queryTimingAttributePtr(_id, device, _status));
+        });
+    }
+
+    void inTimingOfChassis(bool orOfModules)
+    {
+        bool onlyModulesHaveIt = false;
+        _experts.forEachRoot<iTimingExpert>(_status, [&](iTimingExpert& timing) {
+            if (!goesOn()) return;
+            tStatus2 own;
+            iAttribute* attribute = timing.queryTimingAttributePtr(_id, own);
+            if (orOfModules && own.code() == statuses::onlyModulesHaveAttribute)
+                onlyModulesHaveIt = true;
+            else
+                _status.merge(own);
+            offer(attribute);
+        });
+        for (const tNode& node : _experts.nodes())
+            if (onlyModulesHaveIt && isModule(node)) inTimingOf(node.name);
+    }
+
+    template <class Condition> void inDevices(Condition isMeant)
+    {
+        for (const tNode& node : _experts.nodes())
+            if (goesOn() && node.channels != 0 && isMeant(node))
+                offer(node.expert->queryDeviceAttributePtr(_id, _status));
+    }
+
+    bool isModule(const tNode& node) const { return !node.isRoot() && _experts.nodes()[node.parent].isRoot(); }
+
+    void reportMissing() { report(_status, statuses::attributeNotSupported).attribute(reportItem::attributeID, _id); }
+
+private:
+    bool goesOn() const { return _wantsMore && !_status.isError(); }
+
+    void offer(iAttribute* attribute)
+    {
+        if (!attribute || !goesOn()) return;
+        _found = true;
+        _wantsMore = _visit(*attribute);
+    }
+
+    const uint32_t _id;
+    const tExpertTree& _experts;
+    const std::function<bool(iAttribute&)>& _visit;
+    tStatus2& _status;
+    bool _found = false;
+    bool _wantsMore = true;
+};
+
+template <class... Types, class Visit>
+void visitTyped(const std::variant<Types...>*, iAttribute& attribute, tStatus2& status, Visit visit)
+{
+    const auto visitAs = [&]<class T>(tAttribute<T>* typed) { return typed && (visit(*typed), true); };
+    if (!(visitAs(castTo<tAttribute<Types>>(&attribute)) || ...)) report(status, statuses::wrongInterface);
+}
+
+// Attributes and values have the same types.
+template <class Visit> void visitTyped(iAttribute& attribute, tStatus2& status, Visit visit)
+{
+    if (!status.isError()) visitTyped(static_cast<const iValue::tContent*>(nullptr), attribute, status, visit);
+}
+
+template <class T> T valueFor(uint32_t id, const iValue& value, tStatus2& status)
+{
+    tStatus2 conversion;
+    T converted = value.convertTo<T>(conversion);
+    if constexpr (std::is_integral_v<T>)
+    {
+        const double number = value.convertTo<double>(status);
+        if (conversion.isError() || static_cast<double>(converted) != number)
+            report(status, statuses::valueOutOfRange)
+                .continuousRangeError<double>(id, number, std::numeric_limits<T>::min(),
+                                              static_cast<double>(std::numeric_limits<T>::max()));
+    }
+    status.merge(conversion);
+    if (status.code() == statuses::wrongInterface) nKVDIAG100::tReport(&status).attribute(reportItem::attributeID, id);
+    return converted;
+}
+
+}
+
+void forEachAttribute(const tAttributeScope& scope, uint32_t id, const tExpertTree& experts,
+                      const tTaskChannels& channels, tStatus2& status, const std::function<bool(iAttribute&)>& visit)
+{
+    const tCaseInsensitiveWString name(scope.names);
+    if (!checkAllocation(name, status)) return;
+    tSearch search(id, experts, visit, status);
+    const auto isChassis = [](const tNode& node) { return node.isRoot(); };
+    switch (scope.kind)
+    {
+    case tAttributeScope::channels:
+        if (name.empty())
+            for (const tTaskChannels::tChannel* channel : channels.ofUser()) search.inChannel(channel, true);
+        for (const tCaseInsensitiveWString& one : nKVTAI100::parseColonSyntaxStringToVectorW(name, status))
+            search.inChannel(channels.get(one, status), true);
+        break;
+    case tAttributeScope::timing: name.empty() ? search.inTimingOfChassis(false) : search.inTimingOf(name); break;
+    case tAttributeScope::device:
+        search.inDevices([&](const tNode& node) { return name.empty() ? node.isRoot() : node.name == name; });
+        break;
+    case tAttributeScope::anywhere:
+        for (const tTaskChannels::tChannel* channel : channels.ofUser()) search.inChannel(channel, false);
+        if (!search.hasFound()) search.inTimingOfChassis(true);
+        if (!search.hasFound()) search.inDevices(isChassis);
+        if (!search.hasFound()) search.inDevices([&](const tNode& node) { return search.isModule(node); });
+        break;
+    }
+    if (!search.hasFound()) search.reportMissing();
+}
+
+bool setAttributeByUser(iAttribute& attribute, const iValue& value, tStatus2& status)
+{
+    bool changed = false;
+    visitTyped(attribute, status, [&]<class T>(tAttribute<T>& typed) {
+        const T converted = valueFor<T>(typed.getID(), value, status);
+        changed = !status.isError() && typed.set(attributeState::setByUser, converted, status);
+    });
+    return changed;
+}
+
+iValue getAttributeValue(iAttribute& attribute, tStatus2& status)
+{
+    iValue value = 0;
+    visitTyped(attribute, status, [&](auto& typed) { value = typed.getValue(status); });
+    checkAllocation(value, status);
+    return value;
+}
+
+}

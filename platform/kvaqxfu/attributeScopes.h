@@ -1,0 +1,58 @@
+// Where in a task an attribute is looked for, and how one is set and read without knowing its type.
+#pragma once
+
+#include "kvaqxfu/tAttribute.h"
+#include "kvaqxfu/tValue.h"
+
+#include <functional>
+
+namespace nKVEXL200
+{
+
+class tExpertTree;
+class tTaskChannels;
+
+struct tAttributeScope
+{
+    enum tKind
+    {
+        channels,
+        timing,
+        device,
+        anywhere
+    };
+
+    tKind kind;
+    tWideView names;
+};
+
+// Those of a list such as "mod1/ai0:3", or all of the user's.
+inline tAttributeScope onChannels(tWideView names = {})
+{
+    return {tAttributeScope::channels, names};
+}
+
+// The timing of one device, or of every chassis.
+inline tAttributeScope onTiming(tWideView device = {})
+{
+    return {tAttributeScope::timing, device};
+}
+
+// One device, or every chassis.
+inline tAttributeScope onDevice(tWideView device = {})
+{
+    return {tAttributeScope::device, device};
+}
+
+// The first of these that has it: channels, timing of chassis, timing of modules, chassis, modules.
+inline constexpr tAttributeScope anywhere{tAttributeScope::anywhere, {}};
+
+// Until the visitor answers false. An attribute that the scope lacks is attributeNotSupported.
+void forEachAttribute(const tAttributeScope&, uint32_t id, const tExpertTree&, const tTaskChannels&, tStatus2&,
+                      const std::function<bool(iAttribute&)>& visit);
+
+// Answers whether anything was changed. A fraction, or a number that the type can't hold, is valueOutOfRange.
+bool setAttributeByUser(iAttribute&, const nKVVLU100::iValue&, tStatus2&);
+nKVVLU100::iValue getAttributeValue(iAttribute&, tStatus2&);
+
+}

@@ -1,0 +1,92 @@
+#include "kvaqxfu/tExpertTree.h"
+
+#include "kvdvcu/tDVHConfiguration.h"
+
+using namespace nKVDVC100;
+
+namespace nKVEXL200
+{
+
+// A child's channels point to its parent's.
+tExpertTree::~tExpertTree()
+{
+    while (!_nodes.empty())
+    {
+        _nodes.back().expert = nullptr;
+        _nodes.erase(&_nodes.back());
+    }
+}
+
+size_t tExpertTree::findOrAdd(std::span<const tComponentInfo> chain, const tDVHConfiguration& configuration,
+                              tStatus2& status)
+{
+    report(status, _linkFailure);
+    size_t parent = noParent;
+    for (const tComponentInfo& component : chain)
+    {
+        const tNode* found = std::ranges::find_if(_nodes, [&](const tNode& node) {
+            return node.parent == parent && node.device == component.guid && node.className == component.expert;
+        });
+        const auto index = static_cast<size_t>(found - _nodes.begin());
+        if (index == _nodes.size()) add(component, parent, configuration, status);
+        if (status.isError()) return noParent;
+        parent = index;
+    }
+    return parent;
+}
+
+void tExpertTree::add(const tComponentInfo& component, size_t parent, const tDVHConfiguration& configuration,
+                      tStatus2& status)
+{
+    if (status.isError()) return;
+    IcfsObjectEZPtr entry;
+    const int32_t result = configuration.getStorage().getObject(component.guid, entry);
+    report(status, result == storeResult::propertyNotFound ? statuses::storeEntryNotFound : result);
+
+    tNode node{newInstanceOf<iDeviceExpert>(component.expert, status), component.guid,
+               configuration.getDeviceConfiguration().getDeviceIdentifier(component.guid, status), component.expert,
+               parent};
+    if (!checkAllocation(node.className, status)) return;
+    iDeviceExpert& expert = *node.expert;
+    expert.initialize(_task, std::move(entry), status);
+    if (!status.isError() && !_nodes.tryAppend(std::move(node))) report(status, statuses::outOfMemory);
+    if (status.isError() || parent == noParent) return;
+
+    expert.setParentExpert(*_nodes[parent].expert, status);
+    if (!status.isError()) _nodes[parent].expert->addChildExpert(expert, status);
+    if (status.isError()) _linkFailure = status.code();
+}
+
+void tExpertTree::countChannel(size_t lowest, int change)
+{
+    for (size_t index = lowest; index != noParent; index = _nodes[index].parent)
+        _nodes[index].channels += static_cast<size_t>(change);
+}
+
+void tExpertTree::analyzeAndCompile(tStatus2& status)
+{
+    report(status, _linkFailure);
+    const auto forEachUsedRoot = [&](auto step) {
+        for (size_t i = 0; i < _nodes.size() && !status.isError(); ++i)
+            if (_nodes[i].isRoot() && _nodes[i].channels != 0) step(i);
+    };
+    forEachUsedRoot([&](size_t root) { analyzeChannelsFrom(root, status); });
+    forEachUsedRoot([&](size_t root) { _nodes[root].expert->analyzeTiming(status); });
+    forEachUsedRoot([&](size_t root) { compileFrom(root, status); });
+}
+
+void tExpertTree::analyzeChannelsFrom(size_t index, tStatus2& status)
+{
+    for (size_t child = index + 1; child < _nodes.size(); ++child)
+        if (_nodes[child].parent == index) analyzeChannelsFrom(child, status);
+    if (!status.isError()) _nodes[index].expert->analyzeChannels(status);
+}
+
+void tExpertTree::compileFrom(size_t index, tStatus2& status)
+{
+    if (!status.isError()) _nodes[index].expert->compile(status);
+    for (size_t child = index + 1; child < _nodes.size(); ++child)
+        if (_nodes[child].parent == index) compileFrom(child, status);
+}
+
+}

@@ -1,0 +1,125 @@
+#include "kvaqxfu/tTaskChannels.h"
+
+#include "kvaqxfu/physicalChannels.h"
+#include "kvdiagu/tStatus2Description.h"
+#include "kvdvcu/channelDirectory.h"
+#include "kvdvcu/tDVHConfiguration.h"
+
+using namespace nKVDVC100;
+
+namespace nKVEXL200
+{
+
+using tChannel = tTaskChannels::tChannel;
+
+tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideView owner,
+                                const tDVHConfiguration& configuration, tStatus2& status)
+{
+    if (!checkAllocation(wanted, status) || !checkAllocation(owner, status)) return nullptr;
+    if (find(wanted.name)) report(status, statuses::channelNamedTwice);
+    std::unique_ptr<tChannel> made = takeNew(new tChannel, status);
+    if (!status.isError())
+    {
+        made->name = wanted.name;
+        if (!owner.empty()) made->owners.append(tCaseInsensitiveWString(owner));
+        if (checkAllocation(made->name, status) && checkAllocation(made->owners, status))
+            createExperts(*made, wanted, configuration, status);
+    }
+    if (status.isError())
+    {
+        addChannelNameToStatusDescription(wanted.name, status);
+        return nullptr;
+    }
+
+    tChannel* channel = made.get();
+    _experts.countChannel(channel->node, +1);
+    const ptrdiff_t place = placeOf(channel->name) - _byName.begin();
+    if (_byName.tryAppend(nullptr))
+    {
+        _byName.back() = std::move(made);
+        std::rotate(_byName.begin() + place, _byName.end() - 1, _byName.end());
+        if (!owner.empty() || _ofUser.tryAppend(channel)) return channel;
+    }
+    report(status, statuses::outOfMemory);
+    remove(*channel, status);
+    return nullptr;
+}
+
+void tTaskChannels::createExperts(tChannel& channel, const tLocalChannelSpecification& wanted,
+                                  const tDVHConfiguration& configuration, tStatus2& status)
+{
+    const tDeviceConfiguration& devices = configuration.getDeviceConfiguration();
+    const tGUID endpoint = devices.getDeviceGuidByDeviceIdentifier(wanted.endpointDevice, status);
+    tVector<tComponentInfo> components = findComponents(configuration, endpoint, wanted.physicalChannelNames, status);
+    channel.node = _experts.findOrAdd(components, configuration, status);
+
+    // A module's own connector has the module's GUID too.
+    const tComponentInfo* named = std::ranges::find(components, endpoint, &tComponentInfo::guid);
+    if (named == components.end()) report(status, statuses::physicalChannelNotFound);
+    tVector<tPhysicalChannelConfiguration> chain;
+    for (tComponentInfo& component : components)
+    {
+        tPhysicalChannelConfiguration link{component.guid, std::move(component.names)};
+        if (&component == named) link.endpointDevice = devices.getDeviceIdentifier(endpoint, status);
+        chain.append(std::move(link));
+    }
+    if (!checkAllocation(chain, status)) return;
+
+    iDeviceExpert& lowest = *_experts.nodes()[channel.node].expert;
+    channel.expert = lowest.createChannel(channel.name, tPhysicalChannelConfigurationItr(chain), status);
+    if (!channel.expert) report(status, statuses::missingObject);
+}
+
+void tTaskChannels::remove(tChannel& channel, tStatus2& status)
+{
+    // Off the lists first: its experts give back the channels that they own as they end.
+    std::unique_ptr<tChannel> removed;
+    if (find(channel.name) == &channel)
+    {
+        const auto index = static_cast<size_t>(placeOf(channel.name) - _byName.begin());
+        removed = std::move(_byName[index]);
+        _byName.erase(&_byName[index]);
+    }
+    if (tChannel** listed = std::ranges::find(_ofUser, &channel); listed != _ofUser.end()) _ofUser.erase(listed);
+    _experts.countChannel(channel.node, -1);
+    iDeviceExpert& lowest = *_experts.nodes()[channel.node].expert;
+    withOwnStatus(status, [&](tStatus2& own) { lowest.disableChannel(channel.name, own); });
+}
+
+void tTaskChannels::forgetAll()
+{
+    _ofUser.clear();
+    _byName.clear();
+}
+
+const std::unique_ptr<tChannel>* tTaskChannels::placeOf(tWideView name) const
+{
+    return std::partition_point(_byName.begin(), _byName.end(), [&](const std::unique_ptr<tChannel>& channel) {
+        return nKVAQXS100::tLocaleConsideringWideStringComparitor::compare(channel->name.units(), name.units()) < 0;
+    });
+}
+
+tChannel* tTaskChannels::find(tWideView name) const
+{
+    const std::unique_ptr<tChannel>* place = placeOf(name);
+    return place != _byName.end() && (*place)->name == name ? place->get() : nullptr;
+}
+
+tChannel* tTaskChannels::get(tWideView name, tStatus2& status) const
+{
+    if (!checkAllocation(name, status)) return nullptr;
+    tChannel* channel = find(name);
+    if (!channel) report(status, statuses::channelNotInTask).item(reportItem::channelName, name);
+    return channel;
+}
+
+void addChannelNameToStatusDescription(tWideView channel, tStatus2& status)
+{
+    const nKVDIAG100::tStatus2Description* description = status.description();
+    if (!status.isError() || (description && description->findMatchingUsageType(reportItem::channelName))) return;
+    nKVDIAG100::tReport explanation(&status);
+    if (description) explanation.newline();
+    explanation.item(reportItem::channelName, channel);
+}
+
+}

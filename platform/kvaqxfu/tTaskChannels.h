@@ -1,0 +1,50 @@
+// The channels of a task by name: those that the user has asked for, and those that experts want beside them.
+#pragma once
+
+#include "kvaqxfu/tExpertTree.h"
+
+namespace nKVEXL200
+{
+
+class tTaskChannels
+{
+public:
+    struct tChannel : tPlatformAllocated
+    {
+        tCaseInsensitiveWString name;
+        // The lowest link of its chain, and that link's device expert in the tree.
+        iChannelExpert* expert = nullptr;
+        size_t node = 0;
+        // The channels that want it. Empty for one of the user's.
+        tVector<tCaseInsensitiveWString> owners;
+    };
+
+    explicit tTaskChannels(tExpertTree& experts) : _experts(experts) {}
+
+    // Without an owner the channel is the user's. An expert may come back here while it makes its link.
+    tChannel* create(const tLocalChannelSpecification&, tWideView owner, const nKVDVC100::tDVHConfiguration&,
+                     tStatus2&);
+    // Also under an error.
+    void remove(tChannel&, tStatus2&);
+    // Leaves the experts' channels to their owners, who then find none here to give back.
+    void forgetAll();
+
+    tChannel* find(tWideView name) const;
+    // The same, but a name that isn't there is channelNotInTask.
+    tChannel* get(tWideView name, tStatus2&) const;
+    // In order of creation, which is that of the values in a scan.
+    std::span<tChannel* const> ofUser() const { return _ofUser; }
+
+private:
+    const std::unique_ptr<tChannel>* placeOf(tWideView name) const;
+    void createExperts(tChannel&, const tLocalChannelSpecification&, const nKVDVC100::tDVHConfiguration&, tStatus2&);
+
+    tExpertTree& _experts;
+    tVector<std::unique_ptr<tChannel>> _byName;
+    tVector<tChannel*> _ofUser;
+};
+
+// Adds the name to the description of an error that names no channel yet.
+void addChannelNameToStatusDescription(tWideView channel, tStatus2&);
+
+}

@@ -1,0 +1,67 @@
+// The base of a task, and its side towards the runtime: it keeps the settings records that the experts hand over, and
+// makes a runtime of them for as long as it holds the hardware.
+#pragma once
+
+#include "kvaqxfu/iTaskFacade.h"
+#include "kvfwku/tRuntime.h"
+
+namespace nKVEXL200
+{
+
+class tTaskRecords : public iTaskFacade, public nKVRTE220::iDescriptivePrimitiveSettingsManager
+{
+public:
+    using tControlOperation = nKVRTL100::tControlOperation;
+
+    static tClassKey<tTaskRecords> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override;
+
+    // The host of the task's devices: empty for this computer.
+    explicit tTaskRecords(tNarrowView host = {}) : _host(host) {}
+
+    // Creates the runtime from the records as they are now, and prepares its primitives for control codes.
+    void reserve(tStatus2&);
+    // A failure takes the task all the way down, undoing the codes that stand: it is then unreserved.
+    void perform(std::span<const tControlOperation>, tStatus2&);
+    // Also undoes the codes that still stand.
+    void unreserve(tStatus2&);
+
+    // In order of adding.
+    std::span<const nKVRTL100::tPrimitiveSpecification> records() const { return _records; }
+    // Null for a primitive that isn't there, and while there is no runtime.
+    nKVRTL100::iPrimitiveSupervisor* getSupervisor(uint32_t id, tStatus2&);
+    size_t countPrimitiveIDs() const { return _ids.count(); }
+
+    uint32_t isRemoteHost(tStatus2&) override;
+    void getHostName(tCaseInsensitiveWString& out, tStatus2&) override;
+    uint32_t getDescriptionCode(tStatus2&) override { return 0; }
+    void getDescriptionText(tCaseInsensitiveWString& out, tStatus2&) override;
+    uint32_t getDescriptionValue(tStatus2&) override { return 0; }
+
+    uint32_t allocateRuntimePrimitiveID(tStatus2&) override;
+    // Forgets a record that is still under the ID.
+    void freeRuntimePrimitiveID(uint32_t id, tStatus2&) override;
+    // Adding a record twice, or updating one that was never added, is an internalFault.
+    void addPrimitiveSettings(const nKVRTL100::iPrimitiveSettings&, std::string_view supervisorClassName,
+                              const nKVRTL100::tEnvironmentID&, tStatus2&) override;
+    void updatePrimitiveSettings(const nKVRTL100::iPrimitiveSettings&, const nKVRTL100::tEnvironmentID&, uint32_t mode,
+                                 tStatus2&) override;
+    void removePrimitiveSettings(uint32_t id, const nKVRTL100::tEnvironmentID&, tStatus2&) override;
+
+    bool isRuntimeAvailable(tStatus2&) override;
+    // Without the primitive a question gets unknownPrimitive, and a command is dropped: the record will carry its
+    // value.
+    void queryControlOperation(const tControlOperation&, nKVRTL100::iControlParameterBlock* in,
+                               nKVRTL100::iControlParameterBlock* out, tStatus2&) override;
+
+private:
+    nKVRTL100::tPrimitiveSpecification* find(uint32_t id);
+    void unreserveAfterFailure(tStatus2&);
+
+    tNarrowString _host;
+    nKVRTL100::tPrimitiveIDs _ids;
+    tVector<nKVRTL100::tPrimitiveSpecification> _records;
+    std::unique_ptr<nKVRTL110::iRuntime> _runtime;
+};
+
+}

@@ -1,0 +1,180 @@
+#include "kvaqxfu/tTaskStreams.h"
+
+#include "kvaqxfu/streamProviders.h"
+#include "kvaqxfu/streams.h"
+#include "kvaqxfu/tItemList.h"
+#include "kvaqxfu/tTaskRecords.h"
+#include "kvaqxfu/tTerminal.h"
+
+#include <cmath>
+
+using namespace nKVEXS200;
+using namespace nKVSCL100;
+
+namespace nKVEXL200
+{
+namespace
+{
+
+uint32_t toMilliseconds(double timeoutSeconds, tStatus2& status)
+{
+    if (timeoutSeconds == -1) return waitForever;
+    const double milliseconds = std::ceil(timeoutSeconds * 1000);
+    if (timeoutSeconds >= 0 && milliseconds < waitForever) return static_cast<uint32_t>(milliseconds);
+    report(status, statuses::invalidTimeout).item(reportItem::timeout, timeoutSeconds);
+    return 0;
+}
+
+template <class Supervisor, class Getter>
+auto* streamOf(tTaskRecords& task, uint32_t id, Getter getStream, tStatus2& status)
+{
+    Supervisor* supervisor = castTo<Supervisor>(task.getSupervisor(id, status));
+    auto* stream = supervisor ? (supervisor->*getStream)(status) : nullptr;
+    if (!stream) report(status, statuses::noReaderOrWriter);
+    return stream;
+}
+
+void checkAllScansMoved(uint32_t moved, uint32_t wanted, double timeoutSeconds, tStatus2& status)
+{
+    if (moved < wanted)
+        report(status, statuses::sampleMissing)
+            .item(reportItem::requestedValue, wanted)
+            .item(reportItem::sampleCount, moved)
+            .item(reportItem::timeout, timeoutSeconds);
+}
+
+}
+
+void tTaskStreams::findTerminals(const tExpertTree& experts, tStatus2& status)
+{
+    forgetScalers();
+    _streams.clear();
+    _joinedWidth = 0;
+    tItemList<const tTerminal*> terminals;
+    experts.forEachRoot<iTerminalProviderExpert>(status, [&](iTerminalProviderExpert& chassis) {
+        bool handled = false;
+        chassis.addTerminals(terminals, handled, status);
+    });
+    for (const tTerminal* terminal : terminals.items)
+    {
+        _streams.append({terminal->primitiveID, terminal->rawDataWidth, _joinedWidth});
+        _joinedWidth += terminal->rawDataWidth;
+    }
+    checkAllocation(_streams, status);
+}
+
+void tTaskStreams::forgetScalers()
+{
+    _inputScalers.clear();
+    _outputScalers.clear();
+}
+
+size_t tTaskStreams::locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2& status) const
+{
+    const tStream* stream = std::ranges::find(_streams, streamID, &tStream::id);
+    if (stream == _streams.end() || offset > stream->width || bytes > stream->width - offset)
+        report(status, statuses::internalFault);
+    return status.isError() ? 0 : stream->offset + offset;
+}
+
+uint32_t tTaskStreams::makeRoomForScans(size_t values, size_t channels, tStatus2& status)
+{
+    if (_streams.empty()) report(status, statuses::noReaderOrWriter);
+    if (status.isError()) return 0;
+    const size_t scans = values / channels;
+    if (values % channels != 0) report(status, statuses::sampleMissing).item(reportItem::channelCount, channels);
+    if (scans > UINT32_MAX) report(status, statuses::numberTooLarge);
+    if (status.isError()) return 0;
+    _raw.clear();
+    _joined.clear();
+    if (!_raw.resize(scans * _joinedWidth) || !_joined.resize(_joinedWidth)) report(status, statuses::outOfMemory);
+    return static_cast<uint32_t>(scans);
+}
+
+// A setting that is changed while the task runs may bring a new expression.
+template <class Provider, class Scaler, class Getter>
+void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tChannels channels, Getter getExpression,
+                                  tStatus2& status)
+{
+    if (!status.isError() && !scalers.resize(channels.size())) report(status, statuses::outOfMemory);
+    for (size_t i = 0; i < channels.size() && !status.isError(); ++i)
+    {
+        auto* provider = castTo<Provider>(
+            channels[i]->expert->queryChannelExpertInterfaceChainToParent(staticGetClass<Provider>(), status));
+        bool changed = !scalers[i];
+        const auto* expression = provider ? (provider->*getExpression)(changed, status) : nullptr;
+        if (!expression) report(status, statuses::noReaderOrWriter);
+        if (changed) scalers[i] = status.isError() ? nullptr : expression->createScaler(*this, status);
+        addChannelNameToStatusDescription(channels[i]->name, status);
+    }
+}
+
+size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<double> values, double timeoutSeconds,
+                          tStatus2& status)
+{
+    const uint32_t timeout = toMilliseconds(timeoutSeconds, status);
+    refreshScalers<iInputProviderExpert>(_inputScalers, channels, &iInputProviderExpert::getInputExpression, status);
+    const uint32_t wanted = makeRoomForScans(values.size(), channels.size(), status);
+    if (status.isError()) return 0;
+
+    uint32_t scans = wanted;
+    for (const tStream& stream : _streams)
+    {
+        iInputStream* source = streamOf<iInputStreamPrimitiveSupervisor>(
+            task, stream.id, &iInputStreamPrimitiveSupervisor::getInputStream, status);
+        if (status.isError()) return 0;
+        const std::span bytes(_raw.data() + stream.offset * wanted, stream.width * scans);
+        scans = std::min(scans, source->read(scans, timeout, bytes, nullptr, status));
+    }
+    if (status.isError()) return 0;
+
+    double* value = values.data();
+    for (size_t scan = 0; scan < scans; ++scan)
+    {
+        for (const tStream& stream : _streams)
+            std::copy_n(_raw.data() + stream.offset * wanted + stream.width * scan, stream.width,
+                        _joined.data() + stream.offset);
+        for (const auto& scaler : _inputScalers) *value++ = scaler->scale(_joined.data());
+    }
+    checkAllScansMoved(scans, wanted, timeoutSeconds, status);
+    return scans;
+}
+
+size_t tTaskStreams::write(tTaskRecords& task, tChannels channels, std::span<const double> values,
+                           double timeoutSeconds, tStatus2& status)
+{
+    const uint32_t timeout = toMilliseconds(timeoutSeconds, status);
+    refreshScalers<iOutputProviderExpert>(_outputScalers, channels, &iOutputProviderExpert::getOutputExpression,
+                                          status);
+    const uint32_t wanted = makeRoomForScans(values.size(), channels.size(), status);
+
+    // All values are scaled first, so that nothing goes out of a write that has a wrong one.
+    const double* value = values.data();
+    for (size_t scan = 0; scan < wanted && !status.isError(); ++scan)
+    {
+        std::ranges::fill(_joined, uint8_t{0});
+        for (size_t i = 0; i < channels.size() && !status.isError(); ++i)
+        {
+            _outputScalers[i]->scale(*value++, _joined.data(), status);
+            if (status.isError()) addChannelNameToStatusDescription(channels[i]->name, status);
+        }
+        for (const tStream& stream : _streams)
+            std::copy_n(_joined.data() + stream.offset, stream.width,
+                        _raw.data() + stream.offset * wanted + stream.width * scan);
+    }
+
+    uint32_t scans = wanted;
+    for (const tStream& stream : _streams)
+    {
+        iOutputStream* sink = streamOf<iOutputStreamPrimitiveSupervisor>(
+            task, stream.id, &iOutputStreamPrimitiveSupervisor::getOutputStream, status);
+        if (status.isError()) return 0;
+        const std::span bytes(_raw.data() + stream.offset * wanted, stream.width * scans);
+        scans = std::min(scans, sink->write(scans, timeout, bytes, status));
+    }
+    if (status.isError()) return 0;
+    checkAllScansMoved(scans, wanted, timeoutSeconds, status);
+    return scans;
+}
+
+}

@@ -1,0 +1,154 @@
+// How a task gets its channels, from its user and from its experts.
+#include "kvaqxfu/tTask.h"
+
+#include "kvaqxfu/channelNames.h"
+#include "kvaqxfu/physicalChannels.h"
+#include "kvdvcu/tDVHConfiguration.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
+
+using nKVDVC100::tDVHConfiguration;
+
+namespace nKVEXL200
+{
+namespace
+{
+
+using tChannel = tTaskChannels::tChannel;
+
+// Digital channels have one usage for each type, and no attribute for it.
+constexpr std::pair<int32_t, uint32_t> usageAttributes[] = {
+    {values::channelType::analogInput, attributes::aiUsageType},
+    {values::channelType::analogOutput, attributes::aoUsageType},
+    {values::channelType::counterInput, attributes::ciUsageType},
+    {values::channelType::counterOutput, attributes::coUsageType}};
+
+tAttribute<int32_t>* enumerationOf(const tChannel& channel, uint32_t id, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    iAttribute* attribute = channel.expert->queryChannelAttributePtr(id, status);
+    if (!attribute) report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, id);
+    return castTo<tAttribute<int32_t>>(attribute, status);
+}
+
+void applyOptions(const tChannel& channel, const tChannelOptions& options, tStatus2& status)
+{
+    if (options.type == 0 && options.usage == 0) return;
+    tAttribute<int32_t>* type = enumerationOf(channel, attributes::channelType, status);
+    if (!type) return;
+    if (options.type != 0) type->set(attributeState::setByUser, options.type, status);
+    for (const auto& [itsType, id] : usageAttributes)
+        if (options.usage != 0 && itsType == type->currentValue)
+            if (tAttribute<int32_t>* usage = enumerationOf(channel, id, status))
+                usage->set(attributeState::setByUser, options.usage, status);
+}
+
+tVector<tLocalChannelSpecification> specify(tWideView list, const tChannelOptions& options, tStatus2& status)
+{
+    const tVector<tCaseInsensitiveWString> names = nKVTAI100::parseColonSyntaxStringToVectorW(list, status);
+    if (names.empty()) report(status, statuses::noChannels);
+    tVector<tLocalChannelSpecification> wanted;
+    for (const tCaseInsensitiveWString& name : names)
+    {
+        tCaseInsensitiveWString device, physical;
+        nKVTAI100::parseNameToComponentsW(name, device, physical, status);
+        const bool joins = options.asOneChannel && !wanted.empty();
+        if (device.empty() || physical.empty()) report(status, statuses::channelNameMalformed);
+        if (joins && device != wanted.back().endpointDevice) report(status, statuses::channelNotOnDevice);
+        if (!joins && !status.isError() && !wanted.append({name, device})) report(status, statuses::outOfMemory);
+        addChannelNameToStatusDescription(name, status);
+        if (status.isError()) return {};
+        wanted.back().physicalChannelNames.append(physical);
+    }
+    for (size_t i = 0; i < wanted.size() && !options.name.empty(); ++i)
+        wanted[i].name = wanted.size() == 1 ? tCaseInsensitiveWString(options.name)
+                                            : nKVTAI100::numberedName(options.name, static_cast<uint32_t>(i));
+    checkAllocation(wanted, status);
+    return wanted;
+}
+
+}
+
+template <class Work> void tTask::withConfiguration(tStatus2& status, Work work)
+{
+    tCaseInsensitiveWString host;
+    getHostName(host, status);
+    tDVHConfiguration* configuration = tDVHConfiguration::initialize(host, 0, status);
+    if (!configuration) return;
+    work(*configuration);
+    withOwnStatus(status, [&](tStatus2& own) { configuration->finalize(own); });
+}
+
+void tTask::prepareForChange(tStatus2& status)
+{
+    if (isRunning()) report(status, statuses::attributeReadOnly);
+    unreserve(status);
+    if (!status.isError()) _verified = false;
+}
+
+void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& options, tStatus2& status)
+{
+    const tVector<tLocalChannelSpecification> wanted = specify(physicalChannels, options, status);
+    prepareForChange(status);
+    const size_t countBefore = channels().size();
+    withConfiguration(status, [&](const tDVHConfiguration& configuration) {
+        for (size_t i = 0; i < wanted.size() && !status.isError(); ++i)
+        {
+            if (const tChannel* channel = _channels.create(wanted[i], {}, configuration, status))
+                applyOptions(*channel, options, status);
+            addChannelNameToStatusDescription(wanted[i].name, status);
+        }
+    });
+    while (status.isError() && channels().size() > countBefore) _channels.remove(*channels().back(), status);
+}
+
+iChannelExpert* tTask::getChannelExpert(const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    const tChannel* channel = checkAllocation(name, status) ? _channels.find(name) : nullptr;
+    return channel ? channel->expert : nullptr;
+}
+
+bool tTask::hasChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    return getChannelExpert(name, status) != nullptr;
+}
+
+void tTask::createChannel(const tLocalChannelSpecification& wanted, const tCaseInsensitiveWString& owner,
+                          tStatus2& status)
+{
+    if (owner.empty()) report(status, statuses::channelNameNeeded);
+    prepareForChange(status);
+    tChannel* channel = nullptr;
+    withConfiguration(status, [&](const tDVHConfiguration& configuration) {
+        channel = _channels.create(wanted, owner, configuration, status);
+    });
+    if (!channel) return;
+    // Nobody sets such a channel up, so it mustn't be held against those of the user.
+    iAttribute* isChecked = channel->expert->queryChannelAttributePtr(attributes::takesPartInChannelChecks, status);
+    if (auto* flag = castTo<tAttribute<uint32_t>>(isChecked)) flag->set(attributeState::setByExpert, 0, status);
+    if (status.isError()) _channels.remove(*channel, status);
+}
+
+void tTask::addChannelOwner(const tCaseInsensitiveWString& name, const tCaseInsensitiveWString& owner, tStatus2& status)
+{
+    tChannel* channel = _channels.get(name, status);
+    // A channel of the user stays, whoever else wants it.
+    if (!channel || channel->owners.empty() || std::ranges::count(channel->owners, owner) != 0) return;
+    tCaseInsensitiveWString copy = owner;
+    if (checkAllocation(copy, status) && !channel->owners.tryAppend(std::move(copy)))
+        report(status, statuses::outOfMemory);
+}
+
+void tTask::removeChannel(const tCaseInsensitiveWString& name, const tCaseInsensitiveWString& owner, tStatus2& status)
+{
+    tChannel* channel = _channels.get(name, status);
+    if (!channel) return;
+    const tCaseInsensitiveWString* found = std::ranges::find(channel->owners, owner);
+    if (found == channel->owners.end()) return;
+    prepareForChange(status);
+    if (status.isError()) return;
+    channel->owners.erase(found);
+    if (channel->owners.empty()) _channels.remove(*channel, status);
+}
+
+}

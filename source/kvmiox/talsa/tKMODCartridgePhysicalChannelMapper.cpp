@@ -1,0 +1,140 @@
+// Tells the configuration store through which devices the channels of a module pass, and what each of them calls them:
+// the chassis, the module, and for analog inputs the connector and its cold-junction sensors.
+#include "kvdvcu/physicalChannels.h"
+#include "kvdvcu/tDVHConfiguration.h"
+#include "kvkiwano/format.h"
+#include "kvmiox/accessories/accessoryTable.h"
+#include "kvmiox/talsa/moduleChannels.h"
+#include "kvobxu/tClass.h"
+
+using namespace nKVDVC100;
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+tCaseInsensitiveWString chassisNameOfLine(const tProductDescriptor& module, const tModulePlace& place,
+                                          const tChannelCaps& line)
+{
+    using nKVKIWANO_1_0::formatWide;
+    char16_t name[64];
+    if (module.dioCaps.module->portKind == portKind::parallelModule)
+        formatWide(name, u"%s/line%d", place.slot().portName.view(), line.line + 8 * place.slot().lineGroup);
+    else
+        formatWide(name, u"_slot%d/port%d/line%d", place.slotIndex + 1, line.port + 1, int32_t{line.line});
+    return name;
+}
+
+void appendChassisName(const tProductDescriptor& module, const tModulePlace& place, const tChannelCaps& channel,
+                       tVector<tCaseInsensitiveWString>& names)
+{
+    const bool isBorrowed = channel.kind == channelCapsKind::counter && module.counterCaps.module->counters == 0;
+    const uint32_t segment = place.slotIndex / place.chassis->chassisCaps->slotStride;
+    if (channel.kind == channelCapsKind::digital && !channel.parentName)
+        names.append(chassisNameOfLine(module, place, channel));
+    else if (!isBorrowed || segment == 0)
+        names.append(channel.parentName);
+    else if (segment == 1)
+        names.append(channel.secondSegmentParentName);
+}
+
+// Null GUIDs for what the channel doesn't pass.
+struct tAccessories
+{
+    tGUID connection{};
+    tGUID coldJunction{};
+};
+
+tAccessories findAccessories(const tDVHConfiguration& configuration, const tGUID& guid,
+                             const tProductDescriptor& module, tWideView channel, tStatus2& status)
+{
+    const tDeviceConfiguration& devices = configuration.getDeviceConfiguration();
+    tVector<tGUID> plugged, coldJunctions;
+    devices.getConnectedAccessoriesForDevice(guid, plugged, coldJunctions, status);
+    if (status.isError()) return {};
+    // The variants of a module share one connector in the catalogue.
+    const tConnectorCaps* connector = module.moduleCaps->connector ? &*module.moduleCaps->connector : nullptr;
+    if (plugged.empty()) return {connector && connector->nameFlag ? guid : tGUID()};
+
+    tGUID accessory = plugged.front();
+    uint32_t productKey = 0;
+    if (hasConnectorPerChannel(module))
+    {
+        const std::optional<uint32_t> itsConnector = connectorOfChannel(channel);
+        if (!itsConnector) report(status, statuses::internalFault, mapperSourceFile, 230);
+        tGUID itsColdJunction;
+        devices.getConnectedAccessoryForDeviceConnector(guid, itsConnector.value_or(0), accessory, itsColdJunction,
+                                                        status);
+        // The connector may be empty.
+        productKey = withDroppedStatus([&](tStatus2& dropped) { return devices.getProductNumber(accessory, dropped); });
+    }
+    else
+        productKey = devices.getProductNumber(accessory, status);
+
+    const tAccessory* row = findAccessoryTableRow(productKey, &module, connector, status);
+    if (!row) return {};
+    if (!row->hasColdJunctionSensors()) return {accessory};
+    if (coldJunctions.empty()) report(status, statuses::missingObject);
+    return {accessory, coldJunctions.empty() ? tGUID() : coldJunctions.front()};
+}
+
+class tKMODCartridgePhysicalChannelMapper final : public iParentPhysicalChannelMapper
+{
+public:
+    static inline tClassKey<tKMODCartridgePhysicalChannelMapper> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iParentPhysicalChannelMapper>(this, key); }
+
+    void mapToParentComponents(const tDVHConfiguration&, const tComponentInfo& child, tVector<tComponentInfo>& parents,
+                               tStatus2&) override;
+};
+
+void tKMODCartridgePhysicalChannelMapper::mapToParentComponents(const tDVHConfiguration& configuration,
+                                                                const tComponentInfo& child,
+                                                                tVector<tComponentInfo>& parents, tStatus2& status)
+{
+    const tProductDescriptor* product =
+        getProductDescriptorByID(configuration.getDeviceConfiguration().getProductNumber(child.guid, status), status);
+    if (!checkAllocation(child, status)) return;
+    const tModulePlace place = findModulePlace(configuration, child.guid, status);
+    if (status.code() == statuses::productUnsupported)
+        nKVDIAG100::tReport(&status).item(reportItem::explanation, u"Vexondoc");
+    if (status.isError()) return;
+
+    tComponentInfo chassis{place.chassisGUID};
+    tComponentInfo module{child.guid, {}, child.expert};
+    const tChannelCaps* first = nullptr;
+    for (const tCaseInsensitiveWString& name : child.names)
+    {
+        const tChannelCaps* named = findChannelRecord(*product, *place.chassis, name, status);
+        if (!named) return;
+        if (!first) first = named;
+        for (const tChannelCaps& channel :
+             named->isPort ? linesOfPort(*product->channelCaps, *named) : std::span(named, 1))
+        {
+            module.names.append(named->isPort ? channel.name : name);
+            module.expert.assign(channel.deviceExpert);
+            appendChassisName(*product, place, channel, chassis.names);
+        }
+    }
+    tAccessories accessories;
+    if (first && first->kind == channelCapsKind::analogInput)
+        accessories = findAccessories(configuration, child.guid, *product, child.names.front(), status);
+
+    const auto append = [&](tComponentInfo component) {
+        if (checkAllocation(component, status) && !parents.tryAppend(std::move(component)))
+            report(status, statuses::outOfMemory);
+    };
+    append(std::move(chassis));
+    append(std::move(module));
+    if (!accessories.connection.isNull())
+        append({accessories.connection, {child.names.front()}, "nKVMEX100::tConnectionDeviceExpert"});
+    if (!accessories.coldJunction.isNull())
+        append({accessories.coldJunction, {child.names.front()}, "nKVMEX100::tCJCAccessoryDeviceExpert"});
+}
+
+const tRegistration<tKMODCartridgePhysicalChannelMapper> registration{"nKVMEX100::tKMODCartridgePhysicalChannelMapper"};
+
+}
+}
