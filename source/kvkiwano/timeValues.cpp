@@ -1,5 +1,6 @@
 #include "kvkiwano/timeValues.h"
 
+#include "kvclkapi/kvclkapi.h"
 #include "kvdiagu/tReport.h"
 #include "numbers/others.h"
 
@@ -104,6 +105,20 @@ bool roundsUp(uint32_t mode, const tSSTimeAbsolute& time, tStatus2& status)
 
 }
 
+tSSTimeAbsolute addTime(const tSSTimeAbsolute& a, const tSSTimeAbsolute& b, tStatus2& status)
+{
+    const tSSTimeAbsolute sum = timeOf(bitsOf(a) + bitsOf(b));
+    if (!signsDiffer(a, b) && signsDiffer(a, sum)) report(status, statuses::numberTooLarge);
+    return sum;
+}
+
+tSSTimeAbsolute subtractTime(const tSSTimeAbsolute& a, const tSSTimeAbsolute& b, tStatus2& status)
+{
+    const tSSTimeAbsolute difference = timeOf(bitsOf(a) - bitsOf(b));
+    if (signsDiffer(a, b) && signsDiffer(a, difference)) report(status, statuses::numberTooLarge);
+    return difference;
+}
+
 bool multiplyTime(tSSTimeAbsolute& time, const tSSTimeAbsolute& factor)
 {
     const bool isNegative = signsDiffer(time, factor);
@@ -175,6 +190,21 @@ int64_t timeToCountSinceEpoch(tSSTimeAbsolute time, uint32_t epoch, uint32_t uni
 {
     shiftTimeEpoch(tTimeDirection::fromStandard, epoch, time, status);
     return timeToCount(time, unit, mode, status);
+}
+
+tTimescaleTime splitTime(const tSSTimeAbsolute& time, uint32_t epoch, uint32_t mode, tStatus2& status)
+{
+    constexpr int64_t second = 1'000'000'000;
+    const int64_t nanoseconds = timeToCount({time.fraction, 0}, timeUnit::nanoseconds, mode, status);
+    tSSTimeAbsolute whole = addTime({0, time.seconds}, {0, nanoseconds / second}, status);
+    shiftTimeEpoch(tTimeDirection::fromStandard, epoch, whole, status);
+    return {whole.seconds, static_cast<uint32_t>(nanoseconds % second)};
+}
+
+tSSTimeAbsolute joinTime(const tTimescaleTime& time, uint32_t epoch, tStatus2& status)
+{
+    return addTime(nKVMRX100::makeTimeFromEpochValue(time.seconds, epoch, timeUnit::seconds, status),
+                   nKVMRX100::makeTimeFromUnitCount(time.nanoseconds), status);
 }
 
 }

@@ -10,9 +10,18 @@
 
 #include <cstdint>
 
+struct tTimescaleTime;
+
 namespace nKVMEX100
 {
 
+constexpr bool isLater(const tSSTimeAbsolute& a, const tSSTimeAbsolute& b)
+{
+    return a.seconds != b.seconds ? a.seconds > b.seconds : a.fraction > b.fraction;
+}
+
+tSSTimeAbsolute addTime(const tSSTimeAbsolute&, const tSSTimeAbsolute&, tStatus2&);
+tSSTimeAbsolute subtractTime(const tSSTimeAbsolute&, const tSSTimeAbsolute&, tStatus2&);
 // The product is rounded to nearest. False when it doesn't fit.
 bool multiplyTime(tSSTimeAbsolute& time, const tSSTimeAbsolute& factor);
 // The quotient is cut towards zero. A divisor of zero gives zero.
@@ -33,6 +42,10 @@ void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTime
 
 int64_t timeToCount(tSSTimeAbsolute, uint32_t unit, uint32_t mode, tStatus2&);
 int64_t timeToCountSinceEpoch(tSSTimeAbsolute, uint32_t epoch, uint32_t unit, uint32_t mode, tStatus2&);
+
+// To and from the seconds and nanoseconds since an epoch in which the sync service counts.
+tTimescaleTime splitTime(const tSSTimeAbsolute&, uint32_t epoch, uint32_t mode, tStatus2&);
+tSSTimeAbsolute joinTime(const tTimescaleTime&, uint32_t epoch, tStatus2&);
 
 }
 

@@ -120,6 +120,7 @@ TEST_F(DetectionBroker, doesNothingUnderAnError)
     broker.beginRuntimeChange("far", rack, status);
     broker.destroyDetectionThread(rack, status);
     EXPECT_TRUE(simulation.log().empty());
+    status.clear();
     simulation.expectClean();
 }
 

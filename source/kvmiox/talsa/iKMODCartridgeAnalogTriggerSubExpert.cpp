@@ -1,0 +1,101 @@
+#include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
+
+#include "kvdiagu/tStatus2Description.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/ai/moduleInterfaces.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+const tAbstractRegistration<iKMODCartridgeAnalogTriggerSubExpert> registration{
+    "nKVMEX100::iKMODCartridgeAnalogTriggerSubExpert"};
+
+using tModules = std::span<iKMODCartridgeAITimingExpert* const>;
+
+// Modules that compare samples can trigger only their own kind.
+constexpr uint32_t sampleCompareModel = 22;
+
+iKMODCartridgeAnalogTriggerSubExpert* triggerOf(iKMODCartridgeAITimingExpert& module, tStatus2& status)
+{
+    return castTo<iKMODCartridgeAnalogTriggerSubExpert>(
+        module.queryInterface(staticGetClass<iKMODCartridgeAnalogTriggerSubExpert>(), status));
+}
+
+// Whoever refused the source has left an empty list for those that would do.
+void listValidSources(tModules modules, uint32_t sourceID, tStatus2& status)
+{
+    const auto* description = status.description();
+    const auto place = description ? description->findMatchingUsageType(reportItem::attributeInText) : std::nullopt;
+    if (!place) return;
+    nKVDIAG100::tIntrinsicTypeReportable<tCaseInsensitiveWString> names;
+    for (iKMODCartridgeAITimingExpert* module : modules)
+        withDroppedStatus([&](tStatus2& own) {
+            if (auto* trigger = triggerOf(*module, own))
+                trigger->appendValidTriggerSources(sourceID, names.values, own);
+        });
+    tStatus2 dropped;
+    status.editDescription()->replaceReportItemAtIndex(*place, reportItem::attributeInText, std::move(names), dropped);
+}
+
+void checkAllAreOfModel(tModules modules, uint32_t model, tStatus2& status)
+{
+    const auto isOfModel = [&](const iKMODCartridgeAITimingExpert* module) {
+        return module->getContext().product->aiCaps.module->kind == model;
+    };
+    if (std::ranges::all_of(modules, isOfModel)) return;
+    auto error = report(status, statuses::triggerNeedsSameModuleModel);
+    for (const iKMODCartridgeAITimingExpert* module : modules)
+        if (!isOfModel(module)) error.item(reportItem::deviceGUID, module->getContext().device);
+}
+
+}
+
+bool tMultiEdgeRegistration::checkLengths(tStatus2& status) const
+{
+    const std::pair<uint32_t, size_t> lists[] = {{couplings->getID(), couplings->userDesiredValue.size()},
+                                                 {hystereses->getID(), hystereses->userDesiredValue.size()},
+                                                 {levels->getID(), levels->userDesiredValue.size()},
+                                                 {slopes->getID(), slopes->userDesiredValue.size()}};
+    if (std::ranges::all_of(lists, [&](const auto& list) { return list.second == sourceCount; }))
+        return !status.isError();
+
+    auto error = report(status, statuses::multiEdgeListLengthsDiffer);
+    const auto add = [&](uint32_t id, size_t length) {
+        error.attribute(reportItem::firstAttributeID, id).item(reportItem::channelCount, static_cast<uint32_t>(length));
+    };
+    add(sources->getID(), sourceCount);
+    for (const auto& [id, length] : lists)
+        if (length != sourceCount) add(id, length);
+    return false;
+}
+
+void reportSourceNotServed(uint32_t sourceID, const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    report(status, statuses::triggerSourceNotServed)
+        .attribute(reportItem::firstAttributeID, sourceID)
+        .item(reportItem::attributeValue, name)
+        .newline()
+        .items(reportItem::attributeInText, std::span<const tCaseInsensitiveWString>());
+}
+
+iKMODCartridgeAnalogTriggerSubExpert* findCartridgeAnalogTriggerSubExpert(tModules modules,
+                                                                          const tTextAttribute& source,
+                                                                          tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    for (iKMODCartridgeAITimingExpert* module : modules)
+    {
+        iKMODCartridgeAnalogTriggerSubExpert* trigger = triggerOf(*module, status);
+        if (!trigger || !trigger->isTriggerSourceServed(source, status)) continue;
+        if (trigger->getModuleModelCode() == sampleCompareModel)
+            checkAllAreOfModel(modules, sampleCompareModel, status);
+        return status.isError() ? nullptr : trigger;
+    }
+    reportSourceNotServed(source.getID(), source.userDesiredValue, status);
+    listValidSources(modules, source.getID(), status);
+    return nullptr;
+}
+
+}

@@ -1,0 +1,33 @@
+// One way in which a trigger can come about: on a digital edge, in an analog window, at a time. A trigger owns one of
+// these for each type that it offers, and they take turns at the route into its timing engine.
+#pragma once
+
+#include "kvmiox/controlLists.h"
+
+namespace nKVMEX100
+{
+
+class tRoute;
+
+class iKMODChassisTriggerSubExpert : public tPlatformAllocated
+{
+public:
+    iKMODChassisTriggerSubExpert() = default;
+    iKMODChassisTriggerSubExpert(const iKMODChassisTriggerSubExpert&) = delete;
+    iKMODChassisTriggerSubExpert& operator=(const iKMODChassisTriggerSubExpert&) = delete;
+    virtual ~iKMODChassisTriggerSubExpert() = default;
+
+    // At every verification that finds this type selected.
+    virtual void attach(tStatus2&) {}
+    // At every commit.
+    virtual void configureRoute(tStatus2&) = 0;
+    // When another type is selected.
+    virtual void detach(tStatus2&);
+    // What goes with one of the codes of controls::supervisor.
+    virtual void addControlOperations(uint32_t code, tControlList&, tStatus2&);
+
+protected:
+    tRoute* _route = nullptr;
+};
+
+}

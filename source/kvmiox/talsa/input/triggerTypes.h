@@ -1,0 +1,43 @@
+// The types of trigger that come from a signal, or from none. Start, pause and reference trigger share them, each with
+// attributes of its own.
+#pragma once
+
+#include "kvmiox/tMIOAttributeMap.h"
+#include "kvmiox/talsa/iKMODChassisTriggerSubExpert.h"
+
+namespace nKVMEX100
+{
+
+class iKMODCartridgeAITimingExpert;
+struct tExpertContext;
+
+// A type that a trigger offers, with the IDs of those attributes that the type has.
+struct tTriggerTypeRow
+{
+    int32_t value; // values::triggerType
+    uint32_t source = 0;
+    uint32_t condition = 0; // edge, level, slope, or the side of a window
+    uint32_t coupling = 0;
+    uint32_t level = 0;
+    uint32_t hysteresis = 0;
+    uint32_t top = 0;
+    uint32_t bottom = 0;
+};
+
+// The trigger that a type works for.
+struct tTriggerOwner
+{
+    const tExpertContext& context;
+    tMIOAttributeMap& attributes;
+    const tVector<iKMODCartridgeAITimingExpert*>* analogModules;
+    tRoute& route;
+    tEnumAttribute& type;
+    bool pauses; // its engine runs while the signal is high, and doesn't wait for an edge
+};
+
+bool isAnalogTriggerType(int32_t value);
+// Any but a time trigger. Its attributes are entered in the owner's map.
+std::unique_ptr<iKMODChassisTriggerSubExpert> createTriggerType(const tTriggerTypeRow&, const tTriggerOwner&,
+                                                                tStatus2&);
+
+}

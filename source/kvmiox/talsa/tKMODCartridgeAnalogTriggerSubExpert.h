@@ -1,0 +1,87 @@
+// The one analog trigger of a module, which all triggers of a task that watch the module's channels have to share. It
+// is either a comparator with two thresholds, or it compares the converted samples.
+#pragma once
+
+#include "kvmior/records/analogInputRecords.h"
+#include "kvmior/records/timingRecords.h"
+#include "kvmiox/controlLists.h"
+#include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/tTriggerThresholds.h"
+
+namespace nKVMEX100
+{
+
+class tAIScanlist;
+struct tExpertContext;
+
+class tKMODCartridgeAnalogTriggerSubExpert final : public iKMODCartridgeAnalogTriggerSubExpert
+{
+public:
+    static inline tClassKey<tKMODCartridgeAnalogTriggerSubExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<iKMODCartridgeAnalogTriggerSubExpert>(this, key);
+    }
+
+    // For the module's timing expert, if the module has an analog trigger.
+    void initialize(const tExpertContext&, const tAIScanlist&, tStatus2&);
+    void setLinkedSettingsIDs(uint32_t miscID, uint32_t processorID, uint32_t spiID);
+    // Coerces the levels. Samples can be compared only in a finite acquisition.
+    void analyzeTriggers(bool isFinite, tStatus2&);
+    void commitSettings(tStatus2&);
+    void fillTriggerChannelEntries(tVector<nKVMRX100::tTriggerChannelEntry>&, tStatus2&) const;
+    // The code is commit, prepareStart or uncommit.
+    void addControlOperation(uint32_t code, tControlList&, tStatus2&) const;
+
+    bool isTriggerSourceServed(const tTextAttribute& source, tStatus2&) override;
+    void appendValidTriggerSources(uint32_t sourceID, tVector<tCaseInsensitiveWString>&, tStatus2&) override;
+    uint32_t getModuleModelCode() const override;
+    void registerTrigger(const tAnalogTriggerRegistration&, tStatus2&) override;
+    void registerMultiEdgeTrigger(const tMultiEdgeRegistration&, tStatus2&) override;
+    void unregisterTrigger(const void* key) override;
+    const tCaseInsensitiveWString& getTriggerTerminalName() const override { return _terminal; }
+    uint32_t getSignalModifiers(bool pauses, tStatus2&) const override;
+
+private:
+    using tTriggers = std::span<const tAnalogTriggerRegistration* const>;
+
+    enum class tKind
+    {
+        none,
+        level,
+        window
+    };
+
+    const nKVMRX100::tAnalogTriggerCaps& caps() const;
+    tKMODCartridgeAIChannelExpert* findChannel(const tCaseInsensitiveWString& name) const;
+    bool isExtraSource(const tCaseInsensitiveWString& name, tStatus2&) const;
+    bool areMultiEdgeSourcesServed(const tTextAttribute& sources, tStatus2&) const;
+    uint32_t scanCodeOf(const tCaseInsensitiveWString& channel, tStatus2&) const;
+
+    // In ..._analysis.cpp.
+    bool isInForce(const tAnalogTriggerRegistration&, tStatus2&) const;
+    bool findMultiEdgeSources(tVector<tCaseInsensitiveWString>&, tStatus2&) const;
+    void checkCoupling(uint32_t id, int32_t coupling, tStatus2&) const;
+    void shareComparator(tTriggers, tStatus2&);
+    void coerceLevels(tTriggers, const tTriggerThresholds&, tStatus2&);
+    void coerceWindows(tTriggers, const tTriggerThresholds&, tStatus2&);
+    void coerceMultiEdge(std::span<const tCaseInsensitiveWString> sources, tStatus2&);
+
+    const tExpertContext* _context = nullptr;
+    const tAIScanlist* _scanlist = nullptr;
+    tCaseInsensitiveWString _terminal;
+    tSettingsManager<nKVMRX100::tAnalogTriggerSettings> _comparator;
+
+    tVector<tAnalogTriggerRegistration> _registrations;
+    tAnalogTriggerRegistration _latestEdge;
+    tMultiEdgeRegistration _multiEdge;
+
+    // What the last analysis found.
+    tKind _kind = tKind::none;
+    bool _isACCoupled = false;
+    tCoercedLevel _level;
+    tCoercedWindow _window;
+    tVector<tCoercedLevel> _multiEdgeLevels;
+};
+
+}

@@ -1,0 +1,158 @@
+#include "kvmiox/talsa/tTimeSynchronisation.h"
+
+#include "kvcnru/tChassisIPAddressRetriever.h"
+#include "kvkiwano/jsonWriter.h"
+#include "kvkiwano/numbers.h"
+#include "kvkiwano/timeValues.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvnws/tSyncDomainCoordinator.h"
+#include "os/thisComputer.h"
+
+namespace nKVMEX100
+{
+
+// Where the sync service finds the chassis, as a JSON string. The flag marks one that is this very computer.
+static tNarrowString quotedAddressOf(const tExpertContext& chassis, tStatus2& status)
+{
+    tCaseInsensitiveWString host;
+    chassis.task->getHostName(host, status);
+    const tNarrowString address =
+        chassis.chassisCaps().timeSync->flag
+            ? tNarrowString(loopbackHostName)
+            : nKVCNR100::tChassisIPAddressRetriever::getPreferredChassisIPAddress(host, chassis.chassis, 1, status);
+    tNarrowString quoted;
+    nKVKIWANO_1_0::jsonAppendQuoted(quoted, address);
+    checkAllocation(quoted, status);
+    return quoted;
+}
+
+tTimeSynchronisation::~tTimeSynchronisation()
+{
+    tStatus2 dropped;
+    if (_ownsSyncDomain && _domainStarted.currentValue != 0)
+        tSyncDomainCoordinator::stopAndDeleteSyncDomain(_domain.currentValue, dropped);
+    deleteCorrelator(dropped);
+}
+
+void tTimeSynchronisation::initialize(const tExpertContext& context, tMIOAttributeMap& attributes,
+                                      std::initializer_list<const tTimestampEvent*> events, tEngineSource engine,
+                                      tStatus2& status)
+{
+    if (status.isError()) return;
+    _context = &context;
+    _attributes = &attributes;
+    attributes.addAttributes(listOf(&_domainSuppressed, &_excluded, &_domainStarted, &_domain, &_domainTimescale,
+                                    &_systemTimescale, &_syncPulseCoordinator, &_triggerCoordinator,
+                                    &_timestampControlCode, &_timestampSettingsID, &_timestampIsExternal),
+                             status);
+    for (const tTimestampEvent* event : events)
+    {
+        auto timestamp = takeNew(new tChassisTimestampSubExpert(*event), status);
+        if (timestamp) _timestamps.append(std::move(timestamp));
+        if (!checkAllocation(_timestamps, status)) return;
+        _timestamps.back()->initialize(context, attributes, engine, status);
+    }
+}
+
+bool tTimeSynchronisation::keepsTime() const
+{
+    return _context && _context->keepsTime();
+}
+
+tChassisTimestampSubExpert* tTimeSynchronisation::findTimestamp(uint32_t kind)
+{
+    for (const auto& timestamp : _timestamps)
+        if (timestamp->event().kind == kind) return timestamp.get();
+    return nullptr;
+}
+
+void tTimeSynchronisation::publishSampleClockTimestamp(tStatus2& status)
+{
+    if (status.isError() || !keepsTime()) return;
+    const auto [settingsID, code] = findTimestamp(values::timestampKind::sampleClock)->getTimestampPair(status);
+    _timestampSettingsID.setAllValues(settingsID, status);
+    _timestampControlCode.setAllValues(static_cast<int32_t>(code), status);
+}
+
+void tTimeSynchronisation::joinSyncDomain(tStatus2& status)
+{
+    if (status.isError() || !keepsTime() || _context->simulated || _context->remote) return;
+    if (_domainSuppressed.getValue(status) || _domainStarted.getValue(status) || _excluded.getValue(status)) return;
+    _ownsSyncDomain = true;
+
+    const tNarrowString member = quotedAddressOf(*_context, status);
+    tCaseInsensitiveWString domain, domainTimescale, systemTimescale;
+    tSyncDomainCoordinator::createSyncDomain({&member, 1}, domain, domainTimescale, systemTimescale, status);
+    if (status.isError()) return;
+    if (tSyncDomainCoordinator::startSyncDomain(domain, status))
+    {
+        _domainStarted.currentValue = 1;
+        _domain.currentValue = std::move(domain);
+        deleteCorrelator(status);
+    }
+    else
+        tSyncDomainCoordinator::stopAndDeleteSyncDomain(domain, status);
+
+    if (status.isError() || _hasCorrelator) return;
+    _domainTimescale.currentValue = std::move(domainTimescale);
+    _systemTimescale.currentValue = std::move(systemTimescale);
+    tSyncDomainCoordinator::createTimestampCorrelator(_domainTimescale.currentValue, _systemTimescale.currentValue,
+                                                      status);
+    _hasCorrelator = true;
+}
+
+void tTimeSynchronisation::deleteCorrelator(tStatus2& status)
+{
+    if (std::exchange(_hasCorrelator, false))
+        tSyncDomainCoordinator::deleteTimestampCorrelator(_domainTimescale.currentValue, _systemTimescale.currentValue,
+                                                          status);
+}
+
+void tTimeSynchronisation::verifyTimestamps(tStatus2& status)
+{
+    if (!keepsTime()) return;
+    for (const auto& timestamp : _timestamps) timestamp->verify(status);
+}
+
+void tTimeSynchronisation::commitTimestamps(tStatus2& status)
+{
+    if (!keepsTime()) return;
+    for (const auto& timestamp : _timestamps) timestamp->commit(status);
+}
+
+void tTimeSynchronisation::checkStartFollowsSyncPulse(tStatus2& status)
+{
+    const auto desired = [&](uint32_t id) { return desiredValueOfAttribute<int32_t>(*_attributes, id, status); };
+    if (desired(attributes::startTriggerType) != values::triggerType::time) return;
+    if (desired(attributes::startTriggerTimescale) != desired(attributes::syncPulseTimescale))
+        report(status, statuses::timescalesDiffer);
+    if (!_ownsSyncDomain) return;
+
+    const double delay = valueOfAttribute<double>(*_attributes, attributes::moduleDelay, status);
+    const auto pulse = valueOfAttribute<tSSTimeAbsolute>(*_attributes, attributes::syncPulseTime, status);
+    const auto start = valueOfAttribute<tSSTimeAbsolute>(*_attributes, attributes::startTriggerTime, status);
+    const int64_t lead =
+        timeToCount(subtractTime(start, pulse, status), timeUnit::nanoseconds, rounding::nearestEven, status);
+    if (!isLater(start, pulse) || lead < clampedCast<int64_t>(std::ceil(delay * 1e9)))
+        report(status, statuses::startTimeTooCloseToSyncPulse);
+}
+
+void tTimeSynchronisation::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
+    for (size_t i = 0; i < _timestamps.size(); ++i)
+        _timestamps[goesUp ? i : _timestamps.size() - 1 - i]->addControlOperations(phase, list, status);
+}
+
+void tTimeSynchronisation::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
+                                                 tStatus2& status)
+{
+    if (status.isError() || !keepsTime()) return;
+    if (tChassisTimestampSubExpert* timestamp = findTimestamp(kind))
+        timestamp->waitForValidTimestamp(timeoutSeconds, _syncUnlockBehavior == values::syncUnlockBehavior::monitor,
+                                         out, status);
+    else
+        report(status, statuses::attributeNotSupported);
+}
+
+}
