@@ -1,5 +1,7 @@
 #include "simulatedProducts.h"
 
+#include "terminalGroups.h"
+
 using namespace nSimulation;
 using nKVMRX100::tProductDescriptor;
 
@@ -18,6 +20,7 @@ tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, 
     const uint32_t sensors = product.chassisCaps ? product.chassisCaps->temperatureSensors : 0;
     for (uint32_t sensor = 0; sensor < sensors; ++sensor)
         chassis.temperatureWords.push_back(static_cast<uint16_t>(firstTemperatureWord + sensor * wordsPerDegree));
+    chassis.terminalGroups = terminalGroupsOf(product);
     return simulation.addDevice(std::move(chassis));
 }
 
@@ -33,5 +36,6 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
          .parent = chassis.guid,
          .position = slot,
          .channels = {"nKVMEX100::tKMODCartridgePhysicalChannelSupplier",
-                      "nKVMEX100::tKMODCartridgePhysicalChannelMapper"}});
+                      "nKVMEX100::tKMODCartridgePhysicalChannelMapper"},
+         .terminalGroups = terminalGroupsOf(product)});
 }

@@ -47,6 +47,16 @@ public:
     virtual uint32_t getRoomInScans(tStatus2&) = 0;
 };
 
+// A stream whose scans cross into the kernel component through a buffer in between.
+class iCrossEnvCopyBuffer : public virtual tObject
+{
+public:
+    static tClassKey<iCrossEnvCopyBuffer> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    virtual void setCopyBufferSize(uint32_t, tStatus2&) = 0;
+};
+
 // What a supervisor with a stream answers for besides. It owns the stream, which lasts as long as it is bound.
 class iInputStreamPrimitiveSupervisor : public virtual tObject
 {

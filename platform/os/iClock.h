@@ -35,5 +35,7 @@ protected:
 };
 
 iClock& clockInUse();
+// For a clock that doesn't run by itself: lets those who wait for a time look at it again.
+void clockHasJumped();
 
 tSSTimeAbsolute toAbsoluteTime(std::chrono::nanoseconds since1970);

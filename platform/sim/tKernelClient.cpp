@@ -26,7 +26,7 @@ int32_t tKernelClient::registerClient(std::string_view className)
     tStatus2 status;
     tKernelHold object = _address.take("create", className, status);
     if (!object) return status.code();
-    _objects[++_lastHandle] = std::move(object);
+    _objects[++_lastHandle] = {std::move(object), tSinglePointObject::named(className)};
     return _lastHandle;
 }
 
@@ -34,7 +34,9 @@ void tKernelClient::call(int32_t handle, nKVQRPCServer100::tCall& block, tStatus
 {
     if (!_objects.contains(handle)) report(status, statuses::missingObject);
     if (status.isError()) return;
-    const std::optional<tAnswer> answer = _address.send(block.procedure, block.in);
+    auto& singlePoint = _objects[handle].singlePoint;
+    const std::optional<tAnswer> answer =
+        singlePoint ? _address.call(*singlePoint, block.procedure, block.in) : _address.send(block.procedure, block.in);
     if (!answer)
     {
         report(status, statuses::connectionLost50405);

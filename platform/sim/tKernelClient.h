@@ -19,9 +19,16 @@ public:
     void invoke(nKVQRPCServer100::tCall& block, tStatus2& status) override { call(_lastHandle, block, status); }
 
 private:
+    struct tObject
+    {
+        tKernelHold hold;
+        // Any other object takes a call for a message to the dispatcher.
+        std::optional<tSinglePointObject> singlePoint;
+    };
+
     tKernelAddress _address;
     tKernelHold _hold;
-    std::map<int32_t, tKernelHold> _objects;
+    std::map<int32_t, tObject> _objects;
     int32_t _lastHandle = 0;
 };
 

@@ -40,7 +40,7 @@ int32_t dispatch(tKernelComponent& component, uint32_t message, std::span<const 
 
 // Empty when the component can't be reached.
 std::optional<tAnswer> serve(const tKernelAddress& address, tLogEntry entry,
-                             const std::function<int32_t(tKernelComponent&)>& behaviour)
+                             const std::function<tAnswer(tKernelComponent&)>& behaviour)
 {
     tSimulation* simulation = tSimulation::inUse();
     if (!simulation) return {};
@@ -50,8 +50,7 @@ std::optional<tAnswer> serve(const tKernelAddress& address, tLogEntry entry,
 
     entry.request = address.request;
     entry.target = address.request == tRequest::rpc ? host->name : tKernelComponent::name;
-    tAnswer answer =
-        simulation->serve(entry, [&] { return tAnswer{.status = behaviour(host->states.get<tKernelComponent>())}; });
+    tAnswer answer = simulation->serve(entry, [&] { return behaviour(host->states.get<tKernelComponent>()); });
     if (simulation->hasVanished(entry.target)) return {};
     return answer;
 }
@@ -73,10 +72,12 @@ tKernelHold tKernelAddress::take(std::string_view verb, std::string_view classNa
     if (!className.empty()) hold->append(" ").append(className);
 
     const std::optional<tAnswer> answer = serve(*this, {.name = *hold}, [&](tKernelComponent& component) {
-        if (!className.empty() && std::ranges::count(classNames, className) == 0) return statuses::unknownClass;
+        if (!className.empty() && std::ranges::count(classNames, className) == 0 &&
+            !tSinglePointObject::named(className))
+            return tAnswer{.status = statuses::unknownClass};
         std::erase_if(component.holds, [](const auto& other) { return other.expired(); });
         component.holds.push_back(hold);
-        return 0;
+        return tAnswer();
     });
     report(status, answer ? answer->status : statuses::connectionLost50405);
     return status.isError() ? nullptr : hold;
@@ -86,7 +87,14 @@ std::optional<tAnswer> tKernelAddress::send(uint32_t message, std::span<const ui
 {
     const char* name = message - 1 < std::size(messageNames) ? messageNames[message - 1] : "";
     return serve(*this, {.name = name, .code = message, .in = {block.begin(), block.end()}},
-                 [&](tKernelComponent& component) { return dispatch(component, message, block); });
+                 [&](tKernelComponent& component) { return tAnswer{.status = dispatch(component, message, block)}; });
+}
+
+std::optional<tAnswer> tKernelAddress::call(tSinglePointObject& object, uint32_t code,
+                                            std::span<const uint8_t> block) const
+{
+    return serve(*this, {.name = "single point", .code = code, .in = {block.begin(), block.end()}},
+                 [&](tKernelComponent&) { return object.call(code, block); });
 }
 
 }

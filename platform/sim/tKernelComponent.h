@@ -5,6 +5,7 @@
 #pragma once
 
 #include "sim/tSimulation.h"
+#include "sim/tSinglePointObject.h"
 
 namespace nSimulation
 {
@@ -37,6 +38,8 @@ struct tKernelAddress
     tKernelHold take(std::string_view verb, std::string_view className, tStatus2&) const;
     // A message to the dispatcher of the detection threads. Empty when the component can't be reached.
     std::optional<tAnswer> send(uint32_t message, std::span<const uint8_t> block) const;
+    // The same for a call of a wait or stream object.
+    std::optional<tAnswer> call(tSinglePointObject&, uint32_t code, std::span<const uint8_t> block) const;
 
     std::string host{};
     tRequest request = tRequest::service;

@@ -20,7 +20,11 @@ public:
     static constexpr std::chrono::nanoseconds shortestSleep = std::chrono::microseconds(1);
 
     // A negative duration makes it jump back.
-    void advance(std::chrono::nanoseconds duration) { _count += duration.count(); }
+    void advance(std::chrono::nanoseconds duration)
+    {
+        _count += duration.count();
+        clockHasJumped();
+    }
     std::chrono::nanoseconds elapsed() const { return counter() - firstCount; }
     void setResolution(tResolution resolution) { _resolution = resolution; }
     void allowSleep(bool allowed) { _canSleep = allowed; }

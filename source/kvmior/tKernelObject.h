@@ -1,4 +1,4 @@
-// An object in the kernel component of this computer, which stays loaded for as long as the object lives.
+// An object in the kernel component of this computer.
 #pragma once
 
 #include "os/iLib.h"
@@ -6,10 +6,16 @@
 namespace nKVMRX100
 {
 
+// Null after an error. It goes back through libUnload.
+iLib* loadKernelComponent(tStatus2&);
+
 class tKernelObject
 {
 public:
-    tKernelObject(std::string_view name, tStatus2&);
+    // Keeps the component loaded for as long as the object lives.
+    tKernelObject(tNarrowView name, tStatus2&);
+    // The component has to outlive the object.
+    tKernelObject(iLib& component, tNarrowView name, tStatus2&);
     ~tKernelObject();
     tKernelObject(const tKernelObject&) = delete;
     tKernelObject& operator=(const tKernelObject&) = delete;
@@ -18,6 +24,7 @@ public:
 
 private:
     iLib* _component;
+    bool _ownsComponent = false;
     nKVQRPCServer100::iRPCClient* _object = nullptr;
 };
 
