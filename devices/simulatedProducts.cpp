@@ -1,15 +1,80 @@
 #include "simulatedProducts.h"
 
+#include "eepromImage.h"
+#include "kvdvcu/storeObjects.h"
+#include "kvmior/records/resourceNames.h"
+#include "sim/resources.h"
+#include "sim/terminals.h"
 #include "terminalGroups.h"
 
 using namespace nSimulation;
 using nKVMRX100::tProductDescriptor;
 
+namespace
+{
+
+constexpr uint32_t wordsPerDegree = 16;
+constexpr auto firstTemperatureWord = static_cast<uint32_t>(31.5 * wordsPerDegree);
+
+struct tProduct : iState
+{
+    const tProductDescriptor* descriptor = nullptr;
+};
+
+tDevice& add(tSimulation& simulation, tDevice device, const tProductDescriptor& product)
+{
+    device.states.get<tProduct>().descriptor = &product;
+    return simulation.addDevice(std::move(device));
+}
+
+void applyOversampleClocks(tDevice& device)
+{
+    terminalOf(device, "12.8MHzTimebase").apply(squareWave(clockRate::timebase12M8Hz));
+    terminalOf(device, "13.1072MHzTimebase").apply(squareWave(clockRate::timebase13M1072Hz));
+}
+
+void fitClocks(tDevice& chassis, const tProductDescriptor& product)
+{
+    constexpr int32_t timeTriggers = 5, timestamps = 8;
+    terminalOf(chassis, "High").apply(steadyLevel(true));
+    terminalOf(chassis, "10MHzTimebase").apply(squareWave(10e6));
+    applyOversampleClocks(chassis);
+    const nKVMRX100::tTimebaseCaps* timebases = product.timebaseCaps;
+    for (size_t i = 0; timebases && i < timebases->names.size(); ++i)
+    {
+        const std::u16string_view name = timebases->names[i];
+        terminalOf(chassis, std::string(name.begin(), name.end()))
+            .apply(squareWave(timebases->baseRate / timebases->divisors[i]));
+    }
+    limitResources(chassis, std::string(nKVMRX100::resourceNames::timeTrigger), timeTriggers);
+    limitResources(chassis, std::string(nKVMRX100::resourceNames::timestamp), timestamps);
+}
+
+void fitOscillator(tDevice& module, const tProductDescriptor& product)
+{
+    if (!product.timebaseCaps || !product.timebaseCaps->deltaSigma) return;
+    applyOversampleClocks(module);
+    for (const char* name : {"Oversample", "ai/SampleClockTimebase"})
+        terminalOf(module, name).apply(squareWave(product.timebaseCaps->baseRate));
+}
+
+void fitEEPROM(tDevice& module, const tProductDescriptor& product)
+{
+    if (!product.eepromCaps) return;
+    const tBytes image = newEEPROMImage(product, product.moduleCaps->variants[0].moduleID);
+    module.states.get<tEEPROM>().bytes = image;
+    module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData] = image;
+}
+
+std::string segmentPrefix(const nKVMRX100::tChassisCaps& chassis, uint32_t segment)
+{
+    return chassis.segments > 1 ? "Segment" + std::to_string(segment + 1) + "/" : "";
+}
+
+}
+
 tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, std::string name)
 {
-    constexpr uint32_t wordsPerDegree = 16;
-    constexpr auto firstTemperatureWord = static_cast<uint32_t>(31.5 * wordsPerDegree);
-
     tDevice chassis{.name = std::move(name),
                     .productID = product.productID,
                     .channels = {.supplier = "nKVMEX100::tPhysicalChannelSupplier"},
@@ -21,21 +86,59 @@ tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, 
     for (uint32_t sensor = 0; sensor < sensors; ++sensor)
         chassis.temperatureWords.push_back(static_cast<uint16_t>(firstTemperatureWord + sensor * wordsPerDegree));
     chassis.terminalGroups = terminalGroupsOf(product);
-    return simulation.addDevice(std::move(chassis));
+    fitClocks(chassis, product);
+    return add(simulation, std::move(chassis), product);
 }
 
 tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slot, const tProductDescriptor& product,
                    std::string name)
 {
     const bool isKnownByVariant = product.productID == specialValue::variantProductID;
-    return simulation.addDevice(
-        {.name = std::move(name),
-         .kind = tDeviceKind::module,
-         .productID = isKnownByVariant ? product.moduleCaps->variants[0].productID.value() : product.productID,
-         .host = chassis.host,
-         .parent = chassis.guid,
-         .position = slot,
-         .channels = {"nKVMEX100::tKMODCartridgePhysicalChannelSupplier",
-                      "nKVMEX100::tKMODCartridgePhysicalChannelMapper"},
-         .terminalGroups = terminalGroupsOf(product)});
+    tDevice module{.name = std::move(name),
+                   .kind = tDeviceKind::module,
+                   .productID =
+                       isKnownByVariant ? product.moduleCaps->variants[0].productID.value() : product.productID,
+                   .host = chassis.host,
+                   .parent = chassis.guid,
+                   .position = slot,
+                   .channels = {"nKVMEX100::tKMODCartridgePhysicalChannelSupplier",
+                                "nKVMEX100::tKMODCartridgePhysicalChannelMapper"},
+                   .terminalGroups = terminalGroupsOf(product)};
+    if (product.moduleCaps && product.moduleCaps->temperatureSensorKind != 0)
+        module.temperatureWords = {firstTemperatureWord};
+    fitOscillator(module, product);
+    fitEEPROM(module, product);
+    return add(simulation, std::move(module), product);
+}
+
+const tProductDescriptor* productOf(tDevice& device)
+{
+    return device.states.get<tProduct>().descriptor;
+}
+
+std::string nameOf(const nKVMRX100::tChannelCaps& channel)
+{
+    const std::u16string_view name = channel.name;
+    return {name.begin(), name.end()};
+}
+
+tSlotPlace slotPlaceOf(tDevice& chassis, const tDevice& module)
+{
+    const nKVMRX100::tChassisCaps& caps = *productOf(chassis)->chassisCaps;
+    const uint32_t segment = module.position / caps.slotsPerSegment;
+    const uint32_t within = module.position % caps.slotsPerSegment;
+    return {segment * caps.slotStride + within, segment, within,
+            segmentPrefix(caps, segment) + "Slot" + std::to_string(within + 1)};
+}
+
+std::optional<tInputEngineChoice> chooseInputEngine(tDevice& chassis, int32_t index, uint32_t segment)
+{
+    // The driver takes the engines of a chassis in another order than it numbers them in its answer.
+    constexpr std::pair<const char*, uint16_t> namedEngines[] = {{"ai", 2}, {"te0", 0}, {"te1", 1}, {"di", 3}};
+    const nKVMRX100::tChassisCaps& caps = *productOf(chassis)->chassisCaps;
+    const bool isNumbered = caps.engineScheme == chassisKind::controller;
+    if (index < 0 || index >= (isNumbered ? caps.inputEngines : std::ssize(namedEngines))) return {};
+    if (isNumbered) return {{"it" + std::to_string(index), bytesOf(static_cast<uint16_t>(index), uint8_t{0})}};
+    const auto [name, number] = namedEngines[index];
+    return {{segmentPrefix(caps, segment) + name, bytesOf(number, uint8_t{1})}};
 }

@@ -1,5 +1,6 @@
 #include "sim/resources.h"
 
+#include "kvfwku/tPrimitiveSettings.h"
 #include "sim/tSimulation.h"
 
 namespace nSimulation
@@ -90,6 +91,12 @@ std::optional<int32_t> heldIndex(const tGeneralIdentifier& resource, uint32_t pr
     for (const tHolding& held : device->states.get<tResources>().holdings)
         if (held.primitiveID == primitiveID && held.name == resource.getName()) return held.index;
     return {};
+}
+
+uint32_t holderOf(tDevice& device, std::string_view name, int32_t index)
+{
+    const tHolding* held = device.states.get<tResources>().find(std::string(name), index);
+    return held ? held->primitiveID : nKVRTL100::noRuntimePrimitiveID;
 }
 
 void limitResources(tDevice& device, const std::string& name, int32_t count)

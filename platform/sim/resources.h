@@ -17,6 +17,9 @@ void giveBackResources(const void* runtime);
 // How a primitive that asked for any index learns which it got. Empty while it doesn't hold the resource.
 std::optional<int32_t> heldIndex(const tGeneralIdentifier&, uint32_t primitiveID);
 
+// noRuntimePrimitiveID while nobody holds it.
+uint32_t holderOf(tDevice&, std::string_view name, int32_t index);
+
 // Without this a device has as many of a kind as are asked for.
 void limitResources(tDevice&, const std::string& name, int32_t count);
 

@@ -3,6 +3,7 @@
 #include "kvrte2u/tRoutingSettings.h"
 #include "numbers/controls.h"
 #include "sim/tSimulatedPrimitive.h"
+#include "sim/terminals.h"
 
 namespace nSimulation
 {
@@ -23,6 +24,7 @@ struct tConnection
     std::string source;
     std::string destination;
     uint32_t modifiers;
+    tTerminalHold carriesSignal{};
 };
 
 // Those that end on one device.
@@ -56,7 +58,7 @@ size_t eraseConnections(tSimulation& simulation, uint32_t primitiveID)
 
 int32_t connectOne(tSimulation& simulation, uint32_t primitiveID, const tRoutingSettings& route, const tRouteEnd& end)
 {
-    const tDevice* from = simulation.findDevice(route.source.device);
+    tDevice* from = simulation.findDevice(route.source.device);
     tDevice* to = simulation.findDevice(end.device);
     if (!from || !to || simulation.hasVanished(from->name)) return statuses::connectionLost50405;
 
@@ -65,7 +67,9 @@ int32_t connectOne(tSimulation& simulation, uint32_t primitiveID, const tRouting
     const auto make = [&] {
         tConnections& made = to->states.get<tConnections>();
         if (made.conflictWith(wanted)) return tAnswer{.status = statuses::deviceTaken};
-        made.list.push_back(wanted);
+        made.list.emplace_back(wanted).carriesSignal = terminalOf(*to, end.localName.c_str())
+                                                           .connect(terminalOf(*from, route.source.localName.c_str()),
+                                                                    wanted.modifiers & signalModifier::inverted);
         return tAnswer();
     };
     return simulation.serve({tRequest::route, to->name, "connect " + wanted.text()}, make).status;

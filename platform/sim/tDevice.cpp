@@ -25,4 +25,11 @@ bool isSameName(std::string_view a, std::u16string_view b)
     return std::ranges::equal(a, b, {}, lowered<char>, lowered<char16_t>);
 }
 
+std::string lowerCase(std::string_view name)
+{
+    std::string lower(name);
+    for (char& letter : lower) letter = static_cast<char>(lowered(letter));
+    return lower;
+}
+
 }

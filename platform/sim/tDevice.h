@@ -24,9 +24,19 @@ template <class... Numbers> tBytes bytesOf(Numbers... numbers)
     return bytes;
 }
 
+// The other way. Bytes beyond the end count as 0.
+template <class Number> Number numberAt(const tBytes& bytes, size_t offset)
+{
+    uint64_t number = 0;
+    for (size_t i = 0; i < sizeof(Number) && offset + i < bytes.size(); ++i)
+        number |= uint64_t{bytes[offset + i]} << (8 * i);
+    return static_cast<Number>(number);
+}
+
 // The names of hosts, devices and terminals are ASCII, and compare without case.
 bool isSameName(std::string_view, std::string_view);
 bool isSameName(std::string_view, std::u16string_view);
+std::string lowerCase(std::string_view);
 
 enum class tDeviceKind
 {

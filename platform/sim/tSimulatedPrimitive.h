@@ -22,6 +22,8 @@ public:
 
     const nKVRTL100::iPrimitiveSettings* getSettings() const { return _settings.get(); }
     uint32_t getID() const { return _id; }
+    // One of the codes of the way up, and it hasn't been undone.
+    bool hasAccepted(uint32_t code) const { return _standing.contains(code); }
 
     void initialize(const nKVRTL100::iPrimitiveSettings* record, void*, tStatus2& status) override
     {

@@ -1,0 +1,247 @@
+#include "analogInput/tInputModule.h"
+
+#include "analogInput/comparator.h"
+#include "kvmior/records/moduleRecords.h"
+#include "kvmior/records/resourceNames.h"
+#include "numbers/controls.h"
+#include "sim/resources.h"
+
+#include <cmath>
+
+using namespace nKVMRX100;
+using nKVRTL100::iDriverProxyProvider;
+
+namespace nSimulation
+{
+namespace
+{
+
+namespace comparatorMode
+{
+constexpr int32_t below = 0;
+constexpr int32_t window = 2;
+constexpr int32_t belowWithHysteresis = 4;
+}
+
+int64_t quantize(double code, double lowest, double highest)
+{
+    return std::isnan(code) ? 0 : std::llround(std::clamp(code, lowest, highest));
+}
+
+void put(int64_t code, std::span<uint8_t> place)
+{
+    for (uint8_t& byte : place)
+    {
+        byte = static_cast<uint8_t>(code);
+        code >>= 8;
+    }
+}
+
+bool isSameRange(const tKFPXScaledRange& a, const tKFPXScaledRange& b)
+{
+    return a.high.unit == b.high.unit && valueToDouble(a.low) == valueToDouble(b.low) &&
+           valueToDouble(a.high) == valueToDouble(b.high);
+}
+
+std::string channelName(const tChannelCapsBlock& channels, int32_t index)
+{
+    for (const tChannelList list : {channels.analogInput, channels.internalInput})
+        if (const auto found = std::ranges::find(list, index, &tChannelCaps::index); found != list.end())
+            return nameOf(*found);
+    return {};
+}
+
+// Goes high beyond one code, and low again beyond the other. Both are codes of the channel's converter.
+tDigitalSignal thresholdComparator(const tInputChannel& channel, bool isHighAbove, double upper, double lower)
+{
+    return comparatorFromNow([=](tTime time, bool wasHigh) {
+        const double code = channel.input->convert(time, channel.weight);
+        return code > upper ? isHighAbove : code < lower ? !isHighAbove : wasHigh;
+    });
+}
+
+}
+
+void tInputChannel::sample(tTime time, std::span<uint8_t> place) const
+{
+    if (current)
+    {
+        put(quantize(current->convert(time, currentWeight), lowestCode, highestCode), place.first(place.size() / 2));
+        place = place.subspan(place.size() / 2);
+    }
+    put(quantize(input->convert(time, weight), lowestCode, highestCode), place);
+}
+
+void tModuleSampler::sample(tTime tick, std::span<uint8_t> place) const
+{
+    // Two clocks of one rate may round their edges apart.
+    constexpr tTime slack = std::chrono::nanoseconds(1);
+    const tTime time = conversions ? conversions->countEdges(tEdge::rising, {}, tick + slack, countless).last : tick;
+    for (size_t i = 0; i < channels.size(); ++i) channels[i].sample(time, place.subspan(i * sampleBytes, sampleBytes));
+}
+
+tInputModule::tInputModule(tDevice& chassis, iDriverProxyProvider& runtime, uint32_t frontEndID, tStatus2& status)
+    : _chassis(&chassis)
+{
+    tAIScanningFrontEndSettings record;
+    if (readRecordOf(runtime, frontEndID, record, status))
+        _device = tSimulation::inUse()->findDevice(record.module.resource.getGUID());
+    _product = _device && _device->parent == chassis.guid ? productOf(*_device) : nullptr;
+    if (!_product || !_product->aiCaps.module) report(status, statuses::unknownPrimitive);
+    if (status.isError()) return;
+
+    _place = slotPlaceOf(chassis, *_device);
+    _readBlocks(runtime, record.module, status);
+    for (const auto& channel : record.frontEnd.channels) _addChannel(channel);
+    if (!_product->aiCaps.module->multiplexed) std::ranges::stable_sort(_channels, {}, &tInputChannel::index);
+}
+
+// The blocks of its slot are whoever holds them, and the front end has to name the same.
+void tInputModule::_readBlocks(iDriverProxyProvider& runtime, const tIdentifierWordsRecord& named, tStatus2& status)
+{
+    const auto holder = [&](std::string_view block) {
+        return holderOf(*_chassis, block, static_cast<int32_t>(_place.position));
+    };
+    const auto primitive = [&](uint32_t id) {
+        return castTo<tSimulatedPrimitive>(runtime.getPrimitiveSupervisor(id, status));
+    };
+    const auto ifHolds = [&](uint32_t id, std::string_view block) {
+        return id == holder(block) ? id : noRuntimePrimitiveID;
+    };
+    using namespace resourceNames;
+
+    tKMODCartridgeMiscSettings misc;
+    tKMODCartridgeFIFOSettings fifo;
+    _fifo = readRecordOf(runtime, holder(cartridgeDataMemory), fifo, status);
+    _blocks = {_fifo, readRecordOf(runtime, ifHolds(named.miscID, cartridgeMiscellaneous), misc, status),
+               primitive(ifHolds(named.processorID, cartridgeProcessor)),
+               primitive(named.usesSPI ? ifHolds(named.spiID, cartridgeSPI) : holder(cartridgeHSI))};
+    _resolution = misc.resolutionBits;
+    _frameBytes = fifo.frameBytes;
+
+    tAnalogTriggerSettings trigger;
+    const auto* circuit = readRecordOf(runtime, holderOf(*_device, analogTrigger, 0), trigger, status);
+    if (circuit && trigger.enabled) _comparator = {circuit, trigger.mode, trigger.upperCode, trigger.lowerCode};
+}
+
+void tInputModule::_addChannel(const tAIScanningFrontEndSettings::tFrontEndChannel& record)
+{
+    const std::string name = channelName(*_product->channelCaps, record.physicalChannel);
+    tInputChannel& channel =
+        _channels.emplace_back(tInputChannel{&analogInputOf(*_device, name), record.physicalChannel});
+    if (const tPowerCaps* power = _product->powerCaps)
+    {
+        channel.current = &analogInputOf(*_device, name + "Current");
+        channel.weight = 1 / std::exp2(power->fractionBits.voltage);
+        channel.currentWeight = 1 / std::exp2(power->fractionBits.current);
+        channel.lowestCode = INT32_MIN;
+        channel.highestCode = INT32_MAX;
+        return;
+    }
+    const auto isChosen = [&](const tKFPXScaledRange& range) { return isSameRange(range, record.range); };
+    if (std::ranges::none_of(_product->aiCaps.module->ranges, isChosen)) _hasItsRanges = false;
+
+    const double low = valueToDouble(record.range.low);
+    const double codes = std::exp2(std::min(_resolution, 32u));
+    channel.weight = (valueToDouble(record.range.high) - low) / (_device->saysItIsSimulated ? codes - 2 : codes);
+    channel.lowestCode = low < 0 ? -codes / 2 : 0;
+    channel.highestCode = channel.lowestCode + codes - 1;
+}
+
+void tInputModule::takeTiming(const tInputTimingControllerSettings& record)
+{
+    if (record.resource.getGUID() != _device->guid) return;
+    const tTimingEngineRecord& engine = record.timing.engine;
+    _timing = {engine.convertEnabled ? engine.convertDivisor : 0,
+               uint64_t{engine.oversampleFactor} * engine.decimationDivisor,
+               {engine.triggerChannels.begin(), engine.triggerChannels.end()}};
+}
+
+tSimulatedTerminal& tInputModule::_slotTerminal(const char* name) const
+{
+    return terminalOf(*_chassis, _place.name + "/" + name);
+}
+
+const char* tInputModule::whySilent(const tSimulatedTerminal& sampleClock, uint32_t widestSampleBytes) const
+{
+    using namespace controls::supervisor;
+    for (const tSimulatedPrimitive* block : _blocks)
+        if (!block || !block->hasAccepted(commit)) return "a block of its slot isn't committed";
+    if (!_fifo->hasAccepted(prepareStart)) return "its FIFO isn't started";
+    if (!_timing) return "it has no timing controller";
+    if (!_hasItsRanges) return "it lacks the range of a channel";
+    const uint32_t sampleBytes = _product->powerCaps ? sizeof(uint64_t) : widestSampleBytes;
+    if (_channels.empty() || _frameBytes != _channels.size() * sampleBytes)
+        return "its frame isn't that of its channels";
+    return _whyNotClocked(sampleClock);
+}
+
+const char* tInputModule::_whyNotClocked(const tSimulatedTerminal& sampleClock) const
+{
+    if (!_slotTerminal("Interrupt").isFedBy(sampleClock)) return "the sample clock doesn't reach its slot";
+    if (_product->timebaseCaps->deltaSigma)
+    {
+        if (!terminalOf(*_device, "SyncPulse").source()) return "no sync pulse is routed to it";
+        const bool hasTimebase = terminalOf(*_device, "ai/SampleClockTimebase").signal().frequencyAt(now()) > 0;
+        return hasTimebase && _timing->oversampleDivisor != 0 ? nullptr : "its converters have no clock";
+    }
+    if (_slotTerminal("TimerTimebase").signal().frequencyAt(now()) <= 0) return "its slot's timer has no timebase";
+
+    const bool isMultiplexed = _product->aiCaps.module->multiplexed;
+    const tSimulatedTerminal& converter = terminalOf(*_device, isMultiplexed ? "ai/ConvertClock" : "ai/SampleClock");
+    const bool isPaced = converter.isFedBy(sampleClock) || converter.isFedBy(terminalOf(*_chassis, "Software"));
+    return isPaced && (!isMultiplexed || _timing->convertDivisor != 0) ? nullptr : "its converters have no clock";
+}
+
+tModuleSampler tInputModule::start(std::vector<tTerminalHold>& holds) const
+{
+    tModuleSampler sampler{_channels, _frameBytes / static_cast<uint32_t>(_channels.size()), nullptr};
+    if (_product->timebaseCaps->deltaSigma)
+    {
+        const long double timebase = terminalOf(*_device, "ai/SampleClockTimebase").signal().frequencyAt(now());
+        sampler.conversions = std::make_shared<tPulseTrain>(now(), timebase / _timing->oversampleDivisor);
+        holds.push_back(terminalOf(*_device, "ai/SampleClock").drive(sampler.conversions));
+    }
+    if (const tAnalogTriggerCaps* trigger = _product->aiCaps.module->analogTrigger)
+        holds.push_back(terminalOf(*_device, "AnalogComparisonEvent")
+                            .drive(trigger->sampleCompare ? _sampleComparison() : _comparatorOutput()));
+    return sampler;
+}
+
+// It watches the first channel of the scan. Its codes are coarser than the converter's, and start at the range's low
+// end.
+tDigitalSignal tInputModule::_comparatorOutput() const
+{
+    if (!_comparator || !_comparator->primitive->hasAccepted(controls::supervisor::prepareStart)) return nullptr;
+    const tInputChannel& channel = _channels.front();
+    const double step = std::exp2(_resolution) / std::exp2(_product->aiCaps.module->analogTrigger->codeBits);
+    const double upper = channel.lowestCode + _comparator->upperCode * step;
+    const double lower = channel.lowestCode + _comparator->lowerCode * step;
+
+    using namespace comparatorMode;
+    const int32_t mode = _comparator->mode;
+    if (mode != window) return thresholdComparator(channel, mode != below && mode != belowWithHysteresis, upper, lower);
+    return comparatorFromNow([=](tTime time, bool) {
+        const double code = channel.input->convert(time, channel.weight);
+        return code >= lower && code <= upper;
+    });
+}
+
+// Goes low for an instant whenever one of the listed channels crosses its level.
+tDigitalSignal tInputModule::_sampleComparison() const
+{
+    std::vector<tDigitalSignal> crossings;
+    for (const tTriggerChannelEntry& entry : _timing->triggerChannels)
+    {
+        const auto channel = std::ranges::find(_channels, static_cast<int32_t>(entry.scanCode), &tInputChannel::index);
+        if (channel == _channels.end()) continue;
+        const double level = static_cast<int32_t>(entry.levelCode);
+        const double band = entry.hysteresisCode;
+        crossings.push_back(entry.slope == values::edge::rising
+                                ? thresholdComparator(*channel, true, level, level - band)
+                                : thresholdComparator(*channel, false, level + band, level));
+    }
+    return inverted(anyRisingEdge(std::move(crossings)));
+}
+
+}

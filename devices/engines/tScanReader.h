@@ -1,0 +1,61 @@
+// The host's end of an input task of any kind: a scan for each tick of an engine. It stores none. A scan is taken when
+// it is read, as of the time of its tick, and the buffer is only a limit to how far the reader may fall behind.
+#pragma once
+
+#include "engines/tTimingEngine.h"
+#include "kvaqxfu/streams.h"
+
+#include <functional>
+
+namespace nSimulation
+{
+
+struct tBufferRules
+{
+    uint32_t scanBytes = 0;
+    uint64_t capacity = 1; // this and the next in scans
+    uint64_t mostScans = countless;
+    int32_t overflowError = 0; // 0: the oldest scans are overwritten
+};
+
+// Fills a zeroed scan.
+using tScanTaker = std::function<void(tTime, std::span<uint8_t>)>;
+
+class tScanReader final : public nKVSCL100::iInputStream
+{
+public:
+    // Without a taker the ticks bring no scans. What was taken before the run stopped can still be read after it.
+    void follow(std::shared_ptr<const tEngineRun>, tScanTaker, const tBufferRules&);
+    void forget() { follow(nullptr, nullptr, {}); }
+
+    uint32_t read(uint32_t scans, uint32_t timeoutMs, std::span<uint8_t> buffer, nKVSCL100::iReadCompletion*,
+                  tStatus2&) override;
+    uint32_t getAvailableScans(tStatus2&) override;
+    bool hasOverflowed();
+    // False when the time has run out first.
+    bool waitForTick(uint32_t timeoutMs);
+
+private:
+    struct tTaken
+    {
+        uint32_t count = 0;
+        tTime first{};
+        tTime last{};
+    };
+
+    uint64_t _countUnread();
+    std::optional<tTime> _awaitScan(tTime deadline);
+    tTaken _take(uint32_t scans, tTime deadline, std::span<uint8_t> buffer, tStatus2&);
+
+    std::shared_ptr<const tEngineRun> _run;
+    tScanTaker _takeScan;
+    tBufferRules _rules;
+    std::optional<tTime> _unreadFrom; // unknown until the reference trigger has come
+};
+
+// By a timeout as the streams take it.
+tTime deadlineAfter(uint32_t milliseconds);
+// Lets a wait run out. One without limit for what will never come ends at once instead.
+void runOut(tTime deadline);
+
+}

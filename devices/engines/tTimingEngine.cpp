@@ -1,0 +1,180 @@
+#include "engines/tTimingEngine.h"
+
+#include <utility>
+
+namespace nSimulation
+{
+namespace
+{
+
+using tRun = std::shared_ptr<const tEngineRun>;
+
+class tTicks final : public tEvents
+{
+public:
+    explicit tTicks(tRun run) : _run(std::move(run)) {}
+
+    tEdges countEvents(tTime from, tTime until, uint64_t most) const override { return _run->ticks(from, until, most); }
+
+private:
+    tRun _run;
+};
+
+class tMoment final : public tEvents
+{
+public:
+    using tQuestion = std::optional<tTime> (tEngineRun::*)(tTime) const;
+
+    tMoment(tRun run, tQuestion when) : _run(std::move(run)), _when(when) {}
+
+    tEdges countEvents(tTime from, tTime until, uint64_t most) const override
+    {
+        const std::optional<tTime> time = ((*_run).*_when)(until);
+        return time && *time >= from && most != 0 ? tEdges{1, *time} : tEdges();
+    }
+
+private:
+    tRun _run;
+    tQuestion _when;
+};
+
+}
+
+tEngineTerminals::tEngineTerminals(tDevice& chassis, const std::string& engineName)
+    : software(terminalOf(chassis, "Software")), timebase(terminalOf(chassis, engineName + "/SampleClockTimebase")),
+      sampleClock(terminalOf(chassis, engineName + "/SampleClock")),
+      startTrigger(terminalOf(chassis, engineName + "/StartTrigger")),
+      referenceTrigger(terminalOf(chassis, engineName + "/ReferenceTrigger")),
+      pauseTrigger(terminalOf(chassis, engineName + "/PauseTrigger"))
+{}
+
+template <class Look> std::optional<tTime> tEngineRun::tSearch::find(tTime until, Look look) const
+{
+    if (_revision != signalRevision())
+    {
+        _revision = signalRevision();
+        _searched = tTime::min();
+        _found.reset();
+    }
+    if (!_found && until > _searched)
+    {
+        _searched = until;
+        _found = look(until);
+    }
+    return _found && *_found <= until ? _found : std::nullopt;
+}
+
+tEngineRun::tEngineRun(const tEngineTerminals& terminals, const tRunPlan& plan)
+    : _terminals(terminals), _plan(plan), _startsAtOnce(terminals.startTrigger.source() == &terminals.software),
+      _hasReference(terminals.referenceTrigger.source() && terminals.referenceTrigger.source() != &terminals.software),
+      _canPause(terminals.pauseTrigger.source()),
+      _dividesTimebase(terminals.sampleClock.source() == &terminals.timebase),
+      _ticksOnDemand(terminals.sampleClock.source() == &terminals.software)
+{}
+
+std::optional<tTime> tEngineRun::start(tTime until) const
+{
+    return _start.find(std::min(until, _lastMoment), [&](tTime end) {
+        return _startsAtOnce ? _armed : _terminals.startTrigger.input().nextEdge(tEdge::rising, _armed, end);
+    });
+}
+
+std::optional<tTime> tEngineRun::reference(tTime until) const
+{
+    if (!_hasReference) return {};
+    return _reference.find(std::min(until, _lastMoment), [&](tTime end) -> std::optional<tTime> {
+        const auto ready = _plan.pretriggerTicks == 0 ? start(end) : _nthTick(_plan.pretriggerTicks, _armed, end);
+        if (!ready) return {};
+        return _terminals.referenceTrigger.input().nextEdge(tEdge::rising, *ready + instant, end);
+    });
+}
+
+std::optional<tTime> tEngineRun::firstThatCounts(tTime until) const
+{
+    if (!_hasReference) return _armed;
+    const std::optional<tTime> trigger = reference(until);
+    if (!trigger) return {};
+    const uint64_t tooEarly = _endlessTicks(_armed, *trigger - instant, countless).count - _plan.pretriggerTicks;
+    return tooEarly == 0 ? _armed : _endlessTicks(_armed, *trigger, tooEarly).last + instant;
+}
+
+std::optional<tTime> tEngineRun::lastTick(tTime until) const
+{
+    if (_plan.ticks == countless) return {};
+    return _lastTick.find(std::min(until, _lastMoment), [&](tTime end) -> std::optional<tTime> {
+        const std::optional<tTime> from = _hasReference ? reference(end) : _armed;
+        if (!from) return {};
+        return _plan.ticks == 0 ? *from - instant : _nthTick(_plan.ticks, *from, end);
+    });
+}
+
+tEdges tEngineRun::ticks(tTime from, tTime until, uint64_t most) const
+{
+    until = std::min(until, _lastMoment);
+    return _endlessTicks(from, lastTick(until).value_or(until), most);
+}
+
+std::optional<tTime> tEngineRun::_nthTick(uint64_t n, tTime from, tTime until) const
+{
+    const tEdges counted = _endlessTicks(from, until, n);
+    return counted.count == n ? std::optional(counted.last) : std::nullopt;
+}
+
+tEdges tEngineRun::_endlessTicks(tTime from, tTime until, uint64_t most) const
+{
+    const std::optional<tTime> started = start(until);
+    if (!started) return {};
+    from = std::max(from, *started);
+    if (!_dividesTimebase) return _unpaused(_terminals.sampleClock.input(), from, until, most);
+
+    const long double timebase = _terminals.timebase.signal().frequencyAt(*started);
+    if (timebase <= 0 || _plan.divisor == 0) return {};
+    const tPulseTrain clock(*started + timeOf(_plan.delayTicks / timebase), timebase / _plan.divisor);
+    return _unpaused(clock, from, until, most);
+}
+
+// It runs while the pause trigger is high.
+tEdges tEngineRun::_unpaused(const iDigitalSignal& clock, tTime from, tTime until, uint64_t most) const
+{
+    if (!_canPause) return clock.countEdges(tEdge::rising, from, until, most);
+    const iDigitalSignal& gate = _terminals.pauseTrigger.input();
+    tEdges passed;
+    while (passed.count < most)
+    {
+        const tEdges wanted = clock.countEdges(tEdge::rising, from, until, most - passed.count);
+        if (wanted.count == 0) break;
+        const tTime tick = *clock.nextEdge(tEdge::rising, from, until);
+        if (gate.levelAt(tick))
+        {
+            from = gate.nextEdge(tEdge::falling, tick + instant, wanted.last).value_or(wanted.last + instant);
+            passed.add(clock.countEdges(tEdge::rising, tick, from - instant, wanted.count));
+        }
+        else
+            from = gate.nextEdge(tEdge::rising, tick + instant, until).value_or(until + instant);
+    }
+    return passed;
+}
+
+tTimingEngine::tTimingEngine(tDevice& chassis, const std::string& name) : _terminals(chassis, name)
+{
+    for (auto* terminal : {&_terminals.sampleClock, &_terminals.startTrigger, &_terminals.referenceTrigger})
+        _whileIdle.push_back(terminal->drive(nullptr));
+}
+
+std::shared_ptr<const tEngineRun> tTimingEngine::start(const tRunPlan& plan)
+{
+    stop();
+    _run = std::make_shared<tEngineRun>(_terminals, plan);
+    _whileRunning = {_terminals.sampleClock.drive(std::make_shared<tTicks>(_run)),
+                     _terminals.startTrigger.drive(std::make_shared<tMoment>(_run, &tEngineRun::start)),
+                     _terminals.referenceTrigger.drive(std::make_shared<tMoment>(_run, &tEngineRun::reference))};
+    return _run;
+}
+
+void tTimingEngine::stop()
+{
+    if (_run) std::exchange(_run, nullptr)->stop();
+    _whileRunning.clear();
+}
+
+}

@@ -1,0 +1,95 @@
+// A timing engine of a chassis, whatever it paces. It waits for its start trigger, then ticks with its sample clock
+// while it isn't paused, until it has counted its ticks or is stopped. All of these come from the routes that end on
+// its terminals ("ai/StartTrigger"), on which it shows in turn when it starts and ticks.
+#pragma once
+
+#include "sim/terminals.h"
+
+namespace nSimulation
+{
+
+struct tRunPlan
+{
+    // Of its timebase, and only when that is routed to the sample clock.
+    uint32_t divisor = 0;
+    uint32_t delayTicks = 0;
+
+    uint64_t ticks = countless;   // after the reference trigger, if there is one
+    uint64_t pretriggerTicks = 0; // before which it doesn't heed that trigger
+};
+
+struct tEngineTerminals
+{
+    tEngineTerminals(tDevice& chassis, const std::string& engineName);
+
+    // A trigger that comes from here is none, and a sample clock ticks when it is asked to.
+    const tSimulatedTerminal& software;
+    tSimulatedTerminal& timebase;
+    tSimulatedTerminal& sampleClock;
+    tSimulatedTerminal& startTrigger;
+    tSimulatedTerminal& referenceTrigger;
+    tSimulatedTerminal& pauseTrigger;
+};
+
+// From one start of an engine to its stop. Each answer is empty when it hasn't happened by the time given.
+class tEngineRun
+{
+public:
+    tEngineRun(const tEngineTerminals&, const tRunPlan&);
+    void stop() { _lastMoment = now() - instant; }
+
+    bool ticksOnDemand() const { return _ticksOnDemand; }
+    bool isStopped() const { return _lastMoment != never; }
+
+    std::optional<tTime> start(tTime until) const;
+    std::optional<tTime> reference(tTime until) const;
+    // Ticks before this were too early for the reference trigger.
+    std::optional<tTime> firstThatCounts(tTime until) const;
+    std::optional<tTime> lastTick(tTime until) const;
+    tEdges ticks(tTime from, tTime until, uint64_t most) const;
+
+private:
+    // Remembers how far it has looked, as long as no signal changes.
+    class tSearch
+    {
+    public:
+        template <class Look> std::optional<tTime> find(tTime until, Look) const;
+
+    private:
+        mutable uint64_t _revision = 0;
+        mutable tTime _searched{};
+        mutable std::optional<tTime> _found;
+    };
+
+    tEdges _endlessTicks(tTime from, tTime until, uint64_t most) const;
+    tEdges _unpaused(const iDigitalSignal& clock, tTime from, tTime until, uint64_t most) const;
+    std::optional<tTime> _nthTick(uint64_t n, tTime from, tTime until) const;
+
+    const tEngineTerminals _terminals;
+    const tRunPlan _plan;
+    const tTime _armed = now();
+    tTime _lastMoment = never;
+    const bool _startsAtOnce, _hasReference, _canPause, _dividesTimebase, _ticksOnDemand;
+    tSearch _start, _reference, _lastTick;
+};
+
+class tTimingEngine
+{
+public:
+    // "te0", or "Segment2/ai" in a chassis with segments.
+    tTimingEngine(tDevice& chassis, const std::string& name);
+    ~tTimingEngine() { stop(); }
+
+    const tSimulatedTerminal& sampleClock() const { return _terminals.sampleClock; }
+    bool isRunning() const { return _run != nullptr; }
+
+    std::shared_ptr<const tEngineRun> start(const tRunPlan&);
+    void stop();
+
+private:
+    const tEngineTerminals _terminals;
+    std::shared_ptr<tEngineRun> _run;
+    std::vector<tTerminalHold> _whileIdle, _whileRunning;
+};
+
+}

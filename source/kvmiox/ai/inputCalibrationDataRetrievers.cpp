@@ -1,0 +1,87 @@
+#include "kvmiox/ai/inputCalibrationDataRetrievers.h"
+
+#include "kvaqxfu/iChannelExpert.h"
+#include "kvdiagu/tReport.h"
+#include "kvmiorlp/inputConstants.h"
+#include "kvmiorlp/tProductDescriptor.h"
+#include "kvmiox/attributeAccess.h"
+#include "numbers/attributes.h"
+
+#include <cmath>
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+const tRegistration<tBaseKFPX_AICalibrationDataRetriever> input{"nKVMEX100::tBaseKFPX_AICalibrationDataRetriever"};
+const tRegistration<tKFPX_PCalCalibrationDataRetriever> selfCalibrating{
+    "nKVMEX100::tKFPX_PCalCalibrationDataRetriever"};
+
+void append(tVector<double>& out, double offset, double gain, tStatus2& status)
+{
+    if (status.isError()) return;
+    out.append(offset);
+    out.append(gain);
+    checkAllocation(out, status);
+}
+
+std::optional<size_t> channelNumberOf(nKVEXL200::iChannelExpert& channel, const tProductDescriptor& product,
+                                      tStatus2& status)
+{
+    const auto* fullName = typedAttribute<tCaseInsensitiveWString>(channel, attributes::physicalChannelName, status);
+    if (!fullName) return {};
+    const tWideView name = fullName->currentValue;
+    for (const tChannelCaps& caps : product.channelCaps->analogInput)
+        if (name.substr(name.find(u"/") + 1) == tWideView(caps.name)) return caps.index;
+    return {};
+}
+
+}
+
+double tBaseKFPX_AICalibrationDataRetriever::_weightOfOneCode(const tLimits& range) const
+{
+    const double codes = std::exp2(_product->aiCaps.module->resolution);
+    return (range.high - range.low) / (_isSimulated ? codes - 2 : codes);
+}
+
+auto tBaseKFPX_AICalibrationDataRetriever::_inputConstants(const tLimits& range, std::optional<size_t> channel,
+                                                           tStatus2& status) const -> tConstants
+{
+    const tModuleAICaps& ai = *_product->aiCaps.module;
+    if (_isSimulated || (!channel && !sharesInputConstants(ai))) return {.gain = _weightOfOneCode(range)};
+
+    // They are in the order of the module's ranges.
+    const auto scalings = _product->calibrationCaps->ranges->scalings;
+    for (size_t i = 0; i < scalings.size(); ++i)
+        if (valueToDouble(scalings[i].range.low) == range.low && valueToDouble(scalings[i].range.high) == range.high)
+            return _constants(inputConstantsEntry(ai, i, channel.value_or(0)), scalings[i].gainExponent,
+                              scalings[i].offsetExponent, status);
+    report(status, statuses::internalFault);
+    return {};
+}
+
+void tBaseKFPX_AICalibrationDataRetriever::getScalingCoefficients(tVector<double>& out,
+                                                                  nKVEXL200::iChannelExpert& channel, tStatus2& status)
+{
+    if (!_product || !_product->aiCaps.module) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    const tLimits range{valueOfAttribute<double>(channel, attributes::aiRangeLow, status),
+                        valueOfAttribute<double>(channel, attributes::aiRangeHigh, status)};
+    const tConstants constants = _inputConstants(range, channelNumberOf(channel, *_product, status), status);
+    append(out, 0 - constants.offset, constants.gain, status);
+}
+
+void tKFPX_PCalCalibrationDataRetriever::retrieve(tVector<double>& out, const tKFPXScaledRange* range,
+                                                  tStatus2& status) const
+{
+    if (!range || !_product || !_product->aiCaps.module) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    const tLimits limits{valueToDouble(range->low), valueToDouble(range->high)};
+    const tConstants constants = _inputConstants(limits, {}, status);
+    append(out, 0 - constants.offset * _weightOfOneCode(limits) / constants.gain, constants.gain, status);
+}
+
+}

@@ -1,0 +1,81 @@
+#include "kvmiox/tKFPXCalibrationDataRetriever.h"
+
+#include "kvdiagu/tReport.h"
+#include "kvkiwano/configurationStore.h"
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
+#include "kvmiorlp/inputConstants.h"
+#include "kvmiorlp/tProductDescriptor.h"
+
+#include <cmath>
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+
+void tKFPXCalibrationDataRetriever::initialize(nKVDVC100::IcfsObjectEZPtr configuration,
+                                               const tProductDescriptor* product, tStatus2& status)
+{
+    if (!product || !product->calibrationCaps) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    report(status, storeStatusCode(configuration.getGUID(_device)));
+    _isSimulated = getDVHAttributeU32(configuration, storeProperty::isSimulated, status) != 0;
+    if (status.isError()) return;
+    _configuration = std::move(configuration);
+    _product = product;
+}
+
+tVector<uint8_t> tKFPXCalibrationDataRetriever::_storedImage(tStatus2& status) const
+{
+    nKVDVC100::IcfsObjectEZPtr capability;
+    tVector<uint8_t> image;
+    int32_t result = _configuration.getCapabilityByCLSID(nKVDVC100::calibrationCapability, capability);
+    if (result >= 0) result = capability.getBlob(storeProperty::capabilityData, image);
+
+    const bool isMissing = result == storeResult::objectNotFound || result == storeResult::propertyNotFound;
+    if (!isMissing) report(status, storeStatusCode(result));
+    if (image.empty()) report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _device);
+    return image;
+}
+
+void tKFPXCalibrationDataRetriever::load(tStatus2& status)
+{
+    if (!_product) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    _calibrationData.clear();
+    // A power module applies its constants itself.
+    if (_isSimulated || _product->powerCaps) return;
+
+    const tVector<uint8_t> bytes = _storedImage(status);
+    const nKVMDP100::tKFPXVectorEEPROMData image(bytes, status);
+    withOwnStatus(status, [&, isReady = !status.isError()](tStatus2& own) {
+        if (!isReady) return;
+        nKVMDP100::tKFPX_EEPROMDataRetriever reader(&image, static_cast<uint32_t>(bytes.size()), false, _device, own);
+        reader.parseHeader(own);
+        reader.verifySection(nKVMDP100::tEEPROMSection::selfCalibrationData, own);
+        const auto place = reader.locateSection(nKVMDP100::tEEPROMSection::selfCalibrationData, own);
+        if (!own.isError()) _calibrationData.appendAll(std::span(bytes).subspan(place.address, place.size));
+        // To the user an image that points beyond its own end is as unreadable as any other.
+        if (own.code() != statuses::imageAddressOutOfRange) return;
+        own = {};
+        reader.reportUnreadableEEPROM(own);
+    });
+    checkAllocation(_calibrationData, status);
+}
+
+auto tKFPXCalibrationDataRetriever::_constants(size_t entry, int32_t gainExponent, int32_t offsetExponent,
+                                               tStatus2& status) const -> tConstants
+{
+    int32_t offset = 0;
+    uint32_t gain = 0;
+    if (entry < _calibrationData.size() / constantsEntryBytes)
+    {
+        const auto bytes = std::span(_calibrationData).subspan(entry * constantsEntryBytes);
+        offset = nKVMDP100::readI32(bytes, status);
+        gain = static_cast<uint32_t>(nKVMDP100::readI32(bytes.subspan(sizeof offset), status));
+    }
+    if (gain == 0) report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _device);
+    return {gain * std::pow(10.0, gainExponent), offset * std::pow(10.0, offsetExponent)};
+}
+
+}

@@ -1,0 +1,39 @@
+// The base of the retrievers that take a module's calibration constants from the store's copy of its EEPROM. Tasks use
+// the constants of the last self-calibration, which an external calibration replaces too.
+#pragma once
+
+#include "kvmiox/expertInterfaces.h"
+
+namespace nKVMEX100
+{
+
+class tKFPXCalibrationDataRetriever : public virtual iCalibrationDataRetriever
+{
+public:
+    void initialize(nKVDVC100::IcfsObjectEZPtr configuration, const nKVMRX100::tProductDescriptor*, tStatus2&) override;
+    void load(tStatus2&) override;
+
+protected:
+    // In the unit of the range: for one code, and at code 0.
+    struct tConstants
+    {
+        double gain = 0;
+        double offset = 0;
+    };
+
+    // An entry that isn't there, or one with a gain of 0, is eepromUnreadable.
+    tConstants _constants(size_t entry, int32_t gainExponent, int32_t offsetExponent, tStatus2&) const;
+
+    const nKVMRX100::tProductDescriptor* _product = nullptr;
+    // Such a device has no EEPROM, and a perfect converter.
+    bool _isSimulated = false;
+    tVector<uint8_t> _calibrationData;
+
+private:
+    tVector<uint8_t> _storedImage(tStatus2&) const;
+
+    nKVDVC100::IcfsObjectEZPtr _configuration;
+    tGUID _device;
+};
+
+}
