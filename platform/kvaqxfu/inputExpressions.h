@@ -1,0 +1,77 @@
+// The steps from a raw sample to a channel's value. An expression only points to its inputs, which belong to the same
+// expert or to another of the task; one that lacks an input makes no scaler.
+#pragma once
+
+#include "kvaqxfu/iExpression.h"
+#include "os/tVector.h"
+
+namespace nKVEXS200
+{
+
+using tScalerPtr = std::unique_ptr<nKVSCL100::iInputScaler>;
+
+// Where a channel's raw sample lies in the scans of a stream.
+struct tInputDataSpecification final : iInputExpression
+{
+    tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    uint32_t streamID = 0xFFFFFFFF;
+    uint32_t byteOffset = 0;
+    uint32_t format = 0; // rawSampleFormat
+};
+
+struct tInputPolynomialScaleExpression final : iInputExpression
+{
+    tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iInputExpression* input = nullptr;
+    tVector<double> coefficients; // lowest power first
+};
+
+struct tInputLinearScaleExpression final : iInputExpression
+{
+    tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iInputExpression* input = nullptr;
+    double slope = 1;
+    double offset = 0;
+};
+
+struct tInputSubtractExpression final : iInputExpression
+{
+    tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iInputExpression* minuend = nullptr;
+    const iInputExpression* subtrahend = nullptr;
+};
+
+// A power sample is two signed readings: the current in its low half, the voltage in its high half.
+struct tInputPowerScaleExpression final : iInputExpression
+{
+    // The channel's value is the voltage.
+    tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    tScalerPtr createCurrentScaler(const nKVSCL100::iScalerContext&, tStatus2&) const;
+
+    const iInputExpression* input = nullptr; // a tInputDataSpecification of 32 or 64 bits
+    tVector<double> currentCoefficients;
+    tVector<double> voltageCoefficients;
+};
+
+}
+
+namespace nKVSCL100
+{
+
+// What a quarter bridge would put out for each volt of excitation, from the resistance of its gage alone.
+constexpr double quarterBridgeRatio(double completionResistance, double gageResistance)
+{
+    return gageResistance < 0 ? 0.5 : completionResistance / (completionResistance + gageResistance) - 0.5;
+}
+
+namespace tScalerFactory
+{
+nKVEXS200::tScalerPtr createSoftwareQuarterBridgeCompletionScaler(double completionResistance,
+                                                                  nKVEXS200::tScalerPtr gageResistance, tStatus2&);
+}
+
+}
