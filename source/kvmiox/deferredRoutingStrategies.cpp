@@ -46,7 +46,8 @@ void tUnknownTimingEngineDeferredRoutingRetrievalStrategy::retrieve(iAttribute& 
     case attributes::sampleClockSource:
         if (auto* source = castTo<tTextAttribute>(&attribute, status))
             source->setValueIfChanged(
-                names.getTimingEngineTerminalName(attributes::sampleClockTimebaseTerminal, engine, _side, status), status);
+                names.getTimingEngineTerminalName(attributes::sampleClockTimebaseTerminal, engine, _side, status),
+                status);
         break;
     case attributes::requestedTimingEngine:
         if (auto* index = castTo<tU32Attribute>(&attribute, status)) index->setValueIfChanged(engine, status);

@@ -306,6 +306,8 @@ constexpr auto q227 = [] {
     setTimingModes(m, 4, {5, 4}, m.ai->oversample->smallestDivisor);
     m.ai->filter = &q227Filter;
     m.ai->analogTrigger = &sampleCompareTrigger;
+    m.ai->timerLimits = &placeholder::q227TimerLimits;
+    m.ai->channelTicks = placeholder::q227ChannelTicks;
     m.module.firmware = {"kvQ227talsa2firmware", "kvQ227talsa3firmware"};
     return m;
 }();

@@ -460,6 +460,9 @@ constexpr void addSampleRates(tOversampleCaps& caps, double timebaseRate)
 }
 
 inline constexpr uint32_t q227SecondOversampleFactor = 64;
+// Its sample-comparing trigger and its highest rates need the cartridge timer.
+inline constexpr tTimerLimits q227TimerLimits{.capacity = 1 << 22, .fewestSamples = 2, .mostRecords = 4096};
+inline constexpr uint32_t q227ChannelTicks = 40;
 
 inline constexpr double filterDivisors[] = {2, 4, 8, 16};
 inline constexpr double q227FilterFrequencies[] = {100e3, 1e6, 4.7e6};

@@ -36,15 +36,14 @@ using tKMODCartridgeAIDeviceExpertAttributeHash =
                      aiStatus11Channels, aiStatus5Channels, aiStatus6Channels, aiStatus7Channels, aiStatus8Channels,
                      aiStatus9Channels, aiStatus10Channels, aiStatus1Channels>;
 
-using tKMODCartridgeAITimingExpertAttributeHash =
-    tAttributeHashOf<convertClockActiveEdge, maximumConvertRate, convertRate, convertClockSource, convertDivisor,
-                     convertTimebaseSource, convertDelay, convertDelayUnits, sampleClockTimebaseExportTerminals,
-                     extraConvertTime, singleConvertMode, moduleTimingControllerSettingsID, moduleChannelCount,
-                     moduleScanRate, maximumScanRate, minimumSampleClockRate, moduleSampleClockDelay, syncRole,
-                     dsaTimebaseSource, dsaTimebaseRate, sampleClockActiveEdge, maximumSampleClockRate, sampleClockRate,
-                     sampleClockSource, sampleClockTimebaseActiveEdge, sampleClockTimebaseDivisor,
-                     sampleClockTimebaseRate, sampleClockTimebaseSource, sampleTimingType, syncPulseSource,
-                     syncPulseMinimumDelay, moduleDelay, addedModuleDelay>;
+using tKMODCartridgeAITimingExpertAttributeHash = tAttributeHashOf<
+    convertClockActiveEdge, maximumConvertRate, convertRate, convertClockSource, convertDivisor, convertTimebaseSource,
+    attributes::convertDelay, convertDelayUnits, sampleClockTimebaseExportTerminals, extraConvertTime,
+    singleConvertMode, moduleTimingControllerSettingsID, moduleChannelCount, moduleScanRate, maximumScanRate,
+    minimumSampleClockRate, moduleSampleClockDelay, syncRole, dsaTimebaseSource, dsaTimebaseRate, sampleClockActiveEdge,
+    maximumSampleClockRate, sampleClockRate, sampleClockSource, sampleClockTimebaseActiveEdge,
+    sampleClockTimebaseDivisor, sampleClockTimebaseRate, sampleClockTimebaseSource, sampleTimingType, syncPulseSource,
+    syncPulseMinimumDelay, moduleDelay, addedModuleDelay>;
 
 using tKMODChassisAIChannelExpertAttributeHash =
     tAttributeHashOf<channelType, aiTransferRequestResult, aiDataRate, aiTransferMechanism, aiTransferCondition,

@@ -31,8 +31,8 @@ std::array<uint32_t, 2> bytesBySegment(const tChassisChannels&, const nKVMRX100:
 // The modules' device experts, in the order in which they joined the task.
 using tModuleExperts = tVector<nKVEXL200::iDeviceExpert*>;
 
-// Answers the module's timing expert.
-nKVEXL200::iTimingExpert* addModuleExpert(tModuleExperts&, nKVEXL200::iDeviceExpert&, tStatus2&);
+// Null exactly after an error.
+nKVEXL200::iTimingExpert* timingExpertOf(nKVEXL200::iDeviceExpert& module, tStatus2&);
 
 enum class tOrder
 {

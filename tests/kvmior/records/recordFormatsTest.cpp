@@ -63,6 +63,7 @@ const std::map<string, string> formats = {
     {"nKVCNR100::tConnectionReestablishingSettings", "guid" + base},
     {"nKVRTE220::tRoutingSettings", "guid str8 [ guid str8 ] u32 0 str8 str8 flag 0" + base},
     {"nKVRTE230::tTerminalOperationSettings", "u32 0 [ guid str8 ]" + base},
+    {"nKVUKPRL100::tDMAStreamSettings", "guid str8 [ u32 0 u64 0 ]" + base},
 
     // Supervisors of this process
     {"nKVMRX100::tDeferredRoutingSettings", "u32 0 0 [" + route + "] u32 0 0 ~ 0 [ guid ]" + base},

@@ -5,16 +5,12 @@
 #include "kvmiox/talsa/ai/tKMODChassisAISampleTimebaseSubExpert.h"
 #include "kvmiox/talsa/chassisChannels.h"
 #include "kvmiox/terminalFilters.h"
+#include "kvrte2u/tTerminalOperationSpecifier.h"
 #include "numbers/values.h"
 
 namespace nKVMRX100
 {
 struct tTimingEngineRecord;
-}
-
-namespace nKVRTE230
-{
-class tTerminalOperationSpecifier;
 }
 
 namespace nKVMEX100
@@ -52,9 +48,7 @@ public:
         bool clockedByModule = false;  // and the task runs on the cartridge timer
     };
 
-    tKMODChassisAISampleClockSubExpert();
-    ~tKMODChassisAISampleClockSubExpert();
-
+    // Only once.
     void initialize(const tSurroundings&, tStatus2&);
     // Both tell the timebase too.
     void setSegment(uint32_t segment, tStatus2&);
@@ -73,7 +67,7 @@ public:
     double getRateLimit() const { return _rateLimit; }
 
     void verifyModules(tStatus2&);
-    bool isEngineTimebaseTerminal(const tCaseInsensitiveWString& name, tStatus2&) const;
+    bool isEngineTimebaseTerminal(tWideView name, tStatus2&) const;
 
     // Commits the timebase too, whose control operations the timing expert gathers itself.
     void commit(tStatus2&);
@@ -100,20 +94,17 @@ public:
 private:
     class tVerification;
 
-    void createRoutes(tStatus2&);
     f64k timebaseRateForDivisor(tStatus2&);
-    uint32_t engineIndex(tStatus2&) const;
+    tWideView engineTerminal(tEngineSignal, tStatus2&) const;
     void fillEngineRecord(tStatus2&);
-    void compileClockRoute(const tCaseInsensitiveWString& engineClock, tStatus2&);
+    void compileClockRoute(tStatus2&);
     void compilePulseRoute(tStatus2&);
-    void compileExports(const tCaseInsensitiveWString& engineClock, tStatus2&);
+    void compileExports(tStatus2&);
     void specifyFilter(tStatus2&);
 
     std::optional<tSurroundings> _around;
-    std::unique_ptr<iRouteSpecifierStrategy> _clockRoute;
-    std::unique_ptr<iRouteSpecifierStrategy> _pulseRoute;
-    std::unique_ptr<iRouteSpecifierStrategy> _exportRoute;
-    std::unique_ptr<nKVRTE230::tTerminalOperationSpecifier> _directExports;
+    tRouteSet _routes;
+    nKVRTE230::tTerminalOperationSpecifier _directExports;
     uint32_t _segment = 0;
     bool _rateIsKnown = false;
     double _rateLimit = 0;

@@ -3,29 +3,16 @@
 // delta-sigma modules, which the timing expert hands on to them.
 #pragma once
 
-#include "kvkiwano/f64k.h"
-#include "kvmiox/controlLists.h"
 #include "kvmiox/tMIOAttributeMap.h"
+#include "kvmiox/tRoute.h"
 #include "numbers/attributes.h"
-
-namespace nKVMRX100
-{
-struct tCountLimits;
-struct tDeferredRoutingSettings;
-}
 
 namespace nKVMEX100
 {
 
-class iRouteSpecifierStrategy;
-struct tExpertContext;
-
 class tKMODChassisAISampleTimebaseSubExpert
 {
 public:
-    tKMODChassisAISampleTimebaseSubExpert();
-    ~tKMODChassisAISampleTimebaseSubExpert();
-
     // The map is the timing expert's.
     void initialize(const tExpertContext&, tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings& deferredRoutes,
                     tStatus2&);
@@ -80,12 +67,11 @@ private:
     tTimebase choose(tStatus2&);
     void take(const tTimebase&, tStatus2&);
     void takeAsGiven(const tDoubleAttribute& givenRate, const tTextAttribute& givenSource, tStatus2&);
-    tCaseInsensitiveWString engineTerminal(tStatus2&) const;
+    tWideView engineTerminal(tStatus2&) const;
 
     const tExpertContext* _context = nullptr;
     tMIOAttributeMap* _attributes = nullptr;
-    std::unique_ptr<iRouteSpecifierStrategy> _route;
-    tCaseInsensitiveWString _host;
+    tRoute _route;
     tVector<double> _rates; // the slowest first
     std::span<const double> _candidates;
     bool _rateIsKnown = false;

@@ -1,0 +1,62 @@
+#include "kvmiox/talsa/ai/tAITimingParts.h"
+
+#include "kvmiox/tTerminalNameBuilder.h"
+#include "kvmiox/talsa/chassisTiming.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+
+uint32_t channelCountOf(iKMODCartridgeAITimingExpert& module, tStatus2& status)
+{
+    return moduleValue<uint32_t>(module, attributes::moduleChannelCount, status).value_or(0);
+}
+
+bool anyHasChannels(const tModuleTimingList& modules, tStatus2& status)
+{
+    return std::ranges::any_of(modules, [&](auto* module) { return channelCountOf(*module, status) != 0; });
+}
+
+const nKVMRX100::tModuleAICaps& aiCapsOf(const iKMODCartridgeAITimingExpert& module)
+{
+    return *module.getContext().product->aiCaps.module;
+}
+
+void tModuleTimingExperts::add(iKMODCartridgeAITimingExpert& module, tStatus2& status)
+{
+    const bool hasReferenceClock = module.queryTimingAttributePtr(attributes::dsaTimebaseSource, status);
+    const bool isDeltaSigma = hasReferenceClock || module.queryTimingAttributePtr(attributes::syncPulseSource, status);
+    const auto join = [&](tModuleTimingList& list) {
+        if (!status.isError()) list.append(&module);
+        checkAllocation(list, status);
+    };
+    join(all);
+    if (hasReferenceClock) join(withReferenceClock);
+    join(isDeltaSigma ? deltaSigma : sampleClocked);
+}
+
+tCaseInsensitiveWString tAITimingParts::qualified(tWideView terminal, tStatus2& status) const
+{
+    return fullTerminalName(context, context.device, terminal, status);
+}
+
+bool tAITimingParts::areSame(tWideView terminal, tWideView other, tStatus2& status) const
+{
+    return context.terminals->denoteSameTerminal(terminal, other, context.device, status);
+}
+
+bool namesOtherThanOnboardClock(const tTextAttribute& source)
+{
+    return source.isSetByUser() && !source.userDesiredValue.empty() &&
+           source.userDesiredValue != terminalNames::onboardClock;
+}
+
+bool offersReferenceClock(const iKMODCartridgeAITimingExpert& module, tWideView terminal, tStatus2& status)
+{
+    const tExpertContext& context = module.getContext();
+    return std::ranges::any_of(context.product->timebaseCaps->referenceClockNames, [&](const char16_t* name) {
+        return context.terminals->denoteSameTerminal(name, terminal, context.device, status);
+    });
+}
+
+}

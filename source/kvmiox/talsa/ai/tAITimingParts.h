@@ -1,0 +1,53 @@
+// The modules of an analog-input task on a chassis, sorted by the way they are clocked, and what else the parts of the
+// chassis's timing expert work on.
+#pragma once
+
+#include "kvmiox/tMIOAttributeMap.h"
+#include "kvmiox/talsa/ai/moduleInterfaces.h"
+#include "kvmiox/talsa/chassisChannels.h"
+
+namespace nKVMEX100
+{
+
+class tKMODChassisAISampleClockSubExpert;
+class tKMODChassisAISampleTimebaseSubExpert;
+
+using tModuleTimingList = tVector<iKMODCartridgeAITimingExpert*>;
+
+uint32_t channelCountOf(iKMODCartridgeAITimingExpert&, tStatus2&);
+bool anyHasChannels(const tModuleTimingList&, tStatus2&);
+const nKVMRX100::tModuleAICaps& aiCapsOf(const iKMODCartridgeAITimingExpert&);
+
+// Each list is in the order in which the modules joined the task.
+struct tModuleTimingExperts
+{
+    void add(iKMODCartridgeAITimingExpert&, tStatus2&);
+
+    tModuleTimingList all;
+    tModuleTimingList deltaSigma;
+    tModuleTimingList withReferenceClock; // delta-sigma modules that make their timebase from a reference clock
+    tModuleTimingList sampleClocked;      // the others, multiplexed or not: they convert at the chassis's sample clock
+};
+
+// Only for parameters.
+struct tAITimingParts
+{
+    const tExpertContext& context;
+    tMIOAttributeMap& attributes;
+    const tModuleTimingExperts& modules;
+    const tChassisChannels& channels;
+    tKMODChassisAISampleClockSubExpert& clock;
+    tKMODChassisAISampleTimebaseSubExpert& timebase;
+    uint8_t segment;
+
+    // Names without a device are the chassis's.
+    tCaseInsensitiveWString qualified(tWideView terminal, tStatus2&) const;
+    bool areSame(tWideView terminal, tWideView other, tStatus2&) const;
+};
+
+// Whether the user has set a source to anything but the device's own clock.
+bool namesOtherThanOnboardClock(const tTextAttribute& source);
+// Whether the terminal is one of the reference clocks that the module puts out.
+bool offersReferenceClock(const iKMODCartridgeAITimingExpert&, tWideView terminal, tStatus2&);
+
+}

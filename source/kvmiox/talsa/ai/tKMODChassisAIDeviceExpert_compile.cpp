@@ -1,0 +1,372 @@
+#include "kvkiwano/numbers.h"
+#include "kvkiwano/statusGuards.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/talsa/ai/moduleInterfaces.h"
+#include "kvmiox/talsa/ai/tKMODChassisAIDeviceExpert.h"
+#include "kvmiox/talsa/tChassisTimestampSubExpert.h"
+#include "kvmiox/talsa/transferChoice.h"
+#include "kvrtk/driverParameters.h"
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+namespace id = attributes;
+namespace mechanism = values::dataTransferActiveTransferMode;
+namespace timingType = values::sampleTimingType;
+namespace waitMode = values::waitMode;
+
+// The smallest buffer with which a USB or network chassis streams.
+constexpr uint64_t leastChassisBufferSize = 34;
+// A module that paces its own data may send that many scans beyond a reference trigger's.
+constexpr uint64_t scansBeyondTrigger = 4;
+
+template <class Interface> Interface* interfaceOfModule(nKVEXL200::iDeviceExpert& module, tStatus2& status)
+{
+    return castTo<Interface>(module.queryExpertInterface(staticGetClass<Interface>(), status), status);
+}
+
+}
+
+// One compile, and what its steps find out for each other.
+class tKMODChassisAIDeviceExpert::tCompilation
+{
+public:
+    tCompilation(tKMODChassisAIDeviceExpert& expert, tStatus2& itsStatus) : e(expert), status(itsStatus) {}
+
+    void run();
+
+private:
+    void describeModules();
+    double computeDataRate();
+    void readTiming();
+    void readTimestampQuery();
+
+    void selectTransfer();
+    void refuseBufferConflicts();
+    void settleBufferSize();
+    void settleWaitMode();
+    void activateTransfer();
+
+    void describeSubsystem();
+    void setSlowModules();
+    void commitRecords();
+
+    bool isOnDemand() const { return _timingType == timingType::onDemand; }
+    bool isBuffered() const { return _buffer != tBufferWish::none; }
+    nKVDIAG100::tReport refuse(int32_t code) { return report(status, code); }
+
+    tKMODChassisAIDeviceExpert& e;
+    tStatus2& status;
+    const tExpertContext& _context = e._context;
+    tTalsaAISubsystemSettings& _record = e._subsystem.settings;
+    tInputTransferParameters& _parameters = e._parameters;
+
+    tAITransferWishes _channels;
+    bool _someModulePacesData = false;
+    int32_t _timingType = 0;
+    bool _continuous = false;
+    bool _singlePoint = false;
+    f64k _rate;
+    tBufferWish _buffer = tBufferWish::byDefault;
+};
+
+void tKMODChassisAIDeviceExpert::compile(tStatus2& status)
+{
+    if (!isReady(status)) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    tCompilation(*this, status).run();
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::run()
+{
+    _parameters = {};
+    _record.data.controllerTransferValue = specialValue::none;
+    claimInputEngine(_record.data, _context, resourceNames::aiSubsystem, e._timing.getTimingEngineIndex(status),
+                     _context.chassisCaps().inputEngines, status);
+    describeModules();
+    _channels = e._digitizer.mergeTransferAttributes(status);
+    _channels.dataRate = computeDataRate();
+
+    e._filterLines.clearAttachments(status);
+    e._timing.commit(status);
+    readTiming();
+    readTimestampQuery();
+    selectTransfer();
+    describeSubsystem();
+    setSlowModules();
+    commitRecords();
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::describeModules()
+{
+    tVector<uint32_t>& frontEnds = _record.data.frontEndOrCounterIDs;
+    frontEnds.clear();
+    for (iDeviceExpert* module : e._modules)
+    {
+        tU32Attribute* frontEnd = optionalAttribute<uint32_t>(*module, id::frontEndSettingsID, status);
+        if (frontEnd && frontEnd->getValue(status) != noRuntimePrimitiveID) frontEnds.append(frontEnd->currentValue);
+
+        auto* provider = interfaceOfModule<iCapsProvider>(*module, status);
+        const tProductDescriptor* product = provider ? provider->getProductDescriptor(status) : nullptr;
+        if (!product) break;
+        _someModulePacesData |= product->moduleCaps->hsi && product->aiCaps.module->idleTiming;
+    }
+    checkAllocation(frontEnds, status);
+}
+
+double tKMODChassisAIDeviceExpert::tCompilation::computeDataRate()
+{
+    if (!e._timing.cartridgeTimer().isInUse()) return -1.0;
+    uint32_t fewest = UINT32_MAX;
+    uint32_t most = 0;
+    for (iDeviceExpert* module : e._modules)
+        if (auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status))
+        {
+            fewest = std::min(fewest, proxy->getChannelCount());
+            most = std::max(most, proxy->getChannelCount());
+        }
+
+    const uint32_t all = countIn32Bits(e._digitizer.channels.size(), status);
+    double rate = 0;
+    for (iDeviceExpert* module : e._modules)
+        if (auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status))
+            rate += proxy->computeDataRate(all, fewest, most, status);
+    return rate;
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::readTiming()
+{
+    if (status.isError()) return;
+    tMIOAttributeMap& timing = e._timing.attributeMap();
+    _timingType = valueOfAttribute<int32_t>(timing, id::sampleTimingType, status);
+    _continuous = e._timing.isEndless(status);
+    _singlePoint = e._timing.isSinglePointSampleMode(status);
+    _rate = e._timing.sampleClock().getCoercedRate(status);
+
+    _parameters.rate = _rate.isSet() ? _rate : e._timing.sampleClock().maximumRate.getValue(status);
+    _parameters.referenceTriggerWord = static_cast<uint32_t>(e._timing.getReferenceTriggerHandling(status));
+    _parameters.exportedSignalLine = valueOfAttribute<uint32_t>(timing, id::exportedSignalLine, status);
+    _parameters.onboardWord = static_cast<uint32_t>(e._timing.getInputBlockSize(status));
+    _parameters.samplesPerChannel = valueOfAttribute<uint64_t>(timing, id::samplesPerChannel, status);
+
+    // The cartridge timer cuts its records itself, and sends them one after the other.
+    const uint32_t records = e._timing.cartridgeTimer().recordCount();
+    if (_channels.condition != values::inputDataTransferCondition::cartridgeTimer || records == 0)
+        _parameters.pretriggerSamples = e._timing.getPretriggerSampleCount(status);
+    else if (__builtin_mul_overflow(_parameters.samplesPerChannel, records, &_parameters.samplesPerChannel))
+        report(status, statuses::numberTooLarge);
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::readTimestampQuery()
+{
+    if (status.isError() || !_context.keepsTime()) return;
+    if (valueOfAttribute<uint32_t>(e._timing, id::sampleClockTimestampEnable, status) == 0) return;
+    if (auto* timestamp = e._timing.timeSynchronisation().findTimestamp(values::timestampKind::sampleClock))
+        _parameters.timestampQuery = timestamp->getTimestampPair(status);
+    else
+        report(status, statuses::timestampNotEnabled);
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::selectTransfer()
+{
+    if (status.isError()) return;
+    if (!_channels.mechanismIsSet) _channels.mechanism = defaultMechanism(_context, isOnDemand());
+    if (_channels.usbRequestSizeIsSet) refuseRequestSettingOffUsb(_context, id::aiUsbRequestSize, status);
+    if (_channels.usbRequestCountIsSet) refuseRequestSettingOffUsb(_context, id::aiUsbRequestCount, status);
+
+    _buffer = bufferWishOf(e._bufferSize, status);
+    refuseBufferConflicts();
+    settleBufferSize();
+    settleWaitMode();
+
+    const auto scan = e._digitizer.computeScanSize(isBuffered(), _channels.mechanism, status);
+    if (status.isError()) return;
+    _parameters.scanBytes = scan.bytes;
+    _parameters.widestSampleBytes = scan.widestSample;
+    _parameters.bytesBySegment = e._digitizer.computeSegmentScanSizes(scan.widestSample, status);
+    _parameters.condition = _channels.condition;
+    _parameters.usbRequestSize = _channels.usbRequestSize;
+    _parameters.usbRequestCount = _channels.usbRequestCount;
+
+    activateTransfer();
+    _record.subsystem.mode.segment = e._timing.getSegmentIndex();
+    e._transfer->compile(status);
+    e._transfer->commit(status);
+
+    tAITransferValues effective = _channels;
+    effective.condition = _parameters.condition;
+    effective.usbRequestCount = _parameters.usbRequestCount;
+    effective.requestResult = _parameters.requestResult;
+    e._digitizer.layOutScan(effective, _parameters.dataID, status);
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::refuseBufferConflicts()
+{
+    const uint64_t size = e._bufferSize.getValue(status);
+    const int32_t chosen = _channels.mechanism;
+    const auto refuseTimingWith = [&](int32_t code, uint32_t otherID, auto value) {
+        refuse(code).conflictingAttribute(id::sampleTimingType, _timingType).conflictingAttribute(otherID, value);
+    };
+
+    if (!isOnDemand() && _buffer == tBufferWish::none)
+        refuseTimingWith(statuses::clockedWithoutBuffer, id::inputBufferSize, size);
+    else if (!isOnDemand() && chosen == mechanism::programmedIO)
+        refuseTimingWith(statuses::programmedIOWhenClocked, id::aiTransferMechanism, chosen);
+    else if (isOnDemand() && _buffer != tBufferWish::sized && chosen != mechanism::programmedIO)
+        refuseTimingWith(statuses::onDemandNeedsNoBufferTransfer, id::aiTransferMechanism, chosen);
+    else if (_buffer == tBufferWish::sized && _channels.requestCount != 0)
+        refuse(statuses::bufferWithRequestCount)
+            .conflictingAttribute(id::inputBufferSize, size)
+            .conflictingAttribute(id::aiTransferRequestCount, _channels.requestCount);
+    else if (_buffer == tBufferWish::sized && isOnDemand())
+        refuse(statuses::bufferOnDemand)
+            .conflictingAttribute(id::inputBufferSize, size)
+            .conflictingAttribute(id::sampleTimingType, _timingType);
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::settleBufferSize()
+{
+    if (isOnDemand()) _buffer = tBufferWish::none;
+    if (!isBuffered() && _channels.usbRequestSizeIsSet)
+        refuse(statuses::inputRequestSettingWithoutBuffer).attribute(reportItem::attributeID, id::aiUsbRequestSize);
+    if (_buffer != tBufferWish::byDefault) return;
+
+    uint64_t size = defaultInputBufferSize(_continuous, _parameters.samplesPerChannel, _rate, status);
+    if (!_context.numbersEngines()) size = std::max(size, leastChassisBufferSize);
+    if (_parameters.pretriggerSamples != 0 && _someModulePacesData &&
+        __builtin_add_overflow(size, scansBeyondTrigger, &size))
+        report(status, statuses::numberTooLarge);
+    // Only the current value: the next compile mustn't take it for the user's.
+    e._bufferSize.setValueIfChanged(size, status);
+
+    if (_channels.requestCount != 0)
+        refuse(statuses::requestCountWithoutBuffer)
+            .conflictingAttribute(id::aiTransferRequestCount, _channels.requestCount)
+            .conflictingAttribute(id::aiTransferMechanism, _channels.mechanism)
+            .conflictingAttribute(id::sampleTimingType, _timingType)
+            .conflictingAttribute(id::inputBufferSize, tWideView(u"-"));
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::settleWaitMode()
+{
+    if (!e._waitMode.isSetByUser())
+    {
+        if (_singlePoint || isBuffered())
+            e._waitMode.setValueIfChanged(_singlePoint ? waitMode::waitMode0 : waitMode::sleep, status);
+        return;
+    }
+
+    const int32_t wanted = e._waitMode.getValue(status);
+    const uint64_t size = e._bufferSize.getValue(status);
+    const bool canSleep = isBuffered() && !_singlePoint;
+    constexpr int32_t wakeful[] = {waitMode::waitMode0, waitMode::waitMode1, waitMode::waitMode2};
+    if (!canSleep && wanted == waitMode::sleep)
+        refuse(statuses::sleepNotAllowed)
+            .attribute(reportItem::attributeID, id::inputWaitMode)
+            .valueOf(reportItem::requestedValue, id::inputWaitMode, wanted)
+            .enumValues(reportItem::attributeAllowedValues, id::inputWaitMode, wakeful)
+            .attributeWithValue(id::sampleTimingType, _timingType)
+            .attributeWithValue(id::aiTransferMechanism, _channels.mechanism)
+            .attributeWithValue(id::inputBufferSize, size);
+    if (canSleep && wanted == waitMode::waitMode0 && !e.caps().singlePoint)
+        refuse(statuses::waitModeNeedsNoBuffer)
+            .conflictingAttribute(id::inputWaitMode, wanted)
+            .conflictingAttribute(id::sampleTimingType, _timingType)
+            .conflictingAttribute(id::aiTransferMechanism, _channels.mechanism)
+            .conflictingAttribute(id::inputBufferSize, size);
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::activateTransfer()
+{
+    int32_t& kind = _record.subsystem.mode.transferKind;
+    if (_singlePoint && e.caps().singlePoint)
+    {
+        e._transfer = &e._singlePoint;
+        kind = dataTransfer::dma;
+    }
+    else if (isBuffered())
+    {
+        defaultOverwriteMode(e._overwriteMode, _continuous, _parameters.pretriggerSamples, status);
+        e._transfer = &e._dma;
+        kind = streamedTransferKind(_context);
+    }
+    else
+    {
+        e._transfer = &e._polled;
+        kind = dataTransfer::polled;
+    }
+
+    for (iDataTransferSubExpert* other : std::array<iDataTransferSubExpert*, 3>{&e._dma, &e._polled, &e._singlePoint})
+        if (other != e._transfer) other->release(status);
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::describeSubsystem()
+{
+    if (status.isError()) return;
+    const bool untriggered = e._timing.isUntriggeredSampleClockTiming(status);
+    _record.subsystem.slotMask = e._timing.getDeltaSigmaSlotMask();
+    _record.subsystem.clockedWithoutTrigger = untriggered;
+    _record.subsystem.mode.startsWithoutTrigger =
+        untriggered && _channels.condition != values::inputDataTransferCondition::cartridgeTimer;
+
+    using namespace nKVRTK100;
+    _record.data.transferBeforeTiming =
+        e._timing.hasModuleTimebase() ||
+        getGlobalDriverParameter(driverParameters::enableDataTransferBeforeTiming, tRead::fresh, status) != 0;
+
+    const uint64_t sampleBytes = _parameters.widestSampleBytes;
+    const uint64_t memory = uint64_t{e.caps().onboardMemory[0]} + e.caps().onboardMemory[1];
+    if (sampleBytes != 0)
+        e._onboardBufferSize.setValueIfChanged(
+            (memory - std::min(memory, sampleBytes)) / sampleBytes / e._digitizer.channels.size(), status);
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::setSlowModules()
+{
+    bool hasSlowModule = false;
+    for (iDeviceExpert* module : e._modules)
+    {
+        nKVEXL200::iTimingExpert* timing = timingExpertOf(*module, status);
+        auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status);
+        if (status.isError()) return;
+        const bool isSlow =
+            valueOfAttribute<uint32_t>(*timing, id::moduleChannelCount, status) != 0 && proxy->isSlowDevice();
+        hasSlowModule |= isSlow;
+        proxy->setSlowMode(isSlow && isOnDemand(), status);
+    }
+    if (_timingType != timingType::sampleClock || !hasSlowModule || !_rate.isSet()) return;
+
+    const f64k timebaseRate = e._timing.sampleTimebase().getCoercedRate(status);
+    const tTolerantDouble rate{_rate.getValue(status),
+                               timebaseRate.isSet() ? 1 / (2 * timebaseRate.getValue(status)) : defaultTolerance};
+    for (iDeviceExpert* module : e._modules)
+    {
+        nKVEXL200::iTimingExpert* timing = timingExpertOf(*module, status);
+        auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status);
+        if (status.isError()) return;
+        tDoubleAttribute* scanRate = optionalAttribute<double>(*timing, id::moduleScanRate, status);
+        // One that keeps up converts once for each clock. A slower one runs freely, where the chassis allows that.
+        if (!scanRate || !(rate > scanRate->getValue(status)))
+            proxy->setSlowMode(true, status);
+        else if (!e._timing.allowsSlowModules())
+            report(status, statuses::moduleSlowerThanTask);
+    }
+}
+
+void tKMODChassisAIDeviceExpert::tCompilation::commitRecords()
+{
+    e._subsystem.commit(0, status);
+    e._filterLines.commitAttachments(status);
+    e._link.commit(status);
+    if (_context.chassisCaps().watchdog)
+        e._watchdog.commit(valueOfAttribute<uint32_t>(e._timing.attributeMap(), id::watchdogTaskFlag, status), status);
+    if (const auto behavior = e._syncMonitor.compile(e._syncUnlock, e._timing, e._digitizer.channels, status))
+        e._timing.timeSynchronisation().setSyncUnlockBehavior(*behavior);
+    e._routableResource.commit(status);
+}
+
+}

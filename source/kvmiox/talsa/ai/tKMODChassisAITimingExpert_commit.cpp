@@ -1,0 +1,204 @@
+// Hands the verified timing over as records and routes, and tells the commands that go with them.
+#include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmiox/settingReports.h"
+#include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
+
+namespace nKVMEX100
+{
+
+namespace code = controls::supervisor;
+
+void tKMODChassisAITimingExpert::commit(tStatus2& status)
+{
+    if (!checkInitialized(status)) return;
+    _clock.source.retrieval = nullptr;
+    verifyAgainIfRateChanged(status);
+    lendDeferredRoutes(status);
+
+    _syncPulse.distributeAddedDelay(parts(), status);
+    _clock.commit(status);
+    _startTime.commit(_clock.getCoercedRate(status), _timebase.getCoercedRate(status), status);
+    _triggers.commit(status);
+    _startRoute.commit(1, status);
+    commitTimestamps(status);
+    _filterLines->compile(status);
+    fillSubsystemRecord(status);
+    commitSyncPulse(status);
+
+    _attributes.markAllAttributes(status);
+    if (tTerminalNameBuilder(*_context, _segment)
+            .isSameTerminal(_clock.source.currentValue, u"?/SampleClockTimebase", status))
+        _clock.source.retrieval = &_engineRetrieval;
+}
+
+// The strategy of a task over several chassis may have changed it. The triggers stay as that strategy left them.
+void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
+{
+    const f64k rate = _clock.getCoercedRate(status);
+    if (!rate.isSet() || rate.getValue(status) == _verifiedRate) return;
+    for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setAnalyzesTriggers(false);
+    verifyAll(false, status);
+    for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setAnalyzesTriggers(true);
+}
+
+// The modules hand these four over, once they have entered their own routes.
+void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
+{
+    for (tDeferredRoutes* routes :
+         {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis, &_startRoute})
+        routes->settings.clear(status);
+    for (iKMODCartridgeAITimingExpert* module : _modules.all)
+        module->lendDeferredRoutes(
+            {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis}, status);
+}
+
+void tKMODChassisAITimingExpert::commitTimestamps(tStatus2& status)
+{
+    // The events of a task on the cartridge timer don't pass the chassis's engine.
+    if (_context->keepsTime() && _timer.isInUse())
+    {
+        for (const uint32_t id : {attributes::sampleClockTimestampEnable, attributes::startTriggerTimestampEnable,
+                                  attributes::referenceTriggerTimestampEnable})
+        {
+            const auto* enable = typedAttribute<uint32_t>(_attributes, id, status);
+            if (enable && enable->isSetByUser() && enable->userDesiredValue != 0)
+                withConflict(withPremise(report(status, statuses::conflictingSettings), attributes::aiTransferCondition,
+                                         values::inputDataTransferCondition::cartridgeTimer),
+                             id, enable->userDesiredValue);
+        }
+        setCurrentValue<uint32_t>(_attributes, attributes::sampleClockTimestampEnable, 0, status);
+    }
+    _timeSync.commitTimestamps(status);
+}
+
+void tKMODChassisAITimingExpert::fillSubsystemRecord(tStatus2& status)
+{
+    if (status.isError()) return;
+    nKVMRX100::tTimingEngineRecord& engine = _subsystem->subsystem.timing.engine;
+    _acquisition.fill(engine, getReferenceTriggerType(status), status);
+    engine.firstChassisOption = 0;
+    engine.secondChassisOption = 1;
+    engine.thirdChassisOption = 0;
+    engine.usesTimerTimebase = _deltaSigma.usesReferenceClock && _timer.isInUse();
+    engine.recordCount = _timer.recordCount();
+
+    const uint32_t line = _exportedSignalLine.getValue(status);
+    const int32_t signal = line == specialValue::none ? 0 : _exportedSignal.getValue(status);
+    const uint8_t signalCode = signal == values::signal::sampleClock ? 1 : signal == values::signal::signal2 ? 2 : 0;
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes})
+    {
+        routes->settings.lineIndex = line;
+        routes->settings.signalCode = signalCode;
+    }
+    _subsystem->data.exportedSignalLine = line;
+    engine.exportedSignalKind = signalCode;
+
+    tVector<uint32_t>& controllers = _subsystem->data.moduleTimingControllerIDs;
+    controllers.clear();
+    for (iKMODCartridgeAITimingExpert* module : _modules.all)
+    {
+        const auto id = moduleValue<uint32_t>(*module, attributes::moduleTimingControllerSettingsID, status);
+        if (id && *id != nKVRTL100::noRuntimePrimitiveID) controllers.append(*id);
+    }
+    checkAllocation(controllers, status);
+}
+
+bool tKMODChassisAITimingExpert::sendsSyncPulseAtATime(tStatus2& status)
+{
+    return _deltaSigma.hasChannels && _context->keepsTime() && _syncPulse.isAtATime(status);
+}
+
+void tKMODChassisAITimingExpert::commitSyncPulse(tStatus2& status)
+{
+    if (!_deltaSigma.hasChannels) return;
+    _syncPulse.commit(parts(), _timer.isInUse(), status);
+    _timerRouting.commit(parts(), _syncPulse, getReferenceTriggerType(status) != values::triggerType::none, status);
+    if (!sendsSyncPulseAtATime(status)) return;
+    _syncPulse.timeTrigger.configureRoute(status);
+    _timeSync.checkStartFollowsSyncPulse(status);
+}
+
+void tKMODChassisAITimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!checkInitialized(status)) return;
+    _timebase.addCommitControlOperations(list, status);
+    _clock.addCommitControlOperations(list, status);
+    if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::commit, list, status);
+    _triggers.addControlOperations(code::commit, list, status);
+    _timeSync.addControlOperations(tPhase::commit, list, status);
+    addOperation(list, _startRoute, code::commit, status);
+    _timerRouting.timebaseRoute.addCommitControlOperations(list, status);
+    addOperations(list,
+                  {{_syncPulse.generator, code::commit},
+                   {_triggerRoutes, code::commit},
+                   {_clockRoutes, code::commit},
+                   {_syncPulse.routesToModules, code::commit},
+                   {_syncPulse.routesOfChassis, code::commit}},
+                  status);
+    _filterLines->addCommitControlOperations(list, status);
+}
+
+void tKMODChassisAITimingExpert::addLastCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    addOperation(list, _timerRouting.routing, code::commit, status);
+}
+
+void tKMODChassisAITimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!checkInitialized(status)) return;
+    _triggers.addControlOperations(code::prepareStart, list, status);
+    if (!_triggers.startsAtATime(status)) _triggers.addControlOperations(code::start, list, status);
+    _timeSync.addControlOperations(tPhase::start, list, status);
+    if (sendsSyncPulseAtATime(status))
+        for (const uint32_t step : {code::prepareStart, code::start})
+            _syncPulse.timeTrigger.addControlOperations(step, list, status);
+    addOperations(list,
+                  {{_syncPulse.generator, code::prepareStart},
+                   {_timerRouting.routing, code::prepareStart},
+                   {_timerRouting.routing, code::start}},
+                  status);
+}
+
+// A start at a time is armed only when the engine is ready for it.
+void tKMODChassisAITimingExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
+{
+    if (checkInitialized(status) && _triggers.startsAtATime(status))
+        _triggers.addControlOperations(code::start, list, status);
+}
+
+void tKMODChassisAITimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!checkInitialized(status)) return;
+    addOperation(list, _timerRouting.routing, code::stop, status);
+    if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::finishStop, list, status);
+    _timeSync.addControlOperations(tPhase::stop, list, status);
+    _triggers.addControlOperations(code::finishStop, list, status);
+}
+
+void tKMODChassisAITimingExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
+{
+    addOperations(list, {{_timerRouting.routing, code::finishStop}, {_syncPulse.generator, code::finishStop}}, status);
+}
+
+void tKMODChassisAITimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!checkInitialized(status)) return;
+    addOperation(list, _timerRouting.routing, code::uncommit, status);
+    _filterLines->addUncommitControlOperations(list, status);
+    addOperations(list,
+                  {{_syncPulse.routesToModules, code::uncommit},
+                   {_syncPulse.routesOfChassis, code::uncommit},
+                   {_clockRoutes, code::uncommit},
+                   {_triggerRoutes, code::uncommit},
+                   {_syncPulse.generator, code::uncommit}},
+                  status);
+    _timerRouting.timebaseRoute.addUncommitControlOperations(list, status);
+    addOperation(list, _startRoute, code::uncommit, status);
+    _timeSync.addControlOperations(tPhase::uncommit, list, status);
+    _triggers.addControlOperations(code::uncommit, list, status);
+    if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::uncommit, list, status);
+    _clock.addUncommitControlOperations(list, status);
+    _timebase.addUncommitControlOperations(list, status);
+}
+
+}

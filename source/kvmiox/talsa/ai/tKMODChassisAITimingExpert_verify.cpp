@@ -1,0 +1,236 @@
+#include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmiox/settingReports.h"
+#include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
+#include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+namespace triggerType = values::triggerType;
+
+// The attribute with the channels that an edge trigger watches; 0 for any other type.
+uint32_t edgeSourceID(int32_t type, uint32_t ofSingleEdge, uint32_t ofMultiEdge)
+{
+    return type == triggerType::analogEdge ? ofSingleEdge : type == triggerType::analogMultiEdge ? ofMultiEdge : 0;
+}
+
+}
+
+void tKMODChassisAITimingExpert::verify(tStatus2& status)
+{
+    verifyAll(true, status);
+}
+
+void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
+{
+    if (!checkInitialized(status)) return;
+    _timeSync.joinSyncDomain(status);
+    if (_context->chassisCaps().segments > 1) followSegment(selectSegment(status), status);
+
+    _clock.source.retrieval = nullptr;
+    _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
+    _triggerRoutes.settings.sourceDriverID = _sourceSubsystemID.userDesiredValue;
+    handTimingTypeToModules(status);
+    checkModulesCanPause(status);
+
+    _startTime.verify(_timeSync.ownsSyncDomain(), !_modules.deltaSigma.empty(), status);
+    if (withTriggers) _triggers.verify(status);
+    _timeSync.verifyTimestamps(status);
+    decideCartridgeTimer(status);
+
+    const tWideView engineSampleClock = inputEngineTerminal(
+        tEngineSignal::sampleClock, _context->chassisCaps().engineScheme, getTimingEngineIndex(status), status);
+    clockDeltaSigmaModules(engineSampleClock, status);
+    clockOtherModules(engineSampleClock, status);
+    if (_deltaSigma.hasChannels) _syncPulse.chooseDeferredSource(_timer.isInUse(), status);
+    handTimebaseExportsToMaster(status);
+    verifySampleClock(status);
+
+    _acquisition.verify(_context->product->aiCaps.chassis->sampleLimits,
+                        desiredValueOfAttribute<int32_t>(_attributes, attributes::referenceTriggerType, status),
+                        status);
+    attachEngineRetrieval(status);
+    if (!_modules.deltaSigma.empty()) _syncPulse.mergeModuleDelays(parts(), waitAddedForTimer(status), status);
+    if (const f64k rate = _clock.getCoercedRate(status); rate.isSet()) _verifiedRate = rate.getValue(status);
+}
+
+// The engine is that of the segment where the trigger is watched, else where the sample clock is made, else the first
+// with channels. Answers whether there are channels in both.
+bool tKMODChassisAITimingExpert::selectSegment(tStatus2& status)
+{
+    const nKVMRX100::tChassisCaps& backplane = _context->chassisCaps();
+    const uint32_t withChannels = slotMaskOf(*_channels, status);
+    uint32_t deltaSigma = 0;
+    for (const auto* module : _modules.deltaSigma) deltaSigma |= bitOfSlot(module->getContext().slotIndex);
+    const iKMODCartridgeAITimingExpert* watcher = findTriggerSourceModule(status);
+    if (status.isError()) return false;
+
+    if (watcher)
+        _segment = static_cast<uint8_t>(watcher->getContext().segment());
+    else
+        _segment = firstSegmentWith(withChannels & deltaSigma, backplane)
+                       .value_or(firstSegmentWith(withChannels, backplane).value_or(_segment));
+    _segmentAttribute.set(attributeState::setByExpert, _segment, status);
+
+    const bool both = spanBothSegments(withChannels, backplane);
+    if (!status.isError()) _subsystem->data.bothSegments = both;
+    return both;
+}
+
+iKMODCartridgeAITimingExpert* tKMODChassisAITimingExpert::findTriggerSourceModule(tStatus2& status)
+{
+    if (status.isError() || _modules.withReferenceClock.empty()) return nullptr;
+    const int32_t referenceType = getReferenceTriggerType(status);
+    const uint32_t sourceID =
+        referenceType != triggerType::none
+            ? edgeSourceID(referenceType, attributes::referenceTriggerAnalogEdgeSource,
+                           attributes::referenceTriggerMultiEdgeSources)
+            : edgeSourceID(_triggers.start.getTriggerType(status), attributes::startTriggerAnalogEdgeSource,
+                           attributes::startTriggerMultiEdgeSources);
+    const auto* source = sourceID ? typedAttribute<tCaseInsensitiveWString>(_attributes, sourceID, status) : nullptr;
+    if (!source) return nullptr;
+
+    for (iKMODCartridgeAITimingExpert* module : _modules.withReferenceClock)
+    {
+        auto* trigger = castTo<iKMODCartridgeAnalogTriggerSubExpert>(
+            module->queryInterface(staticGetClass<iKMODCartridgeAnalogTriggerSubExpert>(), status));
+        if (trigger && trigger->isTriggerSourceServed(*source, status) && !status.isError()) return module;
+    }
+    return nullptr;
+}
+
+void tKMODChassisAITimingExpert::followSegment(bool bothSegments, tStatus2& status)
+{
+    if (status.isError()) return;
+    _filterLines->setSegment(_segment, status);
+    _engineRetrieval.setSegment(_segment);
+    _syncPulse.setSegment(_segment, bothSegments);
+    _timerRouting.timebaseRoute.setSegment(_segment);
+    _timerRouting.timebaseRoute.setCrossSegmentRouting(bothSegments);
+    _triggers.setSegment(_segment, bothSegments);
+    _clock.setSegment(_segment, status);
+    _clock.setBothSegments(bothSegments, status);
+
+    auto& record = _subsystem->subsystem;
+    record.timing.engine.segment = record.control.segment = _segment;
+    record.timing.engine.bothSegments = record.control.bothSegments = bothSegments;
+}
+
+void tKMODChassisAITimingExpert::handTimingTypeToModules(tStatus2& status)
+{
+    const tEnumAttribute& type = _acquisition.timingType;
+    for (iKMODCartridgeAITimingExpert* module : _modules.all)
+    {
+        if (auto* its = optionalAttribute<int32_t>(*module, type.getID(), status))
+        {
+            if (type.state == attributeState::installedDefault) return;
+            its->set(attributeState::setByExpert, type.userDesiredValue, status);
+        }
+        auto* role = optionalAttribute<int32_t>(*module, _syncRole.getID(), status);
+        if (role && _syncRole.state != attributeState::installedDefault)
+            role->set(attributeState::setByExpert, _syncRole.userDesiredValue, status);
+    }
+}
+
+void tKMODChassisAITimingExpert::checkModulesCanPause(tStatus2& status)
+{
+    const int32_t type = desiredValueOfAttribute<int32_t>(_attributes, attributes::pauseTriggerType, status);
+    if (type == triggerType::none) return;
+    for (const auto* module : _modules.all)
+        if (aiCapsOf(*module).pauseTriggerWord == 0)
+            report(status, statuses::attributeNotSupported)
+                .item(reportItem::deviceGUID, module->getContext().device)
+                .setting(attributes::pauseTriggerType, type);
+}
+
+void tKMODChassisAITimingExpert::decideCartridgeTimer(tStatus2& status)
+{
+    _timer.decide(parts(), status);
+    if (status.isError()) return;
+    for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setUsesCartridgeTimer(_timer.isInUse());
+    if (_context->chassisCaps().segments > 1)
+        _subsystem->subsystem.control.overflowError =
+            _timer.isInUse() ? statuses::timerOverflow : statuses::inputOverflow;
+    _timer.verifyRecords(parts(), status);
+}
+
+void tKMODChassisAITimingExpert::clockDeltaSigmaModules(tWideView engineSampleClock, tStatus2& status)
+{
+    if (status.isError()) return;
+    _deltaSigma = distributeDeltaSigmaTimebase(parts(), engineSampleClock, status);
+    if (_deltaSigma.usesReferenceClock && _timer.isInUse())
+        _timerRouting.chooseModule(parts(), findTriggerSourceModule(status), status);
+    else
+        _timerRouting.chooseNone();
+    if (_deltaSigma.hasChannels) _syncPulse.resolveSource(parts(), _timerRouting.module(), status);
+}
+
+void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, tStatus2& status)
+{
+    if (!anyHasChannels(_modules.sampleClocked, status)) return;
+    tEnumAttribute& type = _acquisition.timingType;
+    if (type.state == attributeState::installedDefault)
+        type.set(attributeState::setByExpert,
+                 _clock.getRequestedRate(status).isSet() ? values::sampleTimingType::sampleClock
+                                                         : values::sampleTimingType::onDemand,
+                 status);
+    handToModules<int32_t>(_modules.sampleClocked, attributes::sampleClockActiveEdge, values::edge::rising, status);
+    handToModules<tCaseInsensitiveWString>(_modules.sampleClocked, attributes::sampleClockSource,
+                                           parts().qualified(engineSampleClock, status), status);
+}
+
+void tKMODChassisAITimingExpert::handTimebaseExportsToMaster(tStatus2& status)
+{
+    const tTextListAttribute& exports = _timebase.exportTerminals;
+    const bool isWanted = !std::ranges::all_of(exports.userDesiredValue, &tCaseInsensitiveWString::empty);
+    bool isTaken = false;
+    for (iKMODCartridgeAITimingExpert* module : _modules.deltaSigma)
+        if (auto* its = optionalAttribute<tVector<tCaseInsensitiveWString>>(*module, exports.getID(), status))
+        {
+            // The others drop what an earlier verification gave them.
+            const bool takes = isWanted && module == _deltaSigma.master;
+            its->setValueIfChanged(takes ? exports.userDesiredValue : its->userDesiredValue, status);
+            isTaken |= takes;
+        }
+    if (isWanted && !isTaken)
+        report(status, statuses::attributeNotSupported).attribute(reportItem::firstAttributeID, exports.getID());
+}
+
+void tKMODChassisAITimingExpert::verifySampleClock(tStatus2& status)
+{
+    if (status.isError()) return;
+    const bool moduleIsTimebase = !_modules.withReferenceClock.empty();
+    _clock.conditions = {.timingType = _acquisition.timingType.userDesiredValue,
+                         .sharesTimebase = _deltaSigma.isShared,
+                         .hasDeltaSigma = _deltaSigma.hasChannels,
+                         .moduleIsTimebase = moduleIsTimebase,
+                         .clockedByModule = moduleIsTimebase && _timer.isInUse()};
+    _clock.verify(status);
+}
+
+// Where the choice of the engine is left to the driver, it has to be asked for the engine's terminals.
+void tKMODChassisAITimingExpert::attachEngineRetrieval(tStatus2& status)
+{
+    if (status.isError()) return;
+    auto* retrieval = _requestedEngine.state == attributeState::installedDefault ? &_engineRetrieval : nullptr;
+    _requestedEngine.retrieval = retrieval;
+    _timebase.terminal.retrieval = _deltaSigma.hasChannels ? nullptr : retrieval;
+    for (const uint32_t id : {attributes::sampleClockTerminal, attributes::startTriggerTerminal,
+                              attributes::referenceTriggerTerminal, attributes::pauseTriggerTerminal})
+        if (auto* terminal = typedAttribute<tCaseInsensitiveWString>(_attributes, id, status))
+            terminal->retrieval = retrieval;
+}
+
+// A timer that waits for no trigger needs one sample period more after the sync pulse.
+double tKMODChassisAITimingExpert::waitAddedForTimer(tStatus2& status)
+{
+    if (!_timer.isInUse() || getReferenceTriggerType(status) != triggerType::none ||
+        _triggers.start.getTriggerType(status) != triggerType::none)
+        return 0;
+    const f64k rate = _clock.getRequestedRate(status);
+    return rate.isSet() ? 1 / rate.getValue(status) : 0;
+}
+
+}

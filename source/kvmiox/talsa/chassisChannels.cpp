@@ -1,0 +1,90 @@
+#include "kvmiox/talsa/chassisChannels.h"
+
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvmiorlp/chassisCaps.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+template <class Channels> auto* placeOf(Channels& channels, const tCaseInsensitiveWString& name)
+{
+    return std::ranges::find_if(channels, [&](const auto& channel) { return channel->getName() == name; });
+}
+
+uint32_t slotIndexOf(tChannelExpert& channel, tStatus2& status)
+{
+    return valueOfAttribute<uint32_t>(channel, attributes::slotNumber, status) - 1;
+}
+
+}
+
+tChannelExpert* findChannel(const tChassisChannels& channels, const tCaseInsensitiveWString& name)
+{
+    const auto* found = placeOf(channels, name);
+    return found == channels.end() ? nullptr : found->get();
+}
+
+bool removeChannel(tChassisChannels& channels, const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    if (!checkAllocation(name, status)) return false;
+    auto* found = placeOf(channels, name);
+    if (found == channels.end()) return false;
+    channels.erase(found);
+    return true;
+}
+
+tVector<tCaseInsensitiveWString> namesOf(const tChassisChannels& channels, tStatus2& status)
+{
+    tVector<tCaseInsensitiveWString> names;
+    if (status.isError()) return names;
+    names.reserve(channels.size());
+    for (const auto& channel : channels) names.append(channel->getName());
+    checkAllocation(names, status);
+    return names;
+}
+
+uint16_t slotMaskOf(const tChassisChannels& channels, tStatus2& status)
+{
+    uint32_t mask = 0;
+    for (const auto& channel : channels)
+    {
+        const uint32_t slot = slotIndexOf(*channel, status);
+        if (status.isError()) break;
+        mask |= 1u << (slot % 16);
+    }
+    return static_cast<uint16_t>(mask);
+}
+
+uint32_t segmentOf(tChannelExpert& channel, const nKVMRX100::tBackplaneCaps& backplane, tStatus2& status)
+{
+    const uint32_t slot = slotIndexOf(channel, status);
+    return backplane.segments > 1 && !status.isError() ? slot / backplane.slotStride : 0;
+}
+
+std::array<uint32_t, 2> bytesBySegment(const tChassisChannels& channels, const nKVMRX100::tBackplaneCaps& backplane,
+                                       uint32_t sampleBytes, tStatus2& status)
+{
+    std::array<uint32_t, 2> bytes{};
+    for (const auto& channel : channels)
+        if (const uint32_t segment = segmentOf(*channel, backplane, status); segment < bytes.size())
+            bytes[segment] += sampleBytes;
+    return bytes;
+}
+
+nKVEXL200::iTimingExpert* timingExpertOf(nKVEXL200::iDeviceExpert& module, tStatus2& status)
+{
+    using nKVEXL200::iTimingExpert;
+    return castTo<iTimingExpert>(module.queryExpertInterface(staticGetClass<iTimingExpert>(), status), status);
+}
+
+void addOperationsOfModules(const tModuleExperts& modules, tOrder order, tPhase phase, tControlList& list,
+                            tStatus2& status)
+{
+    for (size_t i = 0; i < modules.size(); ++i)
+        addOperationsOfDevice(*modules[order == tOrder::asAdded ? i : modules.size() - 1 - i], phase, list, status);
+}
+
+}

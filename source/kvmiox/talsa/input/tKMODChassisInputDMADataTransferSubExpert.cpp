@@ -1,0 +1,205 @@
+#include "kvmiox/talsa/input/tKMODChassisInputDMADataTransferSubExpert.h"
+
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/input/iKMODChassisInputDeviceExpert.h"
+#include "kvmiox/talsa/input/iKMODChassisInputTimingExpert.h"
+#include "kvmiox/talsa/input/inputSubsystem.h"
+#include "kvmiox/talsa/transferChoice.h"
+#include "kvukpu/tDMAExpert.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tTransfer = tKMODChassisInputDMADataTransferSubExpert;
+using enum nKVUKPDX100::tDMASetting;
+
+constexpr uint32_t wordBytes = 4;
+constexpr uint32_t hostStreamKind = 8;
+constexpr uint32_t inputTransferClass = 11;
+constexpr uint32_t chipPacketBytes = 512;
+constexpr uint32_t requestsOfEndlessUsbStream = 16;
+
+}
+
+tTransfer::tKMODChassisInputDMADataTransferSubExpert(tInputSubsystem& subsystem) : _subsystem(subsystem) {}
+
+tTransfer::~tKMODChassisInputDMADataTransferSubExpert() = default;
+
+void tTransfer::initialize(tStatus2& status)
+{
+    if (status.isError()) return;
+    const tExpertContext& context = _subsystem.context;
+    _dma = nKVUKPDX100::tDMAExpert::createInputExpert(*context.task, status);
+    if (!_dma) return;
+
+    if (!streamsOverLink(context))
+    {
+        _dma->setDevice(context.chassis);
+        _dma->set({{simulated, context.simulated},
+                   {transferKind, hostStreamKind},
+                   {engineID, _subsystem.record.getSettingsID()}},
+                  status);
+        _adaptor.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
+                            "nKVMRX100::tConduoKernelTransferPrimitiveConciergeSupervisor", status);
+    }
+    _streamFpga.initialize(context, true, status);
+    _subsystem.data.streamFPGAID = _streamFpga.record().getSettingsID();
+}
+
+void tTransfer::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    tellWaitMode(status);
+    _subsystem.padScanToWords(status);
+    if (streamsOverLink(_subsystem.context))
+        compileOverLink(status);
+    else
+        compileOnTimingChip(status);
+    if (status.isError()) return;
+
+    _subsystem.parameters.dataID = _dma->getStreamID();
+    _subsystem.describeStreams(tInputSubsystem::tStreamUse::dma, status);
+    _streamFpga.configure(_subsystem.device.getSlotMask(status), wordBytes, _subsystem.parameters.bytesBySegment,
+                          status);
+}
+
+void tTransfer::tellWaitMode(tStatus2& status)
+{
+    const auto mode = valueOfAttribute<int32_t>(_subsystem.device, attributes::inputWaitMode, status);
+    const auto seconds = valueOfAttribute<double>(_subsystem.device, attributes::inputWaitTime, status);
+    if (streamsOverLink(_subsystem.context))
+        setWaitMode(*_dma, mode, seconds, status);
+    else
+        _dma->set({{waitMode, mode}, {sleepSeconds, seconds}}, status);
+}
+
+void tTransfer::compileOverLink(tStatus2& status)
+{
+    const tExpertContext& context = _subsystem.context;
+    const tInputTransferParameters& given = _subsystem.parameters;
+    const auto bufferSize = valueOfAttribute<uint64_t>(_subsystem.device, attributes::inputBufferSize, status);
+    const bool isEndless = given.onboardWord != 0 || _subsystem.timing.isEndless(status);
+
+    _dma->setDevice(context.chassis);
+    _dma->set({{channelCount, 1}, {scanBytes, given.scanBytes}, {endless, isEndless}}, status);
+    if (given.rate.isSet()) _dma->set({{sampleRate, given.rate.getValue(status)}}, status);
+    _dma->set({{pretriggerSamples, given.pretriggerSamples},
+               {samplesPerChannel, given.samplesPerChannel},
+               {transferCondition, values::inputDataTransferCondition::standard},
+               {requestSize, given.usbRequestSize},
+               {referenceTrigger, given.referenceTriggerWord}},
+              status);
+    if (context.product->busCaps->kind == busKind::usb) tellUsbRequestCount(status);
+
+    setBlockSize(*_dma, attributes::inputBlockSize, _subsystem.timing.getInputBlockSize(status), bufferSize, status);
+    _dma->set({{bufferScans, countIn32Bits(bufferSize, status)}}, status);
+    const auto onOverflow = valueOfAttribute<int32_t>(_subsystem.device, attributes::overwriteMode, status);
+    _dma->set({{overwrites, onOverflow == values::overwriteMode::overwrite},
+               {bufferKind, 3},
+               {largestBurst, 255},
+               {burstKind, 2},
+               {sampleBytes, given.widestSampleBytes}},
+              status);
+    setLinkVariant(*_dma, context, status);
+    _dma->set({{packetSampleBytes, given.widestSampleBytes},
+               {packetAlignment, wordBytes},
+               {packetScanBytes, given.scanBytes}},
+              status);
+    if (context.product->busCaps->kind == busKind::network)
+        setNetworkAddress(*_dma, context, inputTransferClass, status);
+    _dma->set({{overflowError, given.onboardWord != 0 ? statuses::timerOverflow : statuses::inputOverflow}}, status);
+    tellTimestampQuery(status);
+    _dma->compile(status);
+    if (status.isError()) return;
+
+    _subsystem.data.firstDMAResult = _dma->getBufferID();
+    _subsystem.data.secondDMAResult = _dma->getChannelID();
+    _subsystem.data.endpoint.assign(context.chassis, nKVMRX100::resourceNames::tandemEndpointManager, 0, status);
+    _subsystem.endpoint = {.isUsed = 1, .widthBits = context.product->aiCaps.chassis->sampleWords * 8};
+}
+
+// The host can't know how much will come before a trigger, so it keeps many requests pending.
+void tTransfer::tellUsbRequestCount(tStatus2& status)
+{
+    tInputTransferParameters& given = _subsystem.parameters;
+    const bool lengthIsOpen = given.pretriggerSamples != 0 || given.onboardWord != 0;
+    if (lengthIsOpen) given.usbRequestCount = requestsOfEndlessUsbStream;
+    _dma->set({{requestCount, given.usbRequestCount}, {usesRequestCount, lengthIsOpen}}, status);
+    if (!status.isError()) _subsystem.usbPretriggerWord = lengthIsOpen ? given.usbRequestCount : 0;
+}
+
+void tTransfer::compileOnTimingChip(tStatus2& status)
+{
+    const tInputTransferParameters& given = _subsystem.parameters;
+    iKMODChassisInputTimingExpert& timing = _subsystem.timing;
+    if (!_subsystem.context.simulated)
+    {
+        setCurrentValue<uint32_t>(timing, attributes::transferValue1, _dma->getControllerValues()[0], status);
+        setCurrentValue<uint32_t>(timing, attributes::transferValue2, _dma->getControllerValues()[1], status);
+    }
+
+    namespace type = values::acquisitionType;
+    _dma->set({{scanBytes, given.scanBytes},
+               {acquisitionType, timing.isEndless(status) ? type::continuous : type::finite},
+               {samplesPerChannel, given.samplesPerChannel},
+               {firstScan, 0},
+               {retriggerable, given.onboardWord},
+               {bufferScans, valueOfAttribute<uint64_t>(_subsystem.device, attributes::inputBufferSize, status)},
+               {linkAlignment, 0},
+               {largestPacket, chipPacketBytes},
+               {preferredPacket, chipPacketBytes},
+               {blockScans, timing.getInputBlockSize(status)},
+               {overwriteMode, valueOfAttribute<int32_t>(_subsystem.device, attributes::overwriteMode, status)},
+               {referenceTrigger, timing.getReferenceTriggerType(status)},
+               {pretriggerSamples, given.pretriggerSamples},
+               {sampleRate, given.rate.getValue(status)},
+               {transferCondition, given.condition},
+               {requestCount, 0},
+               {usesAdaptor, 1},
+               {adaptorID, _adaptor.getSettingsID()}},
+              status);
+    tellTimestampQuery(status);
+    if (status.isError()) return;
+
+    _subsystem.data.dataID = _dma->getStreamID();
+    _adaptor.settings.controllerTransferValue =
+        valueOfAttribute<uint32_t>(timing, attributes::controllerTransferValue, status);
+    _adaptor.commit(1, status);
+    _dma->compile(status);
+}
+
+void tTransfer::tellTimestampQuery(tStatus2& status)
+{
+    if (const auto& query = _subsystem.parameters.timestampQuery)
+        _dma->set({{timestampID, query->runtimePrimitiveID}, {timestampCode, query->code}}, status);
+    else
+        _dma->set({{timestampID, noRuntimePrimitiveID}}, status);
+}
+
+void tTransfer::release(tStatus2& status)
+{
+    if (_dma) _dma->release(status);
+}
+
+void tTransfer::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
+{
+    if (status.isError()) return;
+    handled = true;
+    _dma->addTerminals(terminals, handled, status);
+}
+
+void tTransfer::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    using namespace controls::supervisor;
+    if (phase == tPhase::stop) addOperation(list, _streamFpga.record(), finishStop, status);
+    if (phase == tPhase::uncommit) addOperation(list, _streamFpga.record(), uncommit, status);
+    addOperationsOf(*_dma, phase, list, status);
+    if (phase == tPhase::commit) addOperation(list, _streamFpga.record(), controls::supervisor::commit, status);
+    if (phase == tPhase::start) addOperation(list, _streamFpga.record(), prepareStart, status);
+}
+
+}

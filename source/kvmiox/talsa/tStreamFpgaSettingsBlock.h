@@ -1,0 +1,36 @@
+// A chassis with two backplane segments has a stream for each, and merges them into one. This tells it which of them a
+// transfer uses, and how many units to take from each in turn. On other chassis it does nothing.
+#pragma once
+
+#include "kvmior/records/transferRecords.h"
+#include "kvmiox/controlLists.h"
+
+namespace nKVMRX100
+{
+struct tBackplaneCaps;
+}
+
+namespace nKVMEX100
+{
+
+struct tExpertContext;
+
+// Those of the mask's slots that lie in the segment, counted from the segment's first.
+uint32_t slotsInSegment(uint32_t slotMask, uint32_t segment, const nKVMRX100::tBackplaneCaps&);
+
+class tStreamFpgaSettingsBlock
+{
+public:
+    void initialize(const tExpertContext&, bool isInput, tStatus2&);
+    // Hands the record to the task too.
+    void configure(uint16_t slotMask, uint32_t unitBytes, std::array<uint32_t, 2> bytesBySegment, tStatus2&);
+
+    // Without an ID on a chassis with one segment.
+    const tSettingsRegistration& record() const { return _merger; }
+
+private:
+    const nKVMRX100::tBackplaneCaps* _backplane = nullptr;
+    tSettingsManager<nKVMRX100::tStreamFpgaSettings> _merger;
+};
+
+}

@@ -1,0 +1,111 @@
+#include "kvmiox/talsa/tSyncMonitor.h"
+
+#include "kvmiox/settingReports.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvnws/tSyncDomainCoordinator.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+namespace behavior = values::syncUnlockBehavior;
+
+// Null unless the channel wants to be monitored.
+tEnumAttribute* monitoringWishOf(tChannelExpert& channel, tStatus2& status)
+{
+    tEnumAttribute* wish = optionalAttribute<int32_t>(channel, attributes::syncUnlockBehavior, status);
+    return wish && wish->getValue(status) == behavior::monitor ? wish : nullptr;
+}
+
+bool hasStayedInStep(tAttributeHolder timing, tStatus2& status)
+{
+    const bool started = valueOfAttribute<uint32_t>(timing, attributes::syncDomainStarted, status) != 0;
+    const auto domain = valueOfAttribute<tCaseInsensitiveWString>(timing, attributes::syncDomainName, status);
+    return started && tSyncDomainCoordinator::isCoherentSinceLastChecked(domain, status);
+}
+
+}
+
+void tSyncMonitor::initialize(const tExpertContext& context, const nKVRTL100::tEnvironmentID& environment,
+                              uint32_t engineSettingsID, tStatus2& status)
+{
+    if (status.isError()) return;
+    _context = &context;
+    _excluded = false;
+    if (!context.keepsTime()) return;
+    _monitor.initialize(*context.task, environment, _monitor.settings.supervisorName, status);
+    _monitor.settings.driverID = engineSettingsID;
+}
+
+bool tSyncMonitor::canFallOutOfStep() const
+{
+    return _context->keepsTime() && !_context->simulated;
+}
+
+bool tSyncMonitor::takesPart() const
+{
+    return _context && _context->isOpen() && _context->keepsTime() && !_context->remote && !_excluded;
+}
+
+iAttribute* tSyncMonitor::queryUnlockAttribute(tSyncUnlockAttributes& pair, uint32_t id, tAttributeHolder timing,
+                                               const tChassisChannels& channels, tStatus2& status) const
+{
+    if (status.isError() || !takesPart()) return nullptr;
+    if (id == pair.channels.getID())
+    {
+        const bool unlocked = pair.unlocked.getValue(status) != 0;
+        pair.channels.setValueIfChanged(unlocked ? namesOf(channels, status) : tVector<tCaseInsensitiveWString>(),
+                                        status);
+        return status.isError() ? nullptr : &pair.channels;
+    }
+    if (!_context->simulated) pair.unlocked.setValueIfChanged(hasStayedInStep(timing, status) ? 0 : 1, status);
+    return status.isError() ? nullptr : &pair.unlocked;
+}
+
+void tSyncMonitor::verifyUnclocked(int32_t timingType, const tChassisChannels& channels, tStatus2& status) const
+{
+    if (status.isError() || !canFallOutOfStep()) return;
+    for (const auto& channel : channels)
+    {
+        tEnumAttribute* wish = monitoringWishOf(*channel, status);
+        if (!wish) continue;
+        if (wish->isSetByUser())
+            withConflict(withPremise(report(status, statuses::conflictingSettings), wish->getID(), behavior::monitor),
+                         attributes::sampleTimingType, timingType);
+        wish->setValueIfChanged(behavior::ignore, status);
+    }
+}
+
+std::optional<int32_t> tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
+                                             const tChassisChannels& channels, tStatus2& status)
+{
+    if (status.isError() || !canFallOutOfStep()) return {};
+    const bool wanted = std::ranges::any_of(
+        channels, [&](const auto& channel) { return monitoringWishOf(*channel, status) != nullptr; });
+    _excluded = valueOfAttribute<uint32_t>(timing, attributes::timeSyncExcluded, status) != 0;
+    if (wanted && !takesPart()) report(status, statuses::notSupported);
+    if (status.isError()) return {};
+    if (!wanted)
+    {
+        _monitor.uncommit(status);
+        return behavior::ignore;
+    }
+
+    const bool started = valueOfAttribute<uint32_t>(timing, attributes::syncDomainStarted, status) != 0;
+    _monitor.settings.isInitiallyCoherent = started && pair.unlocked.getValue(status) == 0;
+    _monitor.settings.syncDomainName =
+        valueOfAttribute<tCaseInsensitiveWString>(timing, attributes::syncDomainName, status);
+    _monitor.commit(1, status);
+    return behavior::monitor;
+}
+
+void tSyncMonitor::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+{
+    if (phase == tPhase::start) addOperation(list, _monitor, controls::supervisor::start, status);
+    if (phase == tPhase::stop) addOperation(list, _monitor, controls::supervisor::stop, status);
+}
+
+}

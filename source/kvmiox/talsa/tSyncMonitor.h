@@ -1,0 +1,51 @@
+// What a task does when its chassis, which keeps time with others, falls out of step: it tells so in two attributes,
+// and has a monitor end the task unless all its channels say that it shall go on.
+#pragma once
+
+#include "kvmior/records/userSideRecords.h"
+#include "kvmiox/talsa/chassisChannels.h"
+
+namespace nKVMEX100
+{
+
+struct tExpertContext;
+
+// There is one pair for input and one for output. The device expert adds them to its map.
+struct tSyncUnlockAttributes
+{
+    tSyncUnlockAttributes(uint32_t unlockedID, uint32_t channelsID) : unlocked(unlockedID), channels(channelsID) {}
+    bool holds(uint32_t id) const { return id == unlocked.getID() || id == channels.getID(); }
+
+    tU32Attribute unlocked;
+    tTextListAttribute channels; // all of them while it is unlocked
+};
+
+// Everywhere `timing` is the chassis's timing expert.
+class tSyncMonitor
+{
+public:
+    // The engine is the primitive that hears of the loss.
+    void initialize(const tExpertContext&, const nKVRTL100::tEnvironmentID&, uint32_t engineSettingsID, tStatus2&);
+
+    // One of the pair, brought up to date; null where the task doesn't synchronise by time. Asking for the flag begins
+    // a new period of watching. The names follow the flag as it was last told.
+    iAttribute* queryUnlockAttribute(tSyncUnlockAttributes&, uint32_t id, tAttributeHolder timing,
+                                     const tChassisChannels&, tStatus2&) const;
+
+    // For a timing type without a clock to watch: the channels ignore a loss, and a user who wants more is refused.
+    void verifyUnclocked(int32_t timingType, const tChassisChannels&, tStatus2&) const;
+    // Answers the task's syncUnlockBehavior, or nothing on a chassis that can't fall out of step.
+    std::optional<int32_t> compile(tSyncUnlockAttributes&, tAttributeHolder timing, const tChassisChannels&, tStatus2&);
+    // At start and stop.
+    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+
+private:
+    bool canFallOutOfStep() const;
+    bool takesPart() const;
+
+    const tExpertContext* _context = nullptr;
+    tSettingsManager<nKVMRX100::tKMODChassisSyncMonitorSettings> _monitor;
+    bool _excluded = false; // as of the last compile
+};
+
+}
