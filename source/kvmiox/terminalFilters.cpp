@@ -141,6 +141,15 @@ void tTerminalFilter::attachAtRunTime(const tCaseInsensitiveWString& terminal, t
     record.checkStatus(status);
 }
 
+void tTerminalFilter::specifyForEngine(tTextAttribute& source, const tCaseInsensitiveWString& terminal,
+                                       tStatus2& status)
+{
+    if (!hasLine()) return;
+    const bool atRunTime = _lines->_context->numbersEngines();
+    specify(source, atRunTime, status);
+    if (atRunTime) attachAtRunTime(terminal, status);
+}
+
 void tTerminalFilter::release(tStatus2& status)
 {
     if (hasLine()) _lines->_manager->releaseFilterLine(_line, status);

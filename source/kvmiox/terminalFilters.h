@@ -73,6 +73,8 @@ public:
     void specify(tTextAttribute& source, bool attachedAtRunTime, tStatus2&);
     // Has the filter attached to the terminal at run time, unless it would let everything pass.
     void attachAtRunTime(const tCaseInsensitiveWString& terminal, tStatus2&);
+    // Both, the second only where engines are numbered, and so are handed out at run time.
+    void specifyForEngine(tTextAttribute& source, const tCaseInsensitiveWString& terminal, tStatus2&);
     void release(tStatus2&);
 
     tU32Attribute enable;

@@ -1,0 +1,352 @@
+#include "kvmiox/triggerExperts.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmiox/routeUtils.h"
+#include "numbers/values.h"
+
+using nKVMRX100::tDeferredRoutingSettings;
+namespace triggerType = values::triggerType;
+namespace delayUnits = values::digitalWidthUnits;
+
+namespace nKVMEX100
+{
+
+struct tTriggerExpert::tKind
+{
+    uint32_t typeID;
+    uint32_t exportID;
+    uint32_t terminalID;
+    uint32_t filterID;
+    int32_t digitalType;
+
+    // Where its faults are reported.
+    const char* sourceFile;
+    uint32_t unknownTypeLine;
+    uint32_t unknownFilterLine;
+    const char* familyFile;
+    uint32_t noSourceLine;
+
+    static const tKind start, reference, pause;
+};
+
+constexpr tTriggerExpert::tKind tTriggerExpert::tKind::start{attributes::startTriggerType,
+                                                             attributes::startTriggerExportTerminals,
+                                                             attributes::startTriggerTerminal,
+                                                             attributes::startTriggerFilterEnable,
+                                                             triggerType::digitalEdge,
+                                                             "tStartTriggerExpert",
+                                                             231,
+                                                             497,
+                                                             "tEdgeTriggerExpert",
+                                                             135};
+constexpr tTriggerExpert::tKind tTriggerExpert::tKind::reference{attributes::referenceTriggerType,
+                                                                 attributes::referenceTriggerExportTerminals,
+                                                                 attributes::referenceTriggerTerminal,
+                                                                 attributes::referenceTriggerFilterEnable,
+                                                                 triggerType::digitalEdge,
+                                                                 "tReferenceTriggerExpert",
+                                                                 104,
+                                                                 216,
+                                                                 "tEdgeTriggerExpert",
+                                                                 135};
+constexpr tTriggerExpert::tKind tTriggerExpert::tKind::pause{attributes::pauseTriggerType,
+                                                             attributes::pauseTriggerExportTerminals,
+                                                             attributes::pauseTriggerTerminal,
+                                                             attributes::pauseTriggerFilterEnable,
+                                                             triggerType::digitalLevel,
+                                                             "tPauseTriggerExpert",
+                                                             102,
+                                                             182,
+                                                             "tLevelTriggerExpert",
+                                                             140};
+
+tTriggerExpert::tTriggerExpert(const tKind& kind, tInputRouteExpert& input)
+    : _type(kind.typeID), _export(kind.exportID), _kind(kind), _source(input), _terminal(kind.terminalID),
+      _filter(kind.filterID)
+{}
+
+void tTriggerExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map, tWideView terminal,
+                                tDeferredRoutingSettings& routes, tFilterLines& filterLines, tStatus2& status)
+{
+    if (status.isError()) return;
+    _context = &context;
+    map.addAttributes(listOf(&_type, &_terminal), status);
+    map.addAttributes(_filter.attributeList(), status);
+    _export.initialize(context, map, &routes, status);
+    _initializeInput(map, routes, status);
+    _terminal.setAllValues(fullTerminalName(context, context.device, terminal, status), status);
+    _filter.initialize(filterLines, status);
+}
+
+void tTriggerExpert::setSegment(uint32_t segment)
+{
+    _source.setSegment(segment);
+    _export.setSegment(segment);
+}
+
+void tTriggerExpert::setCrossSegmentRouting(bool on)
+{
+    _source.setCrossSegmentRouting(on);
+    _export.setCrossSegmentRouting(on);
+}
+
+void tTriggerExpert::setTerminalName(tWideView name, tStatus2& status)
+{
+    _terminal.setValueIfChanged(fullTerminalName(*_context, _context->device, name, status), status);
+}
+
+void tTriggerExpert::routeUsersSource(tWideView terminal, tStatus2& status)
+{
+    const tCaseInsensitiveWString& source = _source.source.getValue(status);
+    if (source.empty())
+        report(status, statuses::triggerSourceEmpty, _kind.familyFile, _kind.noSourceLine)
+            .attribute(reportItem::attributeID, _source.source.getID());
+    _source.setSource(source, status);
+    _source.setDestination(terminal, status);
+
+    tNarrowView group;
+    if (_filter.isEnabled(status) && !isFilterableUserTerminal(source, *_context, status))
+    {
+        _filter.setSource(_source.getSource(), status);
+        _filter.setDestination(_source.getDestination(), status);
+        group = _filter.passthroughGroup(status);
+    }
+    _specifyInput(group, status);
+}
+
+void tTriggerExpert::_configureRoutes(tEnumAttribute& timingType, const tTriggerTerminals& terminals, tStatus2& status)
+{
+    const int32_t type = getType(status);
+    if (type == triggerType::none)
+        _routeIdleSource(terminals.input, status);
+    else if (type != _kind.digitalType)
+        report(status, statuses::internalFault, _kind.sourceFile, _kind.unknownTypeLine);
+    else
+    {
+        routeUsersSource(terminals.input, status);
+        if (timingType.getValue(status) == values::sampleTimingType::onDemand)
+            report(status, statuses::triggerNeedsSampleClock, "tTriggerExpert", 115)
+                .attributeWithValue(_type.getID(), type)
+                .attributeWithValue(timingType.getID(), timingType.currentValue);
+    }
+    _export.exportToTerminals(terminals.exported, 0, status);
+}
+
+void tTriggerExpert::buildFilterLineSpecification(tStatus2& status)
+{
+    const int32_t type = getType(status);
+    if (type == _kind.digitalType)
+        _filter.specifyForEngine(_source.source, _source.getDestination(), status);
+    else if (type == triggerType::none || _startsAtTime())
+        _filter.release(status);
+    else
+        report(status, statuses::internalFault, _kind.sourceFile, _kind.unknownFilterLine);
+}
+
+void tTriggerExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    _source.addCommitControlOperations(list, status);
+    _export.addCommitControlOperations(list, status);
+}
+
+void tTriggerExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    _export.addUncommitControlOperations(list, status);
+    _source.addUncommitControlOperations(list, status);
+}
+
+void tEdgeTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredRoutingSettings& routes, tStatus2& status)
+{
+    _input.initialize(*_context, map, &routes, status);
+}
+
+void tEdgeTriggerExpert::_specifyInput(tNarrowView passthroughGroup, tStatus2& status)
+{
+    _input.specifyEdge(passthroughGroup, status);
+}
+
+void tEdgeTriggerExpert::_routeIdleSource(tWideView terminal, tStatus2& status)
+{
+    _input.route(terminalNames::software, terminal, 0, status);
+}
+
+tStartTriggerExpert::tStartTriggerExpert()
+    : tEdgeTriggerExpert(tKind::start, attributes::startTriggerDigitalSource, attributes::startTriggerDigitalEdge)
+{}
+
+void tStartTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredRoutingSettings& routes, tStatus2& status)
+{
+    _attributes = &map;
+    _routes = &routes;
+    tEdgeTriggerExpert::_initializeInput(map, routes, status);
+    map.addAttributes(listOf(&_delay, &_delayUnits), status);
+    if (_context->keepsTime()) _timeTrigger.initialize(*_context, map, _input, routes, status);
+}
+
+bool tStartTriggerExpert::_startsAtTime() const
+{
+    return _type.currentValue == triggerType::time && _context->keepsTime();
+}
+
+void tStartTriggerExpert::setEngineTerminal(tEngineSide side, tStatus2& status)
+{
+    const auto engine = desiredValueOfAttribute<uint32_t>(*_attributes, attributes::timingEngineInUse, status);
+    if (status.isError()) return;
+    const bool isInput = side == tEngineSide::input;
+    const tWideView name = (isInput ? inputEngineTerminal : outputEngineTerminal)(
+        tEngineSignal::startTrigger, _context->chassisCaps().engineScheme, engine, status);
+    _input.setDestination(name, status);
+
+    if (_startsAtTime())
+    {
+        _input.release(status);
+        _export.release(status);
+        _timeTrigger.attach(status);
+    }
+    else
+    {
+        if (_context->keepsTime()) _timeTrigger.detach(status);
+        _routes->sourceDriverID =
+            desiredValueOfAttribute<uint32_t>(*_attributes, attributes::sourceTimingControllerSettingsID, status);
+        _routes->sourceNameKind =
+            isInput ? deferredRouteSource::inputTimingEngine : deferredRouteSource::outputTimingEngine;
+    }
+    setTerminalName(name, status);
+}
+
+uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClocks& clocks,
+                                        const tTriggerTerminals& terminals, tStatus2& status)
+{
+    if (_startsAtTime())
+        _timeTrigger.configureRoute(status);
+    else
+        _configureRoutes(timingType, terminals, status);
+    if (clocks.routedSource) refuseDelay(*clocks.routedSource, status);
+    return coerceDelay(clocks, status);
+}
+
+void tStartTriggerExpert::refuseDelay(tTextAttribute& routedSource, tStatus2& status)
+{
+    const bool hasDelay = _delay.state != attributeState::installedDefault;
+    const bool hasUnits = _delayUnits.state != attributeState::installedDefault;
+    if (!hasDelay && !hasUnits) return;
+    auto explanation = report(status, statuses::startDelayConflict, tKind::start.sourceFile, 258);
+    explanation.attributeWithValue(routedSource.getID(), routedSource.currentValue);
+    if (hasDelay) explanation.attributeWithValue(_delay.getID(), _delay.currentValue);
+    if (hasUnits) explanation.attributeWithValue(_delayUnits.getID(), _delayUnits.currentValue);
+}
+
+uint32_t tStartTriggerExpert::coerceDelay(const tClocks& clocks, tStatus2& status)
+{
+    const char* sourceFile = tKind::start.sourceFile;
+    const int32_t units = _delayUnits.getValue(status);
+    const bool inSeconds = units == delayUnits::seconds;
+    const bool inPeriods = units == delayUnits::sampleClockPeriods;
+    if (!inSeconds && !inPeriods && units != delayUnits::timebaseTicks)
+        report(status, statuses::unknownValue, sourceFile, 300);
+    if ((inSeconds || inPeriods) && !clocks.timebaseRate.isSet())
+        report(status, statuses::delayNeedsTimebaseRate, sourceFile, inSeconds ? 284 : 269);
+
+    // A delay of 1 is tickRate / unitRate ticks.
+    const double tickRate = inSeconds || inPeriods ? clocks.timebaseRate.getValue(status) : 1;
+    const double unitRate = inPeriods ? clocks.sampleRate.getValue(status) : 1;
+    const auto delayOf = [&](uint32_t ticks) { return unitRate * ticks / tickRate; };
+    const double delay = _delay.getValue(status);
+    if (status.isError()) return 0;
+
+    const double exact = delay * tickRate / unitRate;
+    if (!(exact >= clocks.delayTicks.least))
+        report(status, statuses::startDelayTooShort, sourceFile, 318)
+            .attributeWithValue(_delay.getID(), delay)
+            .item(reportItem::minimum, delayOf(clocks.delayTicks.least));
+    if (exact > clocks.delayTicks.most)
+        report(status, statuses::startDelayTooLong, sourceFile, 329)
+            .attributeWithValue(_delay.getID(), delay)
+            .item(reportItem::maximum, delayOf(clocks.delayTicks.most));
+
+    const uint32_t ticks = inSeconds ? ceilToInteger(std::floor(exact / 1e-8) * 1e-8) : floorToUInt32(exact);
+    _delay.setValueIfChanged(delayOf(ticks), status);
+    return status.isError() ? 0 : ticks;
+}
+
+f64k tStartTriggerExpert::getDelayRate(f64k sampleRate, tStatus2& status)
+{
+    const int32_t units = _delayUnits.getValue(status);
+    const double delay = _delay.getValue(status);
+    if (status.isError()) return {};
+    if (units == delayUnits::sampleClockPeriods) return sampleRate / delay;
+    return units == delayUnits::seconds ? 1 / delay : f64k();
+}
+
+void tStartTriggerExpert::addTimeTriggerControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+{
+    if (_startsAtTime()) _timeTrigger.addControlOperations(code, list, status);
+}
+
+void tStartTriggerExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    addTimeTriggerControlOperations(controls::supervisor::commit, list, status);
+    if (!_startsAtTime()) tTriggerExpert::addCommitControlOperations(list, status);
+}
+
+void tStartTriggerExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    addTimeTriggerControlOperations(controls::supervisor::uncommit, list, status);
+    if (!_startsAtTime()) tTriggerExpert::addUncommitControlOperations(list, status);
+}
+
+tReferenceTriggerExpert::tReferenceTriggerExpert()
+    : tEdgeTriggerExpert(tKind::reference, attributes::referenceTriggerDigitalSource,
+                         attributes::referenceTriggerDigitalEdge)
+{}
+
+void tReferenceTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredRoutingSettings& routes,
+                                               tStatus2& status)
+{
+    tEdgeTriggerExpert::_initializeInput(map, routes, status);
+    map.addAttribute(_pretriggerSamples, status);
+}
+
+void tReferenceTriggerExpert::configure(tEnumAttribute& timingType, tEnumAttribute& acquisitionType,
+                                        const tTriggerTerminals& terminals, tStatus2& status)
+{
+    _configureRoutes(timingType, terminals, status);
+    if (getType(status) != triggerType::none && acquisitionType.getValue(status) != values::acquisitionType::finite)
+        report(status, statuses::referenceTriggerNeedsFinite, tKind::reference.sourceFile, 117)
+            .attributeWithValue(_type.getID(), _type.currentValue)
+            .attributeWithValue(acquisitionType.getID(), acquisitionType.currentValue);
+    setTerminalName(terminals.input, status);
+}
+
+uint32_t tReferenceTriggerExpert::getPretriggerSamples(tStatus2& status)
+{
+    const uint32_t samples = getType(status) == triggerType::none ? 0 : _pretriggerSamples.getValue(status);
+    return status.isError() ? 0 : samples;
+}
+
+tPauseTriggerExpert::tPauseTriggerExpert() : tTriggerExpert(tKind::pause, _input) {}
+
+void tPauseTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredRoutingSettings& routes, tStatus2& status)
+{
+    _input.initialize(*_context, map, &routes, status);
+}
+
+// The engine runs while its terminal is high.
+void tPauseTriggerExpert::_specifyInput(tNarrowView passthroughGroup, tStatus2& status)
+{
+    const bool pausesWhenLow = _input.level.getValue(status) == values::level::low;
+    _input.specify(pausesWhenLow ? 0 : signalModifier::inverted, passthroughGroup, status);
+}
+
+void tPauseTriggerExpert::_routeIdleSource(tWideView terminal, tStatus2& status)
+{
+    _input.route(terminalNames::high, terminal, 0, status);
+}
+
+void tPauseTriggerExpert::configure(tEnumAttribute& timingType, const tTriggerTerminals& terminals, tStatus2& status)
+{
+    _configureRoutes(timingType, terminals, status);
+    setTerminalName(terminals.input, status);
+}
+
+}

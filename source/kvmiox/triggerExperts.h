@@ -1,0 +1,149 @@
+// The start, reference and pause trigger of an engine that takes digital triggers only: that of analog output, and
+// those of digital lines. Each routes the user's source to the engine, through its filter, and exports the trigger.
+#pragma once
+
+#include "kvmiox/routeExperts.h"
+#include "kvmiox/talsa/tChassisTimeTriggerSubExpert.h"
+#include "kvmiox/terminalFilters.h"
+
+namespace nKVMEX100
+{
+
+// The terminals of an engine that belong to one trigger. Mostly they are the same.
+struct tTriggerTerminals
+{
+    tWideView input;
+    tWideView exported;
+};
+
+class tTriggerExpert
+{
+public:
+    tTriggerExpert(const tTriggerExpert&) = delete;
+    tTriggerExpert& operator=(const tTriggerExpert&) = delete;
+
+    // The terminal is the one that users are told until the engine is known. The record collects both routes.
+    void initialize(const tExpertContext&, tMIOAttributeMap&, tWideView terminal, nKVMRX100::tDeferredRoutingSettings&,
+                    tFilterLines&, tStatus2&);
+    void setSegment(uint32_t);
+    void setCrossSegmentRouting(bool);
+    void setTerminalName(tWideView, tStatus2&);
+
+    int32_t getType(tStatus2& status) { return _type.getValue(status); }
+    void buildFilterLineSpecification(tStatus2&);
+    void addCommitControlOperations(tControlList&, tStatus2&);
+    void addUncommitControlOperations(tControlList&, tStatus2&);
+
+protected:
+    struct tKind;
+
+    tTriggerExpert(const tKind&, tInputRouteExpert& input);
+    ~tTriggerExpert() = default;
+
+    virtual void _initializeInput(tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&) = 0;
+    // Compile the route from the user's source, whose ends are set, and the one that stands for no trigger.
+    virtual void _specifyInput(tNarrowView passthroughGroup, tStatus2&) = 0;
+    virtual void _routeIdleSource(tWideView terminal, tStatus2&) = 0;
+    virtual bool _startsAtTime() const { return false; }
+
+    void _configureRoutes(tEnumAttribute& timingType, const tTriggerTerminals&, tStatus2&);
+
+    const tExpertContext* _context = nullptr;
+    tEnumAttribute _type;
+    tOutputRouteExpert _export;
+
+private:
+    void routeUsersSource(tWideView terminal, tStatus2&);
+
+    const tKind& _kind;
+    tInputRouteExpert& _source;
+    tTextAttribute _terminal;
+    tTerminalFilter _filter;
+};
+
+class tEdgeTriggerExpert : public tTriggerExpert
+{
+protected:
+    tEdgeTriggerExpert(const tKind& kind, uint32_t sourceID, uint32_t edgeID)
+        : tTriggerExpert(kind, _input), _input(sourceID, edgeID)
+    {}
+    ~tEdgeTriggerExpert() = default;
+
+    void _initializeInput(tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&) override;
+    void _specifyInput(tNarrowView passthroughGroup, tStatus2&) override;
+    void _routeIdleSource(tWideView terminal, tStatus2&) override;
+
+    tEdgeInvertibleInputRouteExpert _input;
+};
+
+// It may also fire at a time, and the engine waits for a delay after it.
+class tStartTriggerExpert final : public tEdgeTriggerExpert
+{
+public:
+    struct tClocks
+    {
+        f64k sampleRate;
+        f64k timebaseRate;
+        // A sample clock from a terminal allows no delay.
+        tTextAttribute* routedSource = nullptr;
+        nKVMRX100::tCountLimits delayTicks{};
+    };
+
+    tStartTriggerExpert();
+
+    // Once the owner has chosen its engine. The owner's map tells which, and the ID of its controller.
+    void setEngineTerminal(tEngineSide, tStatus2&);
+    // Answers the delay in ticks of the timebase.
+    uint32_t configure(tEnumAttribute& timingType, const tClocks&, const tTriggerTerminals&, tStatus2&);
+    // The rate whose period is the delay; unknown for one in ticks.
+    f64k getDelayRate(f64k sampleRate, tStatus2&);
+
+    void addCommitControlOperations(tControlList&, tStatus2&);
+    // What a trigger at a time has for prepareStart, start and finishStop.
+    void addTimeTriggerControlOperations(uint32_t code, tControlList&, tStatus2&);
+    void addUncommitControlOperations(tControlList&, tStatus2&);
+
+private:
+    void _initializeInput(tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&) override;
+    bool _startsAtTime() const override;
+    void refuseDelay(tTextAttribute& routedSource, tStatus2&);
+    uint32_t coerceDelay(const tClocks&, tStatus2&);
+
+    tMIOAttributeMap* _attributes = nullptr;
+    nKVMRX100::tDeferredRoutingSettings* _routes = nullptr;
+    tDoubleAttribute _delay{attributes::startDelay};
+    tEnumAttribute _delayUnits{attributes::startDelayUnits};
+    tChassisTimeTriggerSubExpert _timeTrigger{timeTriggers::start};
+};
+
+class tReferenceTriggerExpert final : public tEdgeTriggerExpert
+{
+public:
+    tReferenceTriggerExpert();
+
+    void configure(tEnumAttribute& timingType, tEnumAttribute& acquisitionType, const tTriggerTerminals&, tStatus2&);
+    // 0 without a trigger.
+    uint32_t getPretriggerSamples(tStatus2&);
+
+private:
+    void _initializeInput(tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&) override;
+
+    tU32Attribute _pretriggerSamples{attributes::pretriggerSamples};
+};
+
+class tPauseTriggerExpert final : public tTriggerExpert
+{
+public:
+    tPauseTriggerExpert();
+
+    void configure(tEnumAttribute& timingType, const tTriggerTerminals&, tStatus2&);
+
+private:
+    void _initializeInput(tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&) override;
+    void _specifyInput(tNarrowView passthroughGroup, tStatus2&) override;
+    void _routeIdleSource(tWideView terminal, tStatus2&) override;
+
+    tLevelInvertibleInputRouteExpert _input;
+};
+
+}
