@@ -11,6 +11,7 @@ namespace nKVMRX100::bridgeCode
 inline constexpr uint32_t full = 0;
 inline constexpr uint32_t half = 1;
 inline constexpr uint32_t quarter = 2;
+inline constexpr uint32_t unknown = 4;
 
 // For codeOf and valueOfCode.
 inline constexpr std::pair<int32_t, uint32_t> table[] = {{values::bridgeConfiguration::fullBridge, full},

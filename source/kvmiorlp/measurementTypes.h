@@ -54,6 +54,18 @@ inline constexpr tMeasurementType all[] = {
 
 inline constexpr const auto& measurementTypes = measurementOf::all;
 
+// The end of the table for a pair that it lacks.
+constexpr uint32_t measurementPositionOf(int32_t channelType, int32_t usageType)
+{
+    uint32_t position = 0;
+    for (const auto& [rowChannelType, rowUsageType] : measurementTypes)
+    {
+        if (rowChannelType == channelType && rowUsageType == usageType) break;
+        ++position;
+    }
+    return position;
+}
+
 inline constexpr int32_t terminalConfigurationAt[] = {
     values::terminalConfiguration::differential, values::terminalConfiguration::differential2,
     values::terminalConfiguration::referencedSingleEnded, values::terminalConfiguration::nonReferencedSingleEnded};

@@ -58,6 +58,15 @@ struct tChannelCaps
     bool isPort = false;
 };
 
+// The index of "_cjtemp0", which belongs to input 0.
+inline constexpr int32_t firstColdJunctionIndex = 274;
+
+// Whether a current is measured through the module's own shunt, and not as the voltage across the user's.
+constexpr bool hasOwnShunt(const tChannelCaps& channel)
+{
+    return channel.usageTypeList == &usageTypeLists::current || channel.usageTypeList == &usageTypeLists::universal;
+}
+
 using tChannelList = std::span<const tChannelCaps>;
 
 // A digital port, as the driver reaches it.

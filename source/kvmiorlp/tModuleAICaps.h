@@ -21,6 +21,8 @@ struct tTimingModes
 {
     int32_t defaultMode = 0;
     tShortList<tTimingMode, 4> entries{};
+    bool filterFollowsMode =
+        false; // channels choose a mode by asking for its filter, whose frequency is the mode's rate
 };
 
 struct tDecimation
@@ -109,6 +111,7 @@ struct tResistanceCaps
 {
     tLimits limits{};
     tShortList<uint8_t, 3> configurations{}; // numbers of wires
+    bool thirdWireIsExcitation = false;      // with three wires the positive input's terminal carries the excitation
 };
 
 // Whether so many wires are offered. A usage type that measures no resistance, or more than four, is unknownValue.
@@ -120,12 +123,29 @@ struct tBridgeCaps
     bool softwareQuarterCompletion = false;
 };
 
+// Takes an excitation from the channels that meet the key.
+struct tExcitationRestriction
+{
+    enum class tKind
+    {
+        forFirstSelector,
+        forSecondSelector,
+        forUsageType
+    };
+
+    tKind kind{};
+    const tExcitationCapsEntry* entry = nullptr;
+    uint32_t key = 0;
+};
+
 struct tExcitationCaps
 {
-    tShortList<const tExcitationCapsEntry*, 7> supported{};
+    tShortList<const tExcitationCapsEntry*, 9> supported{};
     const tExcitationCapsEntry* currentLimit = excitations::empty;
     const tExcitationCapsEntry* voltageLimit = excitations::empty;
     bool perChannel = false;
+    const tExcitationCapsEntry* currentThreshold = excitations::empty; // from here on a current is rounded up
+    std::span<const tExcitationRestriction> restrictions{};
 };
 
 // The cutoffs are either fixed frequencies or fractions of the sample rate.
@@ -135,7 +155,8 @@ struct tFilterCaps
     uint32_t order = 0;
     std::span<const double> frequencies{};
     std::span<const double> divisors{};
-    std::span<const double> widths{}; // counter inputs: seconds, one for each frequency
+    std::span<const double> widths{};                        // counter inputs: seconds, one for each frequency
+    std::array<std::span<const double>, 4> valuesAtCutoff{}; // for the channel's delay; one for each cutoff, or none
 };
 
 struct tAnalogTriggerCaps
@@ -160,8 +181,27 @@ struct tInputSource
     int32_t terminalCode = -1;    // likewise
 };
 
+// The kinds whose peculiarity is known.
+namespace moduleKind
+{
+inline constexpr uint32_t withExternalExcitationPins = 4;
+inline constexpr uint32_t universal = 6;
+inline constexpr uint32_t withCompletionTerminals = 7;
+inline constexpr uint32_t withLeadOffsetSwitch = 12;
+inline constexpr uint32_t withChainedConverters = 14;
+inline constexpr uint32_t withAccessories = 15;
+inline constexpr uint32_t withThresholds = 26;
+}
+
 struct tModuleAICaps
 {
+    constexpr bool isOfKind(std::initializer_list<uint32_t> kinds) const
+    {
+        for (const uint32_t candidate : kinds)
+            if (kind == candidate) return true;
+        return false;
+    }
+
     uint32_t channelCount = 0;
     std::optional<uint32_t> kind{}; // set for the modules that some expert treats in a way of their own
 
@@ -171,6 +211,7 @@ struct tModuleAICaps
     bool multiplexed = false; // one converter for all channels
     bool multiplexerExtended = false;
     int32_t autoZeroCount = 0;
+    uint32_t leftJustifiedBytes = 0; // not 0: the codes stand at the top of so many bytes
 
     // Timing, in ticks of the module's timebase
     uint32_t slowWord = 0; // 0: a slow module, in single-convert mode by default
@@ -198,11 +239,13 @@ struct tModuleAICaps
     std::span<const tRangeRule> rangeRules{};
     double thresholdDefault = 0;
     uint32_t thresholdWord = 0;
+    uint32_t thresholdBits = 0; // fewer than the resolution; 0: the module compares with no thresholds
     std::optional<tCurrentMeasurementCaps> currentMeasurement{};
     std::optional<tResistanceCaps> resistance{};
     std::optional<tBridgeCaps> bridge{};
     const tExcitationCaps* excitation = nullptr;
-    const tFilterCaps* filter = nullptr;
+    std::span<const tFilterCaps> filters{}; // digital ones
+    bool filterPerChannel = false;
     const tAnalogTriggerCaps* analogTrigger = nullptr;
     uint32_t frontEndKind = 0;       // 0: the negative terminal is that of channel + 8
     uint32_t differentialOffset = 0; // otherwise that of channel + this

@@ -55,6 +55,16 @@ public:
     virtual void getScalingCoefficients(tVector<double>& out, nKVEXL200::iChannelExpert&, tStatus2&) = 0;
 };
 
+class iAICalibrationDataRetriever : public virtual iCalibrationDataRetriever
+{
+public:
+    static inline tClassKey<iAICalibrationDataRetriever> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iCalibrationDataRetriever>(this, key); }
+
+    // Appends the constants themselves: offset, then gain.
+    virtual void getCalibrationCoefficients(tVector<double>& out, tStatus2&) = 0;
+};
+
 // For modules that apply the constants themselves.
 class iHardwareCalibrationDataRetriever : public virtual iCalibrationDataRetriever
 {

@@ -22,7 +22,9 @@ constexpr tModuleDraft deltaSigma(const char* name, uint32_t productID, const tT
     return m;
 }
 
-inline constexpr tFilterCaps decimatingFilter{.response = 16152, .order = 1, .divisors = placeholder::filterDivisors};
+inline constexpr tFilterCaps decimatingFilters[] = {
+    {.response = 16152, .order = 1, .divisors = placeholder::filterDivisors},
+    {.response = 16076, .order = placeholder::secondFilterOrder, .divisors = placeholder::filterDivisors}};
 
 constexpr auto q143 = [] {
     auto m = deltaSigma("kMOD-Q143", 0x788D, timebase12M8Hz);
@@ -32,7 +34,7 @@ constexpr auto q143 = [] {
     m.ai->ranges = rangeList<plusMinus(10, volts)>;
     placeholder::moveNegativeTerminals(*m.ai);
     setTotalDivisors(*m.ai, 1280, 1310720);
-    m.ai->filter = &decimatingFilter;
+    m.ai->filters = std::span(decimatingFilters).first(1);
     m.module.firmware = {"kvQ143talsa2firmware", "kvQ143talsa3firmware"};
     m.calibration->managerClass = placeholder::filteringModuleCalibrationManager;
     placeholder::addDSubVariant(m);
@@ -261,7 +263,7 @@ constexpr auto q186 = [] {
     m.ai->inputLimits = {-10.5801, 10.5801};
     m.ai->ranges = rangeList<plusMinus(10.5801, volts)>;
     setTotalDivisors(*m.ai, 256, 1310720);
-    m.ai->filter = &decimatingFilter;
+    m.ai->filters = decimatingFilters;
     m.module.firmware = {"kvQ186talsa2firmware", "kvQ186talsa3firmware"};
     m.calibration->managerClass = placeholder::filteringModuleCalibrationManager;
     return m;
@@ -304,7 +306,8 @@ constexpr auto q227 = [] {
     setTotalDivisors(*m.ai, 1, 65536);
     placeholder::addOversampleMode(*m.ai->oversample, placeholder::q227SecondOversampleFactor);
     setTimingModes(m, 4, {5, 4}, m.ai->oversample->smallestDivisor);
-    m.ai->filter = &q227Filter;
+    m.ai->timingModes->filterFollowsMode = true;
+    m.ai->filters = {&q227Filter, 1};
     m.ai->analogTrigger = &sampleCompareTrigger;
     m.ai->timerLimits = &placeholder::q227TimerLimits;
     m.ai->channelTicks = placeholder::q227ChannelTicks;

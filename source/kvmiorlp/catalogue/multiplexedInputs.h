@@ -239,6 +239,7 @@ constexpr auto q156 = [] {
 constexpr auto q157 = [] {
     auto m = sisterOf(q156, "kMOD-Q157", 0x72C9);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::referencedResistance)>;
+    m.ai->resistance = placeholder::threeOrFourWiresTo500Ohms;
     m.module.firmware = {"kvQ157talsa2firmware", "kvQ157talsa3firmware"};
     placeholder::addDSubVariant(m);
     return m;

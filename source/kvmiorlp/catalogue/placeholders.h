@@ -350,7 +350,7 @@ inline constexpr uint32_t q186 = 25;
 // Cold-junction channels count from 274, the other internal inputs from 280.
 constexpr uint32_t internalInputIndex(std::u16string_view name, uint32_t position)
 {
-    return name.starts_with(u"_cjtemp") ? 274 + numberIn(name).value_or(0) : 280 + position;
+    return name.starts_with(u"_cjtemp") ? firstColdJunctionIndex + numberIn(name).value_or(0) : 280 + position;
 }
 
 inline constexpr tInputSource externalChannel{u"_external_channel", -1, -1};
@@ -388,6 +388,7 @@ constexpr tLimits currentLimits(const tLimits& inputLimits, double shuntResistan
 }
 
 inline constexpr tResistanceCaps fourWiresTo500Ohms{{0, 500}, {4}};
+inline constexpr tResistanceCaps threeOrFourWiresTo500Ohms{{0, 500}, {3, 4}, true};
 inline constexpr tResistanceCaps fourWiresTo5000Ohms{{0, 5000}, {4}};
 inline constexpr tResistanceCaps q159Resistance{{0, 10500}, {2, 3, 4}};
 inline constexpr tBridgeCaps q158Bridge{{-0.0625, 0.0625}};
@@ -419,7 +420,16 @@ inline constexpr tExcitationCaps excitationTo10V{.supported = {excitations::exte
 inline constexpr tExcitationCaps excitationTo12V = [] {
     tExcitationCaps caps = excitationTo10V;
     caps.voltageLimit = excitations::volts(12);
-    caps.supported.append(caps.voltageLimit);
+    caps.currentLimit = excitations::amperes(0.002);
+    for (const auto* entry : {caps.voltageLimit, excitations::volts(2), caps.currentLimit})
+        caps.supported.append(entry);
+    return caps;
+}();
+// Resistances need a current.
+inline constexpr tExcitationCaps excitationTo10VOr500uA = [] {
+    tExcitationCaps caps = excitationTo10V;
+    caps.currentLimit = excitations::amperes(0.0005);
+    caps.supported.append(caps.currentLimit);
     return caps;
 }();
 
@@ -465,7 +475,8 @@ inline constexpr tTimerLimits q227TimerLimits{.capacity = 1 << 22, .fewestSample
 inline constexpr uint32_t q227ChannelTicks = 40;
 
 inline constexpr double filterDivisors[] = {2, 4, 8, 16};
-inline constexpr double q227FilterFrequencies[] = {100e3, 1e6, 4.7e6};
+inline constexpr double q227FilterFrequencies[] = {4.7e6, 1e6, 100e3};
+inline constexpr uint32_t secondFilterOrder = 2;
 
 inline constexpr const char* filteringModuleCalibrationManager = "nKVMRX100::tAD7768CalibrationManager";
 inline constexpr uint32_t largeEEPROMSize = 2048;

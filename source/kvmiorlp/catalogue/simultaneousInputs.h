@@ -58,7 +58,7 @@ constexpr auto q159 = [] {
     setShunt(*m.ai, 20);
     m.ai->resistance = placeholder::q159Resistance;
     m.ai->bridge = placeholder::q159Bridge;
-    m.ai->excitation = &placeholder::excitationTo10V;
+    m.ai->excitation = &placeholder::excitationTo10VOr500uA;
     m.ai->thresholdWord = 1;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     m.ai->slowWord = 0;

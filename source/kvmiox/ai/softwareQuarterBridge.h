@@ -1,0 +1,18 @@
+// Some modules measure only the resistance of a quarter bridge's gage. This calculates what the whole bridge would put
+// out for each volt of excitation.
+#pragma once
+
+#include "kvaqxfu/inputExpressions.h"
+
+namespace nKVMEX100
+{
+
+struct tSoftwareQuarterBridgeCompletionScaleExpression final : nKVEXS200::iInputExpression
+{
+    nKVEXS200::tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iInputExpression* input = nullptr;
+    double completionResistance = 0;
+};
+
+}

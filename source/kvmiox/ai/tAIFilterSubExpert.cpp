@@ -1,0 +1,153 @@
+#include "kvmiox/ai/tAIFilterSubExpert.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmiorlp/timingModes.h"
+#include "numbers/values.h"
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIFilterSubExpert";
+constexpr double cutoffTolerance = 0.001;
+
+std::optional<uint8_t> firstRow(std::span<const tFilterCaps> rows, int32_t response, std::optional<uint32_t> order = {})
+{
+    for (uint8_t index = 0; index < rows.size(); ++index)
+        if (rows[index].response == response && order.value_or(rows[index].order) == rows[index].order) return index;
+    return std::nullopt;
+}
+
+}
+
+void tAIFilterSubExpert::initialize(const tModuleAICaps& ai, tMIOAttributeMap& map, tStatus2& status)
+{
+    _ai = &ai;
+    _map = &map;
+    map.addAttributes(attributeList(), status);
+}
+
+tFilterSettingsBlock tAIFilterSubExpert::coerceFilter(double sampleRate, tStatus2& status)
+{
+    if (enable.state != attributeState::installedDefault && digitalEnable.state != attributeState::installedDefault)
+        report(status, statuses::valueOutOfRange, sourceFile, 118)
+            .attributeWithValue(enable.getID(), enable.currentValue)
+            .attributeWithValue(digitalEnable.getID(), digitalEnable.currentValue);
+
+    tBlock block;
+    if (followsTimingMode()) followTimingMode(status);
+    if (!_ai->filters.empty()) cutoff.setValueIfChanged(coerceDigitalFilter(sampleRate, block, status), status);
+    return block;
+}
+
+void tAIFilterSubExpert::followTimingMode(tStatus2& status)
+{
+    if (status.isError()) return;
+    tStatus2 reading;
+    const auto mode = valueOfAttribute<int32_t>(*_map, attributes::adcTimingMode, reading);
+    // The sample clock has chosen a mode by now.
+    if (reading.isError() || mode == values::adcTimingMode::automatic)
+        report(status, statuses::internalFault, sourceFile, 141);
+
+    if (const tTimingMode* entry =
+            findCapsEntryByID(_ai->timingModes->entries, enumValueToCapsIndex(mode, status), status))
+        delay.setValueIfChanged(enable.getValue(status) != 0 ? entry->rate.value_or(0) : 0, status);
+}
+
+double tAIFilterSubExpert::coerceDigitalFilter(double sampleRate, tBlock& block, tStatus2& status)
+{
+    if (block.rowIndex >= _ai->filters.size()) report(status, statuses::internalFault);
+    if (status.isError()) return 0;
+    block.enabled = digitalEnable.getValue(status) != 0;
+    chooseRow(block, status);
+
+    const tFilterCaps& row = _ai->filters[block.rowIndex];
+    const double chosen = chooseCutoff(row, sampleRate, block, status);
+    if (status.isError()) return 0;
+
+    for (size_t kind = 0; kind < row.valuesAtCutoff.size(); ++kind)
+        if (block.cutoffIndex < row.valuesAtCutoff[kind].size())
+            block.valuesAtCutoff[kind] = row.valuesAtCutoff[kind][block.cutoffIndex];
+    if (!block.enabled || row.valuesAtCutoff.back().empty()) block.valuesAtCutoff.back() = 0;
+    return chosen;
+}
+
+void tAIFilterSubExpert::chooseRow(tBlock& block, tStatus2& status)
+{
+    const std::span<const tFilterCaps> rows = _ai->filters;
+    const int32_t wanted = response.getValue(status);
+    std::optional<uint8_t> index = response.isSetByUser() ? firstRow(rows, wanted) : block.rowIndex;
+    if (!index)
+        report(status, statuses::valueOutOfRange, sourceFile, 212).attribute(reportItem::attributeID, response.getID());
+
+    if (order.isSetByUser()) index = firstRow(rows, wanted, order.getValue(status));
+    if (!index)
+    {
+        tVector<uint32_t> orders;
+        for (const tFilterCaps& row : rows)
+            if (row.response == wanted) orders.append(row.order);
+        checkAllocation(orders, status);
+        report(status, statuses::valueOutOfRange, sourceFile, 250)
+            .discreteRangeError(order.getID(), order.userDesiredValue, orders);
+        return;
+    }
+
+    block.order = rows[*index].order;
+    block.rowIndex = firstRow(rows, block.response).value_or(*index);
+}
+
+// Both lists begin with their highest cutoff, and the last that still reaches the requested one is taken.
+double tAIFilterSubExpert::chooseCutoff(const tFilterCaps& row, double sampleRate, tBlock& block, tStatus2& status)
+{
+    const bool isFixed = cutoff.isSetByUser() ? row.divisors.empty() : !row.frequencies.empty();
+    const size_t count = isFixed ? row.frequencies.size() : row.divisors.size();
+    const auto cutoffAt = [&](size_t index) {
+        return isFixed ? row.frequencies[index] : sampleRate / row.divisors[index];
+    };
+    if (count == 0) report(status, statuses::internalFault, sourceFile, 477);
+    if (status.isError()) return 0;
+    if (!cutoff.isSetByUser()) return cutoffAt(0);
+
+    for (size_t index = count; index-- > 0;)
+        if (tTolerantDouble{cutoffAt(index), cutoffTolerance} >= cutoff.userDesiredValue)
+        {
+            block.cutoffIndex = static_cast<uint8_t>(index);
+            return cutoffAt(index);
+        }
+
+    tVector<double> offered;
+    for (size_t index = 0; index < count; ++index) offered.append(cutoffAt(isFixed ? index : count - 1 - index));
+    checkAllocation(offered, status);
+    report(status, statuses::valueOutOfRange, sourceFile, 460)
+        .attributeWithValue(attributes::sampleClockRate, sampleRate)
+        .attribute(reportItem::entryHeader, cutoff.getID())
+        .item(reportItem::requestedValue, cutoff.currentValue)
+        .items(reportItem::allowedValues, offered);
+    return 0;
+}
+
+// The cutoff is compared as it was asked for: an earlier verification has coerced that of some channels and not others.
+void tAIFilterSubExpert::verifyModuleFilter(bool isFirst, tBlock& common, tStatus2& status)
+{
+    if (status.isError() || _ai->filters.empty() || _ai->filterPerChannel) return;
+    const tBlock own{.order = order.getValue(status),
+                     .response = response.getValue(status),
+                     .cutoff = cutoff.userDesiredValue,
+                     .enabled = digitalEnable.getValue(status) != 0};
+    const auto differ = [&](uint32_t line) { return report(status, statuses::channelsDiffer, sourceFile, line); };
+    if (isFirst)
+        common = own;
+    else if (own.enabled != common.enabled)
+        differ(332).attributeWithValue(digitalEnable.getID(), digitalEnable.currentValue);
+    else if (own.response != common.response)
+        differ(339).attribute(reportItem::attributeID, response.getID());
+    else if (own.order != common.order)
+        differ(346).attributeWithValue(order.getID(), own.order);
+    else if (own.cutoff != common.cutoff)
+        differ(353).attributeWithValue(cutoff.getID(), own.cutoff);
+}
+
+}

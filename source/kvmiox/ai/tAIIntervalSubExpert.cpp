@@ -1,0 +1,316 @@
+#include "kvmiox/ai/tAIIntervalSubExpert.h"
+
+#include "kvaqxfu/inputExpressions.h"
+#include "kvkiwano/numbers.h"
+#include "kvmiorlp/measurementTypes.h"
+#include "kvmiorlp/rangeComparisons.h"
+#include "kvmiox/ai/tAllowedValues.h"
+#include "kvmiox/tExpertContext.h"
+
+using namespace nKVMRX100;
+using nKVMRXLP100::tRangeList;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIIntervalSubExpert";
+constexpr double largest = std::numeric_limits<double>::max();
+constexpr double leastCoverage = std::numeric_limits<double>::epsilon();
+
+tLimits limitsOf(const tKFPXScaledRange& range)
+{
+    return {valueToDouble(range.low), valueToDouble(range.high)};
+}
+
+tLimits inOrder(const tLimits& ends)
+{
+    return ends.low > ends.high ? tLimits{ends.high, ends.low} : ends;
+}
+
+tLimits intersection(const tLimits& a, const tLimits& b)
+{
+    return {std::max(a.low, b.low), std::min(a.high, b.high)};
+}
+
+bool isSet(const iAttribute& attribute)
+{
+    return attribute.state != attributeState::installedDefault;
+}
+
+void refuseInterval(const tDoubleAttribute& low, const tDoubleAttribute& high, uint32_t line, tStatus2& status)
+{
+    report(status, statuses::minimumNotBelowMaximum, sourceFile, line)
+        .attributeWithValue(low.getID(), low.userDesiredValue)
+        .attributeWithValue(high.getID(), high.userDesiredValue);
+}
+
+void refuseEnd(uint32_t id, double requested, const tRangeList& candidates, double tLimits::*end, uint32_t line,
+               tStatus2& status)
+{
+    tVector<double> offered;
+    for (const tKFPXScaledRange* range : candidates) offered.append(limitsOf(*range).*end);
+    checkAllocation(offered, status);
+    report(status, statuses::valueOutOfRange, sourceFile, line).discreteRangeError(id, requested, offered);
+}
+
+// What the rules of a kind name, less what they rule out for the range.
+template <class T, class ValueOf>
+tAllowedValues<T> leftOpen(const tModuleAICaps& ai, tRangeRule::tKind kind, const tKFPXScaledRange* range,
+                           ValueOf valueOf)
+{
+    tAllowedValues<T> allowed;
+    for (const tRangeRule& rule : ai.rangeRules)
+        if (rule.kind == kind) allowed.add(valueOf(rule));
+    for (const tRangeRule& rule : ai.rangeRules)
+        if (rule.kind == kind && rule.range == range) allowed.remove(valueOf(rule));
+    return allowed;
+}
+
+}
+
+double codeWidthOf(double span, uint32_t bits, bool isSimulated)
+{
+    return span / (std::ldexp(1.0, static_cast<int>(bits)) - (isSimulated ? 2 : 0));
+}
+
+void tAIIntervalSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
+                                      tScalingChannelExpert& channel, const tTextAttribute& inputSource,
+                                      tStatus2& status)
+{
+    _context = &context;
+    _ai = context.product->aiCaps.module;
+    _map = &map;
+    _channel = &channel;
+    _inputSource = &inputSource;
+    map.addAttributes(attributeList(), status);
+    rangeLow.committal = rangeHigh.committal = this;
+}
+
+bool tAIIntervalSubExpert::areVerified(std::initializer_list<uint32_t> ids, tStatus2& status) const
+{
+    return std::ranges::all_of(ids, [&](uint32_t id) {
+        const iAttribute* attribute = _map->getAttributePtr(id, status);
+        return !attribute || attribute->verified;
+    });
+}
+
+bool tAIIntervalSubExpert::isIntervalVerified(const tIntervalInputs& inputs, tStatus2& status)
+{
+    return _isCoerced && inputs == _inputs && areAllVerified(attributeList()) &&
+           areVerified({attributes::aiInputSource, attributes::bridgeConfiguration}, status);
+}
+
+void tAIIntervalSubExpert::coerceInterval(const tIntervalInputs& inputs, tStatus2& status)
+{
+    if (status.isError() || isIntervalVerified(inputs, status)) return;
+    _inputs = inputs;
+    _isCoerced = false;
+
+    const tLimits wanted = request(status);
+    tLimits limits = frontEnd().limits;
+    const tKFPXScaledRange* range = selectRange(wanted, limits, status);
+    checkLimits(limits, status);
+    if (!range) refuseInterval(minimum, maximum, 273, status);
+    if (status.isError()) return;
+
+    takeRange(*range, status);
+    const tLimits reached = inOrder(fromFrontEndUnits(intersection(limits, limitsOf(*range)), _inputs.scale.coerced));
+    minimum.setValueIfChanged(reached.low, status);
+    maximum.setValueIfChanged(reached.high, status);
+    markVerified(listOf(&rangeLow, &rangeHigh, &minimum, &maximum, &units, &lowerLimit, &upperLimit), status);
+    _isCoerced = !status.isError();
+}
+
+void tAIIntervalSubExpert::commit(iAttribute& attribute, tStatus2& status)
+{
+    if (_context->task->isRuntimeAvailable(status))
+        report(status, statuses::attributeReadOnly, sourceFile, 392)
+            .attribute(reportItem::attributeID, attribute.getID());
+
+    // While other settings are changing, the ranges to choose from aren't known: the next verification decides.
+    using namespace attributes;
+    const bool isSettled = _isCoerced && areVerified({aiMinimum, aiMaximum, aiUsageType, aiTerminalConfiguration,
+                                                      aiInputSource, bridgeConfiguration, quarterBridgeResistance,
+                                                      excitationSource, excitationValue, excitationValueForScaling},
+                                                     status);
+    if (status.isError() || !isSettled) return;
+    tStatus2 crossed;
+    const tLimits wanted = request(crossed);
+    if (crossed.isError()) return;
+
+    tLimits limits = _ai->inputLimits;
+    if (const tKFPXScaledRange* range = selectRange(wanted, limits, status))
+        takeRange(*range, status);
+    else
+        report(status, statuses::optionalValueUnset);
+}
+
+void tAIIntervalSubExpert::takeRange(const tKFPXScaledRange& range, tStatus2& status)
+{
+    const tLimits ends = limitsOf(range);
+    rangeLow.setValueIfChanged(ends.low, status);
+    rangeHigh.setValueIfChanged(ends.high, status);
+    _chosen = &range;
+    _codeWidth = codeWidthOf(ends.high - ends.low, _ai->resolution, _context->simulated);
+}
+
+double tAIIntervalSubExpert::toFrontEndUnits(double value) const
+{
+    if (_inputs.scale.scalesRange) value /= _inputs.scale.requested;
+    if (!_inputs.completionResistance) return value;
+    const double completion = *_inputs.completionResistance;
+    return value <= -0.5 ? largest : value <= 0.5 ? completion / (value + 0.5) - completion : 0;
+}
+
+tLimits tAIIntervalSubExpert::fromFrontEndUnits(const tLimits& ends, double excitation) const
+{
+    const auto convert = [&](double value) {
+        if (_inputs.completionResistance) value = nKVSCL100::quarterBridgeRatio(*_inputs.completionResistance, value);
+        return _inputs.scale.scalesRange ? value * excitation : value;
+    };
+    return {convert(ends.low), convert(ends.high)};
+}
+
+auto tAIIntervalSubExpert::frontEnd() const -> tFrontEnd
+{
+    const tMeasurement& measurement = _inputs.measurement;
+    if (_inputs.completionResistance) return {{-largest, largest}, rangeUnit::ohms};
+    if (measurement.kind == measurementClass::bridge && _ai->bridge)
+        return {_ai->bridge->limits, rangeUnit::voltsPerVolt};
+    if (measurement.kind == measurementClass::resistance && _ai->resistance)
+        return {_ai->resistance->limits, rangeUnit::ohms};
+
+    const bool hasShunt =
+        (_ai->kind != moduleKind::withAccessories || measurement.accessoryHasShunt()) &&
+        (hasOwnShunt(*measurement.caps) || measurement.caps->usageTypeList == &usageTypeLists::dynamicUniversal);
+    if (measurement.kind == measurementClass::current && _ai->currentMeasurement && hasShunt)
+        return {_ai->currentMeasurement->limits, rangeUnit::amperes};
+    return {_ai->inputLimits, rangeUnit::volts};
+}
+
+tLimits tAIIntervalSubExpert::request(tStatus2& status) const
+{
+    const tDoubleAttribute& low = isSet(rangeLow) ? rangeLow : minimum;
+    const tDoubleAttribute& high = isSet(rangeHigh) ? rangeHigh : maximum;
+    if (!(low.userDesiredValue < high.userDesiredValue)) refuseInterval(low, high, 194, status);
+    return inOrder({&low == &minimum ? toFrontEndUnits(low.userDesiredValue) : low.userDesiredValue,
+                    &high == &maximum ? toFrontEndUnits(high.userDesiredValue) : high.userDesiredValue});
+}
+
+void tAIIntervalSubExpert::checkLimits(const tLimits& limits, tStatus2& status)
+{
+    if (status.isError()) return;
+    const tLimits delivered = fromFrontEndUnits(limits, _inputs.scale.coerced);
+    _inverted = delivered.low > delivered.high;
+    lowerLimit.setValueIfChanged(inOrder(delivered).low, status);
+    upperLimit.setValueIfChanged(inOrder(delivered).high, status);
+
+    // The user has reckoned with the excitation that was asked for.
+    const tLimits expected = inOrder(fromFrontEndUnits(limits, _inputs.scale.requested));
+    const double tolerance = std::min(expected.high - expected.low, defaultTolerance);
+    constexpr auto input = tScalingChannelExpert::tDirection::input;
+    _channel->validateScaling(minimum, {expected.low, expected.high}, tolerance, maximum.getID(), input, status);
+    _channel->validateScaling(maximum, {expected.low, expected.high}, tolerance, minimum.getID(), input, status);
+}
+
+auto tAIIntervalSubExpert::constraints() const -> tConstraints
+{
+    const tMeasurement& measurement = _inputs.measurement;
+    return {.caps = *_ai,
+            .bridgeConfiguration = _inputs.bridgeCode,
+            .firstSelector = measurement.caps->excitationSelectors[0],
+            .secondSelector = measurement.caps->excitationSelectors[1],
+            .terminalConfiguration = _inputs.terminalPosition,
+            .usageType = measurement.typeIndex,
+            .excitation = _ai->excitation ? _inputs.excitation : nullptr,
+            .inputSource = _inputSource->currentValue.c_str(),
+            .accessory = measurement.accessory,
+            .shuntCode = _inputs.shuntCode};
+}
+
+// Widest first.
+void tAIIntervalSubExpert::findCandidates(tConstraints& rules, tStatus2& status) const
+{
+    rules.applyConstraints(status);
+    const tCoverageComparator nearZero{0, leastCoverage, frontEnd().unit};
+    std::ranges::stable_sort(rules.candidates, [&](auto* a, auto* b) { return isRangeLarger(nearZero, a, b); });
+}
+
+// Null without an error when no range holds the request. Narrows the limits to the widest candidate.
+const tKFPXScaledRange* tAIIntervalSubExpert::selectRange(const tLimits& wanted, tLimits& limits,
+                                                          tStatus2& status) const
+{
+    tConstraints rules = constraints();
+    findCandidates(rules, status);
+    if (status.isError()) return nullptr;
+    if (rules.candidates.empty())
+    {
+        diagnoseNoRange(wanted, status);
+        return nullptr;
+    }
+    limits = intersection(limits, limitsOf(*rules.candidates.front()));
+    return chooseAmong(rules.candidates, wanted, status);
+}
+
+const tKFPXScaledRange* tAIIntervalSubExpert::chooseAmong(const tRangeList& candidates, const tLimits& wanted,
+                                                          tStatus2& status) const
+{
+    const int16_t unit = frontEnd().unit;
+    const tKFPXScaledRange* best = nullptr;
+    double bestCoverage = leastCoverage;
+    for (const tKFPXScaledRange* range : candidates)
+        if (const double coverage = compareRangesWithTolerance(wanted.low, wanted.high, unit, *range, status);
+            coverage > bestCoverage)
+        {
+            best = range;
+            bestCoverage = coverage;
+        }
+    if (best || status.isError()) return best;
+
+    const tLimits widest = limitsOf(*candidates.front());
+    if (rangeHigh.isSetByUser() && wanted.high > widest.high)
+        refuseEnd(rangeHigh.getID(), wanted.high, candidates, &tLimits::high, 679, status);
+    if (rangeLow.isSetByUser() && wanted.low < widest.low)
+        refuseEnd(rangeLow.getID(), wanted.low, candidates, &tLimits::low, 698, status);
+    return nullptr;
+}
+
+// Finds the range that would do but for excitation and terminal configuration, and blames one of these.
+void tAIIntervalSubExpert::diagnoseNoRange(const tLimits& wanted, tStatus2& status) const
+{
+    tConstraints rules = constraints();
+    rules.terminalConfiguration = listEnd::terminalConfigurations;
+    const tExcitationCapsEntry* excitation = std::exchange(rules.excitation, nullptr);
+    findCandidates(rules, status);
+    if (rules.candidates.empty()) report(status, statuses::internalFault, sourceFile, 971);
+    const tKFPXScaledRange* range = chooseAmong(rules.candidates, wanted, status);
+    if (!range) return;
+
+    rules.excitation = excitation;
+    rules.applyConstraints(status);
+    if (excitation && rules.candidates.empty())
+    {
+        const auto valueOf = [](const tRangeRule& rule) { return valueToDouble(rule.excitation->value); };
+        const auto allowed = leftOpen<double>(*_ai, tRangeRule::tKind::removeForExcitation, range, valueOf);
+        if (!allowed.empty())
+            allowed.refuse(attributes::excitationValue, valueToDouble(excitation->value), sourceFile, 1031, status);
+    }
+
+    const auto configurationAt = [&](uint32_t position) {
+        if (position < std::size(terminalConfigurationAt)) return terminalConfigurationAt[position];
+        report(status, statuses::valueNotInTable);
+        return 0;
+    };
+    const auto allowed = leftOpen<int32_t>(*_ai, tRangeRule::tKind::removeForTerminals, range,
+                                           [&](const tRangeRule& rule) { return configurationAt(rule.key1); });
+    if (!allowed.empty())
+        allowed
+            .refuse(attributes::aiTerminalConfiguration, configurationAt(_inputs.terminalPosition), sourceFile, 1095,
+                    status)
+            .item(reportItem::channelName, _channel->getName());
+    report(status, statuses::internalFault, sourceFile, 1100);
+}
+
+}
