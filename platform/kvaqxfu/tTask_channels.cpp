@@ -116,7 +116,7 @@ bool tTask::hasChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 void tTask::createChannel(const tLocalChannelSpecification& wanted, const tCaseInsensitiveWString& owner,
                           tStatus2& status)
 {
-    if (owner.empty()) report(status, statuses::channelNameNeeded);
+    if (checkAllocation(owner, status) && owner.empty()) report(status, statuses::channelNameNeeded);
     prepareForChange(status);
     tChannel* channel = nullptr;
     withConfiguration(status, [&](const tDVHConfiguration& configuration) {

@@ -48,7 +48,7 @@ void findExpert(const tDVHConfiguration& configuration, tComponentInfo& componen
             const auto found = experts.find(name.units());
             if (found == experts.end())
                 report(status, statuses::physicalChannelNotFound).item(reportItem::physicalChannelName, name);
-            else if (component.expert.empty())
+            else if (&name == component.names.begin())
                 component.expert.assign(found->second);
         }
     });

@@ -35,3 +35,32 @@ TEST(ChannelNames, reportRefusedMemory)
         return status.code();
     });
 }
+
+TEST(ChannelNames, listsAndRangesAreWrittenOut)
+{
+    const struct
+    {
+        std::u16string_view list;
+        std::string names;
+        int32_t code = 0;
+    } cases[] = {
+        {u"mod1/ai0:2", "mod1/ai0 mod1/ai1 mod1/ai2 "},
+        {u" mod1/ai11 : AI9,,\tmod2/port0/line3:3 , power ", "mod1/ai11 mod1/ai10 mod1/ai9 mod2/port0/line3 power "},
+        {u"mod1/ai0:mod1/ai1", "mod1/ai0 mod1/ai1 "},
+        {u" , ", ""},
+        {u"mod1/ai0, mod1/ai0:", "", -200050},
+        {u"mod1/ai:3", "", -200050},
+        {u"mod1/ai0:ao3", "", -200050},
+        {u"mod1/ai0:1:2", "", -200050},
+        {u"mod1/ai0:4294967295", "", -200050},
+    };
+    for (const auto& c : cases)
+    {
+        tStatus2 status;
+        std::string names;
+        for (const auto& name : nKVTAI100::parseColonSyntaxStringToVectorW(c.list, status))
+            names += std::string(name.begin(), name.end()) + " ";
+        EXPECT_EQ(names, c.names);
+        EXPECT_EQ(status.code(), c.code) << &c - cases;
+    }
+}

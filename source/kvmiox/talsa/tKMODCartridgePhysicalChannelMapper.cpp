@@ -110,11 +110,11 @@ void tKMODCartridgePhysicalChannelMapper::mapToParentComponents(const tDVHConfig
         const tChannelCaps* named = findChannelRecord(*product, *place.chassis, name, status);
         if (!named) return;
         if (!first) first = named;
+        if (&name == &child.names.back()) module.expert.assign(named->deviceExpert);
         for (const tChannelCaps& channel :
              named->isPort ? linesOfPort(*product->channelCaps, *named) : std::span(named, 1))
         {
             module.names.append(named->isPort ? channel.name : name);
-            module.expert.assign(channel.deviceExpert);
             appendChassisName(*product, place, channel, chassis.names);
         }
     }
