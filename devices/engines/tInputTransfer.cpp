@@ -47,10 +47,8 @@ public:
     {
         const auto* record = castTo<nKVUKPRL100::tDMAStreamSettings>(getSettings(), status);
         if (!record) return;
-        const auto samples = record->number(nKVUKPRL100::tDMASetting::samplesPerChannel);
         _rules = {.scanBytes = record->scanBytes(),
                   .capacity = record->bufferScans(),
-                  .mostScans = record->isEndless() ? countless : samples.value_or(0),
                   .overflowError = record->overwrites() ? 0 : record->overflowError()};
     }
 };

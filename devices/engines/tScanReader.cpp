@@ -50,17 +50,16 @@ uint64_t tScanReader::_countUnread()
     if (!_takeScan) return 0;
     if (!_unreadFrom) _unreadFrom = _run->firstThatCounts(now());
     if (!_unreadFrom) return 0;
-    const uint64_t unread = _run->ticks(*_unreadFrom, now(), _rules.mostScans).count;
+    const uint64_t unread = _run->ticks(*_unreadFrom, now(), countless).count;
     if (unread <= _rules.capacity || _rules.overflowError != 0) return unread;
 
     _unreadFrom = _run->ticks(*_unreadFrom, now(), unread - _rules.capacity).last + instant;
-    _rules.mostScans -= unread - _rules.capacity;
     return _rules.capacity;
 }
 
 std::optional<tTime> tScanReader::_awaitScan(tTime deadline)
 {
-    if (!_takeScan || _rules.mostScans == 0) return {};
+    if (!_takeScan) return {};
     if (_run->ticksOnDemand())
     {
         if (_run->isStopped()) return {};
@@ -77,7 +76,6 @@ std::optional<tTime> tScanReader::_awaitScan(tTime deadline)
     if (tick.count == 0) return {};
     waitUntil(tick.last);
     _unreadFrom = tick.last + instant;
-    --_rules.mostScans;
     return tick.last;
 }
 

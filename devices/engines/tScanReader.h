@@ -13,8 +13,7 @@ namespace nSimulation
 struct tBufferRules
 {
     uint32_t scanBytes = 0;
-    uint64_t capacity = 1; // this and the next in scans
-    uint64_t mostScans = countless;
+    uint64_t capacity = 1;     // in scans
     int32_t overflowError = 0; // 0: the oldest scans are overwritten
 };
 

@@ -53,7 +53,8 @@ void retrieveConstants(std::span<const uint8_t> bytes)
     const auto* product = nKVMRX100::findProductDescriptorByName("kMOD-Q145", status);
     nSimulation::tSimulation simulation;
     nSimulation::tDevice& module = simulation.addDevice({.name = "module", .kind = nSimulation::tDeviceKind::module});
-    module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData].assign(bytes.begin(), bytes.end());
+    module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData].assign(bytes.begin(),
+                                                                                                bytes.end());
     nKVDVC100::tDVHConfiguration* store = nKVDVC100::tDVHConfiguration::initialize({}, 0, status);
     expect(store);
 

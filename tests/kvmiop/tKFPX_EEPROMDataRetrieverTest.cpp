@@ -17,7 +17,9 @@ constexpr tGUID device = tGUID::fromText("00000000-0000-0000-0000-000000000007")
 // Of 1024 bytes, with 64 of calibration data.
 struct tImage
 {
-    explicit tImage(uint32_t moduleID = 0x1234) : bytes(nSimulation::newEEPROMImage(productNamed("kMOD-Q142"), moduleID)) {}
+    explicit tImage(uint32_t moduleID = 0x1234)
+        : bytes(nSimulation::newEEPROMImage(productNamed("kMOD-Q142"), moduleID))
+    {}
 
     tImage& set(uint32_t address, uint16_t word)
     {
@@ -95,9 +97,11 @@ TEST(EEPROMImage, thatOfEveryNewModuleIsSoundInAllSections)
         tImage image;
         image.bytes = nSimulation::newEEPROMImage(product, 0x4321);
         tParsed parsed(image);
-        for (uint32_t section = 0; section <= 4; ++section) parsed.reader.verifySection(tEEPROMSection{section}, parsed.status);
+        for (uint32_t section = 0; section <= 4; ++section)
+            parsed.reader.verifySection(tEEPROMSection{section}, parsed.status);
         EXPECT_EQ(parsed.reader.contents().modelCode, 0x4321u);
-        EXPECT_EQ(parsed.reader.readField(tEEPROMField::modelNumber, parsed.status), product.moduleCaps->modelDesignation);
+        EXPECT_EQ(parsed.reader.readField(tEEPROMField::modelNumber, parsed.status),
+                  product.moduleCaps->modelDesignation);
         EXPECT_EQ(parsed.status.code(), 0);
     }
 }
