@@ -16,16 +16,6 @@ constexpr char sourceFile[] = "source\\kvmiox\\tScalingChannelExpert";
 const tAbstractRegistration<tChannelExpertScaler> scaler{"nKVMEX100::tChannelExpertScaler"};
 const tAbstractRegistration<tScalingChannelExpert> scalingExpert{"nKVMEX100::tScalingChannelExpert"};
 
-// What the hardware takes, before and after the scales below the expert.
-struct tScaledRange
-{
-    double low = 0;
-    double high = 0;
-    double scaledLow = 0;
-    double scaledHigh = 0;
-    bool inverted = false;
-};
-
 tScaledRange scaleRange(const tF64kRange& hardware, iChannelExpertScaler* below)
 {
     const auto endOf = [](f64k end) { return withDroppedStatus([&](tStatus2& own) { return end.getValue(own); }); };
@@ -38,28 +28,6 @@ tScaledRange scaleRange(const tF64kRange& hardware, iChannelExpertScaler* below)
     range.scaledLow = scale(range.low, boundKind::low, range.inverted);
     range.scaledHigh = scale(range.high, boundKind::high, highInverted);
     return range;
-}
-
-// For a limit that the scaled range seems to hold, although the hardware's doesn't: the scale is to blame.
-void checkScaledRange(tDoubleAttribute& limit, const tScaledRange& range, iChannelExpert& channel, uint32_t scaleNameID,
-                      tStatus2& status)
-{
-    const double current = limit.getValue(status);
-    const double desired = limit.userDesiredValue;
-    if (desired < range.scaledLow || desired > range.scaledHigh) return;
-
-    const auto scaleName = valueOfAttribute<tCaseInsensitiveWString>(channel, scaleNameID, status);
-    if (!scaleName.empty())
-    {
-        report(status, statuses::scaledValueOutOfRangeNamedScale, sourceFile, 115)
-            .continuousRangeError(limit.getID(), desired, range.scaledLow, range.scaledHigh)
-            .item(reportItem::scaleName, scaleName);
-        return;
-    }
-    const bool tooHigh = range.inverted ? tTolerantDouble{current} < range.low : tTolerantDouble{current} > range.high;
-    report(status, tooHigh ? statuses::scaledValueAboveHardwareRange : statuses::scaledValueBelowHardwareRange,
-           sourceFile, tooHigh ? 127 : 131)
-        .attributeWithValue(limit.getID(), desired);
 }
 
 // Names the offsets and gains that the user has changed, since they move the range.
@@ -89,6 +57,25 @@ void reportOutOfRange(tDoubleAttribute& limit, const tScaledRange& range, iChann
             .newline();
 }
 
+}
+
+void checkScaledRange(uint32_t id, double current, double desired, const tScaledRange& range, iChannelExpert& channel,
+                      uint32_t scaleNameID, tStatus2& status)
+{
+    if (desired < range.scaledLow || desired > range.scaledHigh) return;
+
+    const auto scaleName = valueOfAttribute<tCaseInsensitiveWString>(channel, scaleNameID, status);
+    if (!scaleName.empty())
+    {
+        report(status, statuses::scaledValueOutOfRangeNamedScale, sourceFile, 115)
+            .continuousRangeError(id, desired, range.scaledLow, range.scaledHigh)
+            .item(reportItem::scaleName, scaleName);
+        return;
+    }
+    const bool tooHigh = range.inverted ? tTolerantDouble{current} < range.low : tTolerantDouble{current} > range.high;
+    report(status, tooHigh ? statuses::scaledValueAboveHardwareRange : statuses::scaledValueBelowHardwareRange,
+           sourceFile, tooHigh ? 127 : 131)
+        .attributeWithValue(id, desired);
 }
 
 void tChannelExpert::initialize(const tCaseInsensitiveWString& name, nKVEXL200::iTaskFacade& task,
@@ -198,7 +185,8 @@ void tScalingChannelExpert::validateScaling(tDoubleAttribute& limit, const tF64k
     iChannelExpert* channel = lowestLink(status);
     tDoubleAttribute* usersLimit = channel ? typedAttribute<double>(*channel, id, status) : nullptr;
     if (!usersLimit) return;
-    checkScaledRange(*usersLimit, range, *channel, isInput ? attributes::aiScaleName : attributes::aoScaleName, status);
+    checkScaledRange(id, usersLimit->getValue(status), usersLimit->userDesiredValue, range, *channel,
+                     isInput ? attributes::aiScaleName : attributes::aoScaleName, status);
     reportOutOfRange(*usersLimit, range, *channel, status);
 }
 

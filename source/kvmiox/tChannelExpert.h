@@ -67,6 +67,20 @@ inline constexpr uint32_t low = 0;
 inline constexpr uint32_t high = 2;
 }
 
+// What the hardware takes, before and after the scales below an expert.
+struct tScaledRange
+{
+    double low = 0;
+    double high = 0;
+    double scaledLow = 0;
+    double scaledHigh = 0;
+    bool inverted = false;
+};
+
+// For a value that the hardware's range doesn't hold: when the scaled range seems to, the scale is to blame.
+void checkScaledRange(uint32_t id, double current, double desired, const tScaledRange&, nKVEXL200::iChannelExpert&,
+                      uint32_t scaleNameID, tStatus2&);
+
 class tScalingChannelExpert : public tChannelExpert, public tChannelExpertScaler
 {
 public:

@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
 
 #include "kvdiagu/tStatus2Description.h"
+#include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/talsa/ai/moduleInterfaces.h"
 
@@ -73,9 +74,7 @@ bool tMultiEdgeRegistration::checkLengths(tStatus2& status) const
 
 void reportSourceNotServed(uint32_t sourceID, const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    report(status, statuses::triggerSourceNotServed)
-        .attribute(reportItem::firstAttributeID, sourceID)
-        .item(reportItem::attributeValue, name)
+    withSetting(report(status, statuses::triggerSourceNotServed), sourceID, name)
         .newline()
         .items(reportItem::attributeInText, std::span<const tCaseInsensitiveWString>());
 }

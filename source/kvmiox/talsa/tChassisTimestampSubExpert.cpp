@@ -4,6 +4,7 @@
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/tTimerTimeout.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/terminalNames.h"
 #include "kvnws/tSyncDomainCoordinator.h"
@@ -23,7 +24,7 @@ constexpr uint32_t longestRound = 1000;
 }
 
 void tChassisTimestampSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& attributes,
-                                            tEngineSource engine, tStatus2& status)
+                                            tDeferredEnd engine, tStatus2& status)
 {
     if (status.isError()) return;
     _context = &context;
@@ -33,9 +34,7 @@ void tChassisTimestampSubExpert::initialize(const tExpertContext& context, tMIOA
     if (!context.keepsTime()) return;
 
     const nKVMRX100::tTimeSyncCaps& caps = *context.chassisCaps().timeSync;
-    auto& route = _deferredRoute.settings;
     auto& correlation = _correlation.settings;
-    _deferredRoute.initialize(*context.task, tEnvironmentID::userMode(), route.supervisorName, status);
     _latch.initialize(*context.task, tEnvironmentID::kernelMode(), caps.timestampSupervisor, status);
     _correlation.initialize(*context.task, tEnvironmentID::userMode(), correlation.supervisorName, status);
 
@@ -45,12 +44,10 @@ void tChassisTimestampSubExpert::initialize(const tExpertContext& context, tMIOA
     correlation.tickDivisor = caps.tickRatio[1];
     _pair = {_correlation.getSettingsID(), controls::primitive::getEventTime};
 
-    route.sourceDriverID = engine.settingsID;
-    route.sourceNameKind = engine.kind;
-    route.destinationDriverID = _latch.getSettingsID();
-    route.destinationNameKind = deferredRouteSource::timestamp;
+    bindDeferredRoutes(_deferredRoute, context, engine, {_latch.getSettingsID(), deferredRouteSource::timestamp},
+                       status);
     _route.initialize(context, {.deferred = true}, status);
-    _route.setCollector(route);
+    _route.setCollector(_deferredRoute.settings);
 }
 
 void tChassisTimestampSubExpert::verify(tStatus2& status)
@@ -58,11 +55,8 @@ void tChassisTimestampSubExpert::verify(tStatus2& status)
     const auto timingType = valueOfAttribute<int32_t>(*_attributes, attributes::sampleTimingType, status);
     const bool isPossible = timingType != values::sampleTimingType::onDemand && !_context->remote;
     if (!isPossible && _enable.isSetByUser() && _enable.userDesiredValue != 0)
-        report(status, statuses::conflictingSettings)
-            .attribute(reportItem::firstAttributeID, _enable.getID())
-            .valueOf(reportItem::firstAttributeValue, _enable.getID(), 1)
-            .attribute(reportItem::conflictingAttributeID, attributes::sampleTimingType)
-            .valueOf(reportItem::attributeValue, attributes::sampleTimingType, values::sampleTimingType::onDemand);
+        withConflict(withPremise(report(status, statuses::conflictingSettings), _enable.getID(), 1),
+                     attributes::sampleTimingType, values::sampleTimingType::onDemand);
     // One that is on by default comes back when the task changes so that it can have it.
     _enable.setValueIfChanged(isPossible ? _enable.userDesiredValue : 0, status);
     if (_event.kind == values::timestampKind::sampleClock) chooseSource(status);

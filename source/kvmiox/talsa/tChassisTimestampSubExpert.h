@@ -9,6 +9,7 @@
 #include "kvmiox/controlLists.h"
 #include "kvmiox/tMIOAttributeMap.h"
 #include "kvmiox/tRoute.h"
+#include "kvmiox/talsa/chassisTiming.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 
@@ -40,13 +41,6 @@ inline constexpr tTimestampEvent referenceTrigger{
     attributes::referenceTriggerTerminal};
 }
 
-// The primitive that tells at run time which timing engine a task got.
-struct tEngineSource
-{
-    uint32_t settingsID;
-    uint32_t kind; // deferredRouteSource
-};
-
 class tChassisTimestampSubExpert final : public tPlatformAllocated, private nKVEXL200::iAttributeRetrievalStrategy
 {
 public:
@@ -55,7 +49,7 @@ public:
     {}
 
     // On a chassis that keeps no time there are only the attributes, and nothing else may be called.
-    void initialize(const tExpertContext&, tMIOAttributeMap&, tEngineSource, tStatus2&);
+    void initialize(const tExpertContext&, tMIOAttributeMap&, tDeferredEnd engine, tStatus2&);
     const tTimestampEvent& event() const { return _event; }
     bool isEnabled(tStatus2& status) { return _enable.getValue(status) != 0 && !status.isError(); }
 
@@ -98,7 +92,7 @@ private:
 
     tSource _source = tSource::measured;
     nKVRTL100::tControlOperation _pair{};
-    tSettingsManager<nKVMRX100::tDeferredRoutingSettings> _deferredRoute;
+    tDeferredRoutes _deferredRoute;
     tRoute _route;
     tSettingsManager<nKVMRX100::tChassisPeltoTimestampSettings> _latch;
     tSettingsManager<nKVMRX100::tTimestampCorrelationSettings> _correlation;

@@ -1,30 +1,13 @@
 #include "kvmiox/talsa/tTimeSynchronisation.h"
 
-#include "kvcnru/tChassisIPAddressRetriever.h"
-#include "kvkiwano/jsonWriter.h"
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/timeValues.h"
+#include "kvmiox/chassisAddress.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvnws/tSyncDomainCoordinator.h"
-#include "os/thisComputer.h"
 
 namespace nKVMEX100
 {
-
-// Where the sync service finds the chassis, as a JSON string. The flag marks one that is this very computer.
-static tNarrowString quotedAddressOf(const tExpertContext& chassis, tStatus2& status)
-{
-    tCaseInsensitiveWString host;
-    chassis.task->getHostName(host, status);
-    const tNarrowString address =
-        chassis.chassisCaps().timeSync->flag
-            ? tNarrowString(loopbackHostName)
-            : nKVCNR100::tChassisIPAddressRetriever::getPreferredChassisIPAddress(host, chassis.chassis, 1, status);
-    tNarrowString quoted;
-    nKVKIWANO_1_0::jsonAppendQuoted(quoted, address);
-    checkAllocation(quoted, status);
-    return quoted;
-}
 
 tTimeSynchronisation::~tTimeSynchronisation()
 {
@@ -35,7 +18,7 @@ tTimeSynchronisation::~tTimeSynchronisation()
 }
 
 void tTimeSynchronisation::initialize(const tExpertContext& context, tMIOAttributeMap& attributes,
-                                      std::initializer_list<const tTimestampEvent*> events, tEngineSource engine,
+                                      std::initializer_list<const tTimestampEvent*> events, tDeferredEnd engine,
                                       tStatus2& status)
 {
     if (status.isError()) return;
@@ -80,8 +63,9 @@ void tTimeSynchronisation::joinSyncDomain(tStatus2& status)
     if (_domainSuppressed.getValue(status) || _domainStarted.getValue(status) || _excluded.getValue(status)) return;
     _ownsSyncDomain = true;
 
-    const tNarrowString member = quotedAddressOf(*_context, status);
-    tCaseInsensitiveWString domain, domainTimescale, systemTimescale;
+    tCaseInsensitiveWString host, domain, domainTimescale, systemTimescale;
+    _context->task->getHostName(host, status);
+    const tNarrowString member = getPreferredChassisIPAddress(_context->chassisCaps(), _context->chassis, host, status);
     tSyncDomainCoordinator::createSyncDomain({&member, 1}, domain, domainTimescale, systemTimescale, status);
     if (status.isError()) return;
     if (tSyncDomainCoordinator::startSyncDomain(domain, status))

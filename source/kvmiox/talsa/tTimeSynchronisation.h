@@ -17,7 +17,7 @@ public:
 
     // Before the installer runs. The events stand in the order in which they are committed.
     void initialize(const tExpertContext&, tMIOAttributeMap&, std::initializer_list<const tTimestampEvent*>,
-                    tEngineSource, tStatus2&);
+                    tDeferredEnd engine, tStatus2&);
     // After the installer: tells other chassis where they get the time of this one's first sample.
     void publishSampleClockTimestamp(tStatus2&);
 

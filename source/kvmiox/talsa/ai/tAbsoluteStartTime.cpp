@@ -2,7 +2,7 @@
 
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/timeValues.h"
-#include "kvmiox/terminalNames.h"
+#include "kvmiox/talsa/chassisTiming.h"
 #include "kvnws/tSyncDomainCoordinator.h"
 #include "numbers/values.h"
 
@@ -81,8 +81,8 @@ void tAbsoluteStartTime::verify(bool ownsSyncDomain, bool hasDeltaSigmaModules, 
     if (!source || !source->isSetByUser()) return;
     if (_hasSyncPulse)
         reportConflict(sourceID, status);
-    else if (const auto& name = source->userDesiredValue; !name.empty() && name != terminalNames::onboardClock)
-        reportConflict(sourceID, status).item(reportItem::attributeValue, name);
+    else if (!isOnboardClock(source->userDesiredValue))
+        reportConflict(sourceID, status).item(reportItem::attributeValue, source->userDesiredValue);
 }
 
 void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& status)

@@ -1,0 +1,240 @@
+// Whether the triggers that watch a module can share its one trigger, and at which levels.
+//
+// A module is analysed before the chassis looks at its triggers, and again afterwards. The first time it may still hold
+// triggers that the user has since switched off or moved elsewhere. These don't count: an error for their sake would
+// keep the chassis from ever taking them away.
+#include "kvmiox/talsa/tKMODCartridgeAnalogTriggerSubExpert.h"
+
+#include "kvaqxfu/channelNames.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tTrigger = tAnalogTriggerRegistration;
+using tRequest = tTriggerThresholds::tRequest;
+
+tRequest requestOf(tDoubleAttribute& attribute, tStatus2& status)
+{
+    return {attribute.getID(), attribute.userDesiredValue, attribute.getValue(status), attribute.isSetByUser()};
+}
+
+tRequest requestOf(const tAttribute<tVector<double>>& list, size_t index)
+{
+    return {list.getID(), list.userDesiredValue[index], list.currentValue[index], list.isSetByUser()};
+}
+
+bool isWindow(const tTrigger& trigger)
+{
+    return trigger.typeValue == values::triggerType::analogWindow;
+}
+
+tCoercedLevel coerceLevelOf(const tTrigger& trigger, const tTriggerThresholds& thresholds, tStatus2& status)
+{
+    const bool isEdge = trigger.typeValue == values::triggerType::analogEdge;
+    const bool above =
+        trigger.condition->userDesiredValue == (isEdge ? values::edge::rising : values::levelCondition::above);
+    return thresholds.coerceLevel(above, requestOf(*trigger.level, status), requestOf(*trigger.hysteresis, status),
+                                  status);
+}
+
+// An edge into or out of a window is the beginning of being inside or outside.
+tCoercedWindow coerceWindowOf(const tTrigger& trigger, const tTriggerThresholds& thresholds, tStatus2& status)
+{
+    int32_t condition = trigger.condition->userDesiredValue;
+    if (condition == values::windowCondition::triggerInsideWindow) condition = values::windowCondition::insideWindow;
+    if (condition == values::windowCondition::triggerOutsideWindow) condition = values::windowCondition::outsideWindow;
+    return thresholds.coerceWindow(condition, requestOf(*trigger.top, status), requestOf(*trigger.bottom, status),
+                                   status);
+}
+
+// Two triggers, and the report that they differ in one of their attributes.
+struct tPair
+{
+    template <class T> void mustAgree(bool agree, tAttribute<T>* tTrigger::*attribute, tStatus2& status) const
+    {
+        if (agree) return;
+        const tAttribute<T>&a = *(first.*attribute), &b = *(other.*attribute);
+        report(status, statuses::analogTriggersConflict)
+            .item(reportItem::deviceGUID, module)
+            .newline()
+            .conflictingSettings()
+            .setting(a.getID(), a.userDesiredValue)
+            .setting(b.getID(), b.userDesiredValue);
+    }
+
+    const tGUID& module;
+    const tTrigger& first;
+    const tTrigger& other;
+};
+
+template <class Check> void forEachPair(const tGUID& module, std::span<const tTrigger* const> triggers, Check check)
+{
+    for (size_t i = 1; i < triggers.size(); ++i) check(tPair{module, *triggers[0], *triggers[i]});
+}
+
+void checkOneSource(const tGUID& module, std::span<const tTrigger* const> triggers, tStatus2& status)
+{
+    forEachPair(module, triggers, [&](const tPair& pair) {
+        pair.mustAgree(pair.first.source->userDesiredValue == pair.other.source->userDesiredValue, &tTrigger::source,
+                       status);
+    });
+}
+
+void checkFinite(bool isFinite, const tGUID& module, const tEnumAttribute& type, tStatus2& status)
+{
+    if (isFinite) return;
+    report(status, statuses::conflictingSettings)
+        .item(reportItem::deviceGUID, module)
+        .newline()
+        .conflictingSettings()
+        .setting(type.getID(), type.userDesiredValue)
+        .setting(attributes::acquisitionType, values::acquisitionType::continuous);
+}
+
+}
+
+bool tKMODCartridgeAnalogTriggerSubExpert::isInForce(const tTrigger& trigger, tStatus2& status) const
+{
+    if (!trigger.key || trigger.type->userDesiredValue != trigger.typeValue) return false;
+    return findChannel(trigger.source->userDesiredValue) || isExtraSource(trigger.source->userDesiredValue, status);
+}
+
+bool tKMODCartridgeAnalogTriggerSubExpert::findMultiEdgeSources(tVector<tCaseInsensitiveWString>& names,
+                                                                tStatus2& status) const
+{
+    if (!_multiEdge.key || _multiEdge.type->userDesiredValue != values::triggerType::analogMultiEdge) return false;
+    names = nKVTAI100::parseColonSyntaxStringToVectorW(_multiEdge.sources->userDesiredValue, status);
+    return !status.isError() && names.size() == _multiEdge.sourceCount &&
+           std::ranges::all_of(names, [&](const tCaseInsensitiveWString& name) { return findChannel(name); });
+}
+
+void tKMODCartridgeAnalogTriggerSubExpert::checkCoupling(uint32_t id, int32_t coupling, tStatus2& status) const
+{
+    if (coupling == values::coupling::ac && !caps().acAllowed)
+        report(status, statuses::attributeNotSupported)
+            .item(reportItem::deviceGUID, _context->device)
+            .setting(id, coupling);
+}
+
+void tKMODCartridgeAnalogTriggerSubExpert::analyzeTriggers(bool isFinite, tStatus2& status)
+{
+    if (status.isError()) return;
+    tVector<const tTrigger*> triggers;
+    for (const tTrigger& trigger : _registrations)
+        if (isInForce(trigger, status)) triggers.append(&trigger);
+    checkAllocation(triggers, status);
+
+    _kind = tKind::none;
+    tVector<tCaseInsensitiveWString> multiEdgeSources;
+    const bool hasEdge = isInForce(_latestEdge, status);
+    const bool hasMultiEdge = !hasEdge && findMultiEdgeSources(multiEdgeSources, status);
+    if (hasEdge) checkCoupling(_latestEdge.coupling->getID(), _latestEdge.coupling->getValue(status), status);
+    if (hasMultiEdge)
+        for (const int32_t coupling : _multiEdge.couplings->getValue(status))
+            checkCoupling(_multiEdge.couplings->getID(), coupling, status);
+
+    if (caps().sampleCompare && hasEdge)
+    {
+        checkFinite(isFinite, _context->device, *_latestEdge.type, status);
+        checkOneSource(_context->device, triggers, status);
+        const tTrigger* const edge[] = {&_latestEdge};
+        coerceLevels(edge, {*_context, findChannel(_latestEdge.source->userDesiredValue), status}, status);
+    }
+    else if (caps().sampleCompare && hasMultiEdge)
+    {
+        checkFinite(isFinite, _context->device, *_multiEdge.type, status);
+        coerceMultiEdge(multiEdgeSources, status);
+    }
+    else if (!triggers.empty())
+        shareComparator(triggers, status);
+}
+
+void tKMODCartridgeAnalogTriggerSubExpert::shareComparator(tTriggers triggers, tStatus2& status)
+{
+    const tTrigger& first = *triggers.front();
+    forEachPair(_context->device, triggers, [&](const tPair& pair) {
+        pair.mustAgree(isWindow(pair.first) == isWindow(pair.other), &tTrigger::type, status);
+    });
+    checkOneSource(_context->device, triggers, status);
+
+    tKMODCartridgeAIChannelExpert* channel = findChannel(first.source->userDesiredValue);
+    const tTriggerThresholds thresholds(*_context, channel, status);
+    if (isWindow(first))
+        coerceWindows(triggers, thresholds, status);
+    else
+        coerceLevels(triggers, thresholds, status);
+
+    if (channel) typedAttribute<int32_t>(*channel, attributes::aiCoupling, status);
+    forEachPair(_context->device, triggers, [&](const tPair& pair) {
+        const tEnumAttribute& coupling = *pair.other.coupling;
+        pair.mustAgree(coupling.state == attributeState::installedDefault ||
+                           coupling.userDesiredValue == first.coupling->userDesiredValue,
+                       &tTrigger::coupling, status);
+    });
+    _isACCoupled = first.coupling->userDesiredValue == values::coupling::ac;
+}
+
+void tKMODCartridgeAnalogTriggerSubExpert::coerceLevels(tTriggers triggers, const tTriggerThresholds& thresholds,
+                                                        tStatus2& status)
+{
+    _kind = tKind::level;
+    _level = coerceLevelOf(*triggers.front(), thresholds, status);
+    forEachPair(_context->device, triggers, [&](const tPair& pair) {
+        const tCoercedLevel other = coerceLevelOf(pair.other, thresholds, status);
+        pair.mustAgree(other.above == _level.above, &tTrigger::condition, status);
+        pair.mustAgree(other.comparatorCode == _level.comparatorCode, &tTrigger::level, status);
+        pair.mustAgree(other.hysteresisCode == _level.hysteresisCode, &tTrigger::hysteresis, status);
+    });
+    for (const tTrigger* trigger : triggers)
+    {
+        trigger->level->setValueIfChanged(_level.level, status);
+        trigger->hysteresis->setValueIfChanged(_level.hysteresis, status);
+    }
+}
+
+void tKMODCartridgeAnalogTriggerSubExpert::coerceWindows(tTriggers triggers, const tTriggerThresholds& thresholds,
+                                                         tStatus2& status)
+{
+    _kind = tKind::window;
+    _window = coerceWindowOf(*triggers.front(), thresholds, status);
+    forEachPair(_context->device, triggers, [&](const tPair& pair) {
+        const tCoercedWindow other = coerceWindowOf(pair.other, thresholds, status);
+        pair.mustAgree(other.condition == _window.condition, &tTrigger::condition, status);
+        pair.mustAgree(other.upperCode == _window.upperCode, &tTrigger::top, status);
+        pair.mustAgree(other.lowerCode == _window.lowerCode, &tTrigger::bottom, status);
+    });
+    for (const tTrigger* trigger : triggers)
+    {
+        trigger->top->setValueIfChanged(_window.top, status);
+        trigger->bottom->setValueIfChanged(_window.bottom, status);
+    }
+}
+
+void tKMODCartridgeAnalogTriggerSubExpert::coerceMultiEdge(std::span<const tCaseInsensitiveWString> sources,
+                                                           tStatus2& status)
+{
+    _kind = tKind::level;
+    if (!_multiEdge.checkLengths(status)) return;
+    _multiEdgeLevels.clear();
+    tVector<double> levels, hystereses;
+    for (size_t i = 0; i < sources.size(); ++i)
+    {
+        const tTriggerThresholds thresholds(*_context, findChannel(sources[i]), status);
+        const tCoercedLevel coerced =
+            thresholds.coerceLevel(_multiEdge.slopes->userDesiredValue[i] == values::edge::rising,
+                                   requestOf(*_multiEdge.levels, i), requestOf(*_multiEdge.hystereses, i), status);
+        _multiEdgeLevels.append(coerced);
+        levels.append(coerced.level);
+        hystereses.append(coerced.hysteresis);
+    }
+    checkAllocation(_multiEdgeLevels, status);
+    _multiEdge.hystereses->setValueIfChanged(hystereses, status);
+    _multiEdge.levels->setValueIfChanged(levels, status);
+}
+
+}
