@@ -15,6 +15,7 @@ public:
     virtual bool waitForSampleClock(uint32_t timeoutMs) = 0;
     // Null for a transfer in the other direction.
     virtual nKVSCL100::iInputStream* inputStream() { return nullptr; }
+    virtual nKVSCL100::iOutputStream* outputStream() { return nullptr; }
 
 protected:
     ~iSinglePointTransfer() = default;

@@ -53,6 +53,18 @@ tAnswer answerInput(nKVSCL100::iInputStream& stream, uint32_t code, nKVOBX100::t
         status.code()};
 }
 
+tAnswer answerOutput(nKVSCL100::iOutputStream& stream, uint32_t code, nKVOBX100::tByteReader& request)
+{
+    tStatus2 status;
+    const uint32_t scans = request.readU32(status);
+    const uint32_t timeoutMs = request.readU32(status);
+    request.readU64(status);
+    const std::span<uint8_t> buffer = readBuffer(request, status);
+    const uint32_t written = code == transfer ? stream.write(scans, timeoutMs, buffer, status) : 0;
+    const uint32_t room = code == count ? stream.getRoomInScans(status) : 0;
+    return {bytesOf(uint32_t{0}, written, room), status.code()};
+}
+
 }
 
 std::optional<tSinglePointObject> tSinglePointObject::named(std::string_view name)
@@ -82,6 +94,8 @@ tAnswer tSinglePointObject::call(uint32_t code, std::span<const uint8_t> in)
     if (in.size() != streamRequestBytes) return {.status = statuses::unknownValue};
     if (_name.starts_with(inputPrefix) && found->inputStream())
         return answerInput(*found->inputStream(), code, request);
+    if (_name.starts_with(outputPrefix) && found->outputStream())
+        return answerOutput(*found->outputStream(), code, request);
     return {.status = statuses::notSupported};
 }
 
