@@ -10,8 +10,8 @@ using nKVOBX100::iCloneableExternalizable;
 namespace
 {
 
-// The worst is a list of empty texts: four bytes each on the stream, a whole string object each in memory.
-constexpr size_t memoryPerStreamByte = sizeof(tCaseInsensitiveWString) / 4 + 4;
+// The worst is a route's list of empty destinations: five bytes each on the stream, two string objects in memory.
+constexpr size_t memoryPerStreamByte = 2 * sizeof(tCaseInsensitiveWString) / 5 + 4;
 // The record itself, and the details of a status.
 constexpr size_t fixedMemory = 4096;
 
