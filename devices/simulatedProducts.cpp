@@ -6,6 +6,7 @@
 #include "sim/resources.h"
 #include "sim/terminals.h"
 #include "terminalGroups.h"
+#include "topographyOf.h"
 
 using namespace nSimulation;
 using nKVMRX100::tProductDescriptor;
@@ -85,6 +86,7 @@ tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, 
     const uint32_t sensors = product.chassisCaps ? product.chassisCaps->temperatureSensors : 0;
     for (uint32_t sensor = 0; sensor < sensors; ++sensor)
         chassis.temperatureWords.push_back(static_cast<uint16_t>(firstTemperatureWord + sensor * wordsPerDegree));
+    chassis.topography = topographyOf(product);
     chassis.terminalGroups = terminalGroupsOf(product);
     fitClocks(chassis, product);
     return add(simulation, std::move(chassis), product);
@@ -103,6 +105,7 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
                    .position = slot,
                    .channels = {"nKVMEX100::tKMODCartridgePhysicalChannelSupplier",
                                 "nKVMEX100::tKMODCartridgePhysicalChannelMapper"},
+                   .topography = topographyOf(product),
                    .terminalGroups = terminalGroupsOf(product)};
     if (product.moduleCaps && product.moduleCaps->temperatureSensorKind != 0)
         module.temperatureWords = {firstTemperatureWord};

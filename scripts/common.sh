@@ -5,7 +5,7 @@ root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 # Installs the compiler, the build tools, BLAS and the given Debian packages, as far as they are missing.
 install_packages() {
     local package missing=()
-    for package in g++ cmake ninja-build libblas-dev "$@"; do
+    for package in g++ cmake ninja-build libblas-dev python3 zlib1g-dev "$@"; do
         [[ $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) == installed ]] || missing+=("$package")
     done
     ((${#missing[@]} > 0)) || return 0

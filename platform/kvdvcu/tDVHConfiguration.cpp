@@ -176,6 +176,12 @@ tDVHConfiguration* tDVHConfiguration::open(const IcfsStorage& storage, uint32_t 
     return configuration;
 }
 
+// Every configuration here looks into the store itself, so there is nothing to follow.
+void tDVHConfiguration::enableCFSChangeDetection(tStatus2& status)
+{
+    if (!status.isError()) report(status, admitStoreRequest("enableCFSChangeDetection"));
+}
+
 // No operation changes the store, so there is nothing to take back.
 void tDVHConfiguration::revertConfiguration(tStatus2& status)
 {

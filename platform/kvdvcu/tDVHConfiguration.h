@@ -57,6 +57,8 @@ public:
     static tDVHConfiguration* initialize(tWideView host, uint32_t mode, tStatus2&);
     static tDVHConfiguration* initialize2(const IcfsStorage&, tStatus2&);
 
+    // Has the configuration follow later changes of the store.
+    void enableCFSChangeDetection(tStatus2&);
     void revertConfiguration(tStatus2&);
     // Destroys the configuration, also when it reports a failure; but not under an error on entry.
     void finalize(tStatus2&);

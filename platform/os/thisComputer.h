@@ -5,10 +5,11 @@
 #include <string_view>
 
 inline constexpr char loopbackHostName[] = "localhost";
+inline constexpr char loopbackAddress[] = "127.0.0.1";
 
 // For narrow and wide views. The spelling has to be exact.
 template <class View> bool namesThisComputer(View host)
 {
-    constexpr std::string_view names[] = {"", loopbackHostName, "127.0.0.1"};
+    constexpr std::string_view names[] = {"", loopbackHostName, loopbackAddress};
     return std::ranges::any_of(names, [&](std::string_view name) { return std::ranges::equal(name, host); });
 }

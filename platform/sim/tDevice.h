@@ -80,6 +80,8 @@ struct tDevice
     std::map<uint32_t, uint32_t> properties{};
     // By the class of the capability, then by storeProperty.
     std::map<tGUID, std::map<uint32_t, tBytes>> capabilities{};
+    // The registered name of the class that describes its terminals.
+    std::string topography{};
     // Local names of terminals, by the name of the group.
     std::map<std::string, std::vector<std::string>> terminalGroups{};
 

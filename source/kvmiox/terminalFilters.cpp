@@ -1,6 +1,7 @@
 #include "kvmiox/terminalFilters.h"
 
 #include "kvmiox/tExpertContext.h"
+#include "kvmiox/terminalNames.h"
 
 #include <cmath>
 
@@ -38,14 +39,10 @@ void tFilterLines::setSegment(uint32_t segment, tStatus2& status)
     if (status.isError()) _segment = before;
 }
 
-std::string_view tFilterLines::passthroughGroup(tStatus2& status) const
+tNarrowView tFilterLines::passthroughGroup(tStatus2& status) const
 {
-    constexpr std::string_view groups[] = {"Segment1FilterableInternalTrigger", "Segment2FilterableInternalTrigger"};
     if (status.isError()) return {};
-    if (_context->chassisCaps().segments == 1) return "FilterableInternalTrigger";
-    if (_segment < std::size(groups)) return groups[_segment];
-    report(status, statuses::internalFault);
-    return {};
+    return terminalGroups::filterableInternalTrigger(_context->chassisCaps().segments, _segment, status);
 }
 
 void tFilterLines::clearAttachments(tStatus2& status)

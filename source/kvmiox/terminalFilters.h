@@ -23,7 +23,7 @@ public:
     // Another segment has other filters: the present ones are forgotten.
     void setSegment(uint32_t segment, tStatus2&);
     // The terminals through which a route to a filter of this segment has to pass.
-    std::string_view passthroughGroup(tStatus2&) const;
+    tNarrowView passthroughGroup(tStatus2&) const;
 
     // A compile takes these steps, with the filters' own between the first two.
     void clearAttachments(tStatus2&);
@@ -60,7 +60,7 @@ public:
 
     // By either of the two flags.
     bool isEnabled(tStatus2&);
-    std::string_view passthroughGroup(tStatus2& status) const { return _lines->passthroughGroup(status); }
+    tNarrowView passthroughGroup(tStatus2& status) const { return _lines->passthroughGroup(status); }
 
     // The ends of the filtered route. They stay until they are told again.
     void setSource(const tCaseInsensitiveWString& terminal, tStatus2&);

@@ -1,0 +1,3 @@
+#include "kvcnru/iEthernetKMODStateController.h"
+
+PLATFORM_CLASS_KEY(nKVCNR100::iEthernetKMODStateController);

@@ -1,0 +1,84 @@
+// What libkvmrxu.so exports to configuration and manufacturing utilities, which use a chassis outside any task. A
+// utility needs this header and the one that it includes, and finds the functions by their plain names.
+//
+// A code is 0 for success, positive for a warning and negative for an error. A function that is handed an error does
+// nothing and leaves it; a warning stays unless an error replaces it. A null pointer that is needed gives -50004.
+// All functions may be called from any thread.
+#pragma once
+
+#include "kvkiwano/plainStatusRecord.h"
+
+// The identity of a device, as the configuration store gives it.
+struct tPlainGUID
+{
+    uint8_t bytes[16];
+};
+
+// A text in its caller's storage. One that is only read needs no terminator.
+template <class Unit> struct tPlainString
+{
+    Unit* begin;
+    Unit* end;
+    bool allocationFailed; // such a text is refused with -50352
+    Unit* endOfStorage;
+};
+static_assert(sizeof(tPlainString<char>) == 32);
+
+struct tTerminalCallback;
+
+// Laid out as the table of virtual functions of the callback.
+struct tTerminalCallbackOperations
+{
+    void (*neverCalled)();
+    // The name is only lent. An error in the record ends the query.
+    void (*takeTerminal)(tTerminalCallback* self, const tPlainString<char16_t>* name, tPlainStatus*);
+};
+
+struct tTerminalCallback
+{
+    const tTerminalCallbackOperations* operations;
+};
+
+#pragma GCC visibility push(default)
+extern "C"
+{
+
+    // A routing session connects terminals. Its routes exist from commit to uncommit, and can be added and removed only
+    // outside of that. Sessions that are still open when the library is unloaded are destroyed.
+
+    // 0 after an error.
+    uint32_t createRoutingSession(tPlainStatus*);
+    // Takes its routes down. Waits for a call that another thread is making on the session.
+    void destroyRoutingSession(uint32_t session, tPlainStatus*);
+    // Between full names, such as "/rack/PFI0". The modifier 2 inverts the signal. `route` gets what removeRoute takes.
+    void addRoute(uint32_t session, const tPlainString<char16_t>* source, const tPlainString<char16_t>* destination,
+                  uint32_t signalModifiers, uint32_t* route, tPlainStatus*);
+    // Between the names that two devices have for their own terminals, such as "PFI0".
+    void addRouteWithGUID(uint32_t session, const tPlainGUID* sourceDevice, const tPlainString<char>* source,
+                          const tPlainGUID* destinationDevice, const tPlainString<char>* destination,
+                          uint32_t signalModifiers, uint32_t* route, tPlainStatus*);
+    void removeRoute(uint32_t session, uint32_t route, tPlainStatus*);
+    // Makes all routes or none.
+    void commit(uint32_t session, tPlainStatus*);
+    void uncommit(uint32_t session, tPlainStatus*);
+    // Hands over the terminals of every device of this computer, and passes over a device that can't be asked.
+    void queryRTETerminals(uint32_t selector, tTerminalCallback*, tPlainStatus*);
+
+    // Only a network chassis can need one, and one that doesn't answer needs none.
+    void doesDeviceNeedReset(const tPlainGUID* device, uint32_t* needsReset, tPlainStatus*);
+    void deviceReset(const tPlainGUID* device, tPlainStatus*);
+    // In 16-bit characters, without a terminator. 0 after an error.
+    void getDeviceNameSize(const tPlainGUID* device, uint32_t* length, tPlainStatus*);
+    // The storage has to hold the name and a terminator, or it stays untouched and the code is -229862.
+    void getDeviceNameByGUID(const tPlainGUID* device, tPlainString<char16_t>* name, tPlainStatus*);
+
+    // These four pass their bytes on unchanged. Their code is read and written, unless its pointer is null.
+    void downloadFlash(const char* device, int32_t imageParameter, const uint8_t* image, uint32_t size, int32_t* code);
+    void forceFirmwareUpdate(const char* device, int32_t* code);
+    void forceBootstrapUpdate(const char* device, int32_t* code);
+    // A message to a module. The reply may be null.
+    void sendTandemMessage(const char* device, uint8_t headerByte, uint16_t headerWord1, uint16_t headerWord2,
+                           uint16_t headerWord3, uint16_t payloadSize, uint16_t replySize, const uint8_t* payload,
+                           uint8_t* reply, int32_t* code);
+}
+#pragma GCC visibility pop

@@ -1,0 +1,81 @@
+#include "kvmior/talsa/skmod/tRoutingSessionManager.h"
+
+namespace nKVMRX100
+{
+namespace
+{
+
+constexpr char sourceFile[] = "source/kvmior/talsa/skmod/tSessionManager";
+constexpr uint32_t lastHandle = 0xFFFFFFFE;
+
+}
+
+tRoutingSessionManager::~tRoutingSessionManager()
+{
+    while (!_sessions.empty()) _sessions.erase(&_sessions.back());
+}
+
+auto tRoutingSessionManager::placeOf(uint32_t handle) -> tEntry*
+{
+    return std::ranges::lower_bound(_sessions, handle, {}, &tEntry::handle);
+}
+
+auto tRoutingSessionManager::find(uint32_t handle) -> tEntry*
+{
+    tEntry* entry = placeOf(handle);
+    return entry != _sessions.end() && entry->handle == handle ? entry : nullptr;
+}
+
+auto tRoutingSessionManager::findSession(uint32_t handle, tStatus2& status) -> tEntry*
+{
+    tEntry* entry = find(handle);
+    if (!entry) report(status, statuses::unknownSession, sourceFile);
+    return status.isError() ? nullptr : entry;
+}
+
+uint32_t tRoutingSessionManager::nextHandle(tStatus2& status)
+{
+    if (_sessions.size() >= lastHandle) report(status, statuses::internalFault, sourceFile);
+    if (status.isError()) return 0;
+    if (!_wrapped && _nextHandle <= lastHandle) return _nextHandle++;
+
+    _wrapped = true;
+    while (_nextHandle > lastHandle || find(_nextHandle)) _nextHandle = _nextHandle >= lastHandle ? 1 : _nextHandle + 1;
+    return _nextHandle;
+}
+
+uint32_t tRoutingSessionManager::createSession(tStatus2& status)
+{
+    if (status.isError()) return 0;
+    auto session = takeNew(new tRoutingSession(status), status);
+    if (status.isError()) return 0;
+
+    const std::lock_guard guard(_lock);
+    const uint32_t handle = nextHandle(status);
+    if (!status.isError() && !_sessions.insert(placeOf(handle), {handle, std::move(session)}))
+        report(status, statuses::outOfMemory, sourceFile);
+    return status.isError() ? 0 : handle;
+}
+
+void tRoutingSessionManager::destroySession(uint32_t handle, tStatus2& status)
+{
+    std::unique_lock guard(_lock);
+    tEntry* entry = findSession(handle, status);
+    if (!entry) return;
+    const std::unique_ptr<tRoutingSession> session = std::move(entry->session);
+    _sessions.erase(entry);
+    guard.unlock();
+
+    // Nobody finds it any more, but somebody may still be at work on it.
+    const std::lock_guard lastUse(session->lock);
+}
+
+auto tRoutingSessionManager::lockSession(uint32_t handle, tStatus2& status) -> tLockedSession
+{
+    const std::lock_guard guard(_lock);
+    const tEntry* entry = findSession(handle, status);
+    if (!entry) return {};
+    return {entry->session.get(), std::unique_lock(entry->session->lock)};
+}
+
+}
