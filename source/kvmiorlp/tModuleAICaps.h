@@ -193,6 +193,14 @@ inline constexpr uint32_t withAccessories = 15;
 inline constexpr uint32_t withThresholds = 26;
 }
 
+// What starts a conversion.
+namespace convertSourceKind
+{
+inline constexpr uint32_t slotTimer = 1;
+inline constexpr uint32_t software = 2;
+inline constexpr uint32_t sampleClock = 3;
+}
+
 struct tModuleAICaps
 {
     constexpr bool isOfKind(std::initializer_list<uint32_t> kinds) const
@@ -220,8 +228,9 @@ struct tModuleAICaps
     uint32_t pauseTriggerWord = 0; // 0: no pause trigger
     tConvertTicks leastConvertTicks{};
     tCountLimits convertDivisors{};
-    tCountLimits delayTicks{};  // beyond the least of the chassis
-    uint32_t convertSource = 0; // 1 slot timer, 2 software, 3 sample clock
+    tCountLimits delayTicks{};         // beyond the least of the chassis
+    uint32_t convertSource = 0;        // convertSourceKind
+    uint32_t singleConvertDivisor = 0; // timebase / the highest rate at which a slow module repeats its scans
     uint32_t conversionDelay = 0;
     uint32_t perScanTicks = 0;
     uint32_t addedTicks = 0; // for some measurements of a universal module

@@ -57,6 +57,13 @@ void tMIOAttributeMap::exportUserDesiredValues(iObjectWriter& out, tStatus2& sta
         if (attribute && !status.isError()) attribute->exportUserDesiredValue(out, status);
 }
 
+const iAttribute* tMIOAttributeMap::firstSetByUser() const
+{
+    for (const iAttribute* attribute : _attributes)
+        if (attribute && attribute->isSetByUser()) return attribute;
+    return nullptr;
+}
+
 void tMIOAttributeMap::markAllAttributes(tStatus2& status)
 {
     markVerified(_attributes, status);

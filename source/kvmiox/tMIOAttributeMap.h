@@ -21,6 +21,8 @@ public:
     nKVEXL200::iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
 
     void exportUserDesiredValues(iObjectWriter&, tStatus2&) const;
+    // In the order of export. Null when there is none.
+    const nKVEXL200::iAttribute* firstSetByUser() const;
     // Marks all as verified.
     void markAllAttributes(tStatus2&);
 

@@ -311,6 +311,7 @@ constexpr auto q227 = [] {
     m.ai->analogTrigger = &sampleCompareTrigger;
     m.ai->timerLimits = &placeholder::q227TimerLimits;
     m.ai->channelTicks = placeholder::q227ChannelTicks;
+    m.module.timebaseExport = placeholder::q227TimebaseExport;
     m.module.firmware = {"kvQ227talsa2firmware", "kvQ227talsa3firmware"};
     return m;
 }();

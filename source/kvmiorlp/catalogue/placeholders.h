@@ -310,6 +310,7 @@ inline constexpr tModuleAICaps analogInput{.multiplexerExtended = false,
                                            .pauseTriggerWord = 1,
                                            .delayTicks = {0, noLimit},
                                            .convertSource = 1,
+                                           .singleConvertDivisor = 800,
                                            .conversionDelay = 0,
                                            .perScanTicks = 0,
                                            .addedTicks = 0,
@@ -473,6 +474,7 @@ inline constexpr uint32_t q227SecondOversampleFactor = 64;
 // Its sample-comparing trigger and its highest rates need the cartridge timer.
 inline constexpr tTimerLimits q227TimerLimits{.capacity = 1 << 22, .fewestSamples = 2, .mostRecords = 4096};
 inline constexpr uint32_t q227ChannelTicks = 40;
+inline constexpr uint32_t q227TimebaseExport = 1; // or it could not be the master of its own timebase
 
 inline constexpr double filterDivisors[] = {2, 4, 8, 16};
 inline constexpr double q227FilterFrequencies[] = {4.7e6, 1e6, 100e3};

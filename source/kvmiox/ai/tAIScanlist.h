@@ -38,6 +38,12 @@ public:
     const std::unique_ptr<tChannel>* begin() const { return channels.begin(); }
     const std::unique_ptr<tChannel>* end() const { return channels.end(); }
     tChannel& front() const { return *channels.front(); }
+    std::unique_ptr<tChannel> take(size_t place);
+    // Stops at an error. The step may add channels, as one does that needs a companion.
+    void forEach(tStatus2& status, auto step) const
+    {
+        for (size_t i = 0; i < size() && !status.isError(); ++i) step(*channels[i]);
+    }
 
     // The channel that speaks for all: the first that isn't just another's companion.
     tChannel* getReferenceChannel(tStatus2&) const;

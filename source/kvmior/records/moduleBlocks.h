@@ -1,0 +1,44 @@
+// Fills in what the records of a module's blocks hold whatever the module is used for: which block of which slot they
+// mean, the batch they travel in, and what the catalogue says of the module's interface. Experts and the runtime side
+// both start from here, and then write what is particular to their job.
+#pragma once
+
+#include "kvmior/records/moduleRecords.h"
+#include "kvmiorlp/moduleFirmware.h"
+
+namespace nKVMRX100
+{
+
+struct tProductDescriptor;
+
+struct tSlottedModule
+{
+    const tProductDescriptor& product;
+    const tProductDescriptor& chassisProduct;
+    tGUID chassis;
+    uint32_t slotIndex; // physical
+    uint32_t batchID;
+};
+
+// What another task is told when it finds the module's interface taken.
+struct tInterfaceOwner
+{
+    uint32_t code = 0;
+    tWideView name{};
+};
+
+void fillBlock(tTandemBatchSettings&, const tSlottedModule&);
+void fillBlock(tKMODCartridgeFIFOSettings&, const tSlottedModule&, tStatus2&);
+void fillBlock(tKMODCartridgeMiscSettings&, const tSlottedModule&, tStatus2&);
+void fillBlock(tKMODCartridgeProcessorSettings&, const tSlottedModule&, tStatus2&);
+// Leaves out parameter2, which only input tasks send.
+void fillBlock(tKMODCartridgeSPISettings&, const tSlottedModule&, const tInterfaceOwner&, tStatus2&);
+// Leaves out the parameters, which differ between the directions.
+void fillBlock(tKMODCartridgeHSISettings&, const tSlottedModule&, const tInterfaceOwner&, tStatus2&);
+
+// Without an image the record stays as it is.
+void loadFirmware(tKMODCartridgeProcessorSettings&, const tModuleFirmware*, tStatus2&);
+
+tBackplaneLayout backplaneLayoutOf(const tProductDescriptor& chassisProduct);
+
+}

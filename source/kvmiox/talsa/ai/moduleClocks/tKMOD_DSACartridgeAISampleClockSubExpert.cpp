@@ -1,0 +1,93 @@
+#include "kvkiwano/numbers.h"
+#include "kvmiox/talsa/ai/moduleClocks/deltaSigmaClocks.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tClock = tKMOD_DSACartridgeAISampleClockSubExpert;
+
+constexpr double timerRate = clockRate::timebase80MHz;
+
+}
+
+void tClock::initialize(tStatus2& status)
+{
+    static constexpr tRouteRow rows[] = {timerToInterrupt, clockToTimer, timerTimebase};
+    tKMOD_DSABaseCartridgeAISampleClockSubExpert::initialize(status);
+    _routes.initialize(*_module.context, rows, &_module.attributes, status);
+}
+
+void tClock::coerce(tStatus2& status)
+{
+    _timebase.prepare(status);
+    const tOversampleCaps* caps =
+        _oversampleCaps("source\\kvmiox\\talsa\\ai\\tKMOD_DSACartridgeAISampleClockSubExpert", 191, status);
+    if (!caps) return;
+    _oversampleRate = _timebase.getTimebaseRate(status);
+    _updateRateLimits(_oversampleRate / caps->largestDivisor, highestRate(*caps), status);
+    _rate.setValueIfChanged(_rate.userDesiredValue, status);
+    _chosen = chooseOversampling(*caps, _oversampleRate, _rate.getValue(status));
+    _finalizeClock(status);
+
+    const tDelayCounts counts = _computeDelayCounts(status);
+    _updateInputDelays(converterDelay(status), counts, status);
+    _clockDelay.setValueIfChanged(std::ceil(_clockDelay.userDesiredValue * timerRate - defaultTolerance) / timerRate,
+                                  status);
+    _updateChannelDelays(status);
+}
+
+double tClock::highestRate(const tOversampleCaps& caps) const
+{
+    if (!_module.caps().isOfKind({18})) return _oversampleRate / caps.smallestDivisor;
+    const double factor = caps.modes[0].factor;
+    const double converterLimit = _module.timebase().secondRate / caps.smallestDivisor;
+    return _oversampleRate /
+           (factor * ceilToUInt32(_oversampleRate / converterLimit / factor, toleranceOf(_oversampleRate)));
+}
+
+tClock::tDelayCounts tClock::_computeDelayCounts(tStatus2& status)
+{
+    const tModuleAICaps& caps = _module.caps();
+    double periods = (caps.isOfKind({13, 18}) ? _chosen.fixedDelay() : 0) + _chosen.delayOfDivisor();
+    const bool isUndivided =
+        tTolerantDouble{_rate.getValue(status), toleranceOf(_oversampleRate)} == _oversampleRate / 256;
+    if (caps.isOfKind({2}) && isUndivided) periods = 97;
+    return _countDelay(periods, "source\\kvmiox\\talsa\\ai\\tKMOD_DSABaseCartridgeAISampleClockSubExpert", 530, status);
+}
+
+// From the start of the converter to its first sample, with the slowest of the channels' filters.
+double tClock::converterDelay(tStatus2& status)
+{
+    const double rate = _rate.getValue(status);
+    if (_module.caps().filters.empty())
+        return _chosen.mode->delaySamples / rate + _chosen.fixedDelay() / _chassisRate();
+
+    double filterSamples = 0;
+    _module.scanlist->forEach(status, [&](tChannel& channel) {
+        tFilterSettingsBlock filter;
+        channel.getFilterSubExpert().coerceDigitalFilter(rate, filter, status);
+        filterSamples = std::max(filterSamples, filter.valuesAtCutoff[3]);
+    });
+    return _chosen.mode->delaySamples / rate + filterSamples / rate + _chosen.fixedDelayOfDecimation() / _chassisRate();
+}
+
+double tClock::getInputGain() const
+{
+    const tDecimation* decimation = _chosen.mode ? _chosen.decimation() : nullptr;
+    return decimation ? decimation->gain : 1;
+}
+
+void tClock::commit(tStatus2& status)
+{
+    if (status.isError()) return;
+    _module.record->convertDelayTicks = floorToInteger(_clockDelay.getValue(status) * timerRate + 0.5);
+    tKMOD_DSABaseCartridgeAISampleClockSubExpert::commit(status);
+    _routes.compile(status);
+}
+
+}

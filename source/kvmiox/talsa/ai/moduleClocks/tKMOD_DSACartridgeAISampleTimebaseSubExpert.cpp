@@ -1,0 +1,195 @@
+#include "kvmiox/talsa/ai/moduleClocks/tKMOD_DSACartridgeAISampleTimebaseSubExpert.h"
+
+using namespace nKVMRX100;
+using namespace nKVMEX100::terminalNames;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tTimebase = tKMOD_DSACartridgeAISampleTimebaseSubExpert;
+
+constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_DSACartridgeAISampleTimebaseSubExpert";
+
+enum
+{
+    sourceRoute,
+    returnRoute,
+    exportRoute
+};
+
+constexpr tRouteRow rows[] = {{.source = chosenBy(attributes::sampleClockTimebaseSource),
+                               .polarity = polarityChosenBy(attributes::sampleClockTimebaseActiveEdge)},
+                              {.source = inSlot(u"ExportOversample")},
+                              {.defaultsToChassis = true,
+                               .destination = chosenBy(attributes::sampleClockTimebaseExportTerminals),
+                               .refusesIdenticalTerminals = true}};
+
+bool isOneOf(tWideView name, std::initializer_list<tWideView> names)
+{
+    return std::ranges::find(names, name) != names.end();
+}
+
+bool isFastChassisClock(tWideView name)
+{
+    return isOneOf(name, {timebase10MHz, timebase12M8Hz, timebase13M1072Hz});
+}
+
+void refuseExport(uint32_t line, tStatus2& status)
+{
+    report(status, statuses::attributeNotSupported, sourceFile, line)
+        .attribute(reportItem::firstAttributeID, attributes::sampleClockTimebaseExportTerminals);
+}
+
+}
+
+struct tTimebase::tTerminal
+{
+    tGUID device;
+    tWideView local; // a part of the name that was split
+};
+
+tTimebase::tTerminal tTimebase::split(tWideView fullName, tStatus2& status) const
+{
+    tTerminal terminal;
+    tNarrowString local;
+    _module.context->terminals->splitTerminalNameForDevice(fullName, _module.context->chassis, terminal.device, local,
+                                                           status);
+    terminal.local = localPartOf(fullName, status);
+    return terminal;
+}
+
+void tTimebase::initialize(tStatus2& status)
+{
+    _module.attributes.addAttributes(listOf(&_activeEdge, &_rate, &_source, &_exportTerminals), status);
+    if (hasReferenceClock()) _module.attributes.addAttributes(listOf(&_referenceRate, &_referenceSource), status);
+    _routes.initialize(*_module.context, rows, &_module.attributes, status);
+}
+
+tWideView tTimebase::ownTerminal() const
+{
+    return hasReferenceClock() ? timebase12M8Hz : aiTimebase;
+}
+
+void tTimebase::preferEdge(int32_t edge, tStatus2& status)
+{
+    if (!_activeEdge.isSetByUser()) _activeEdge.set(attributeState::setByExpert, edge, status);
+}
+
+void tTimebase::prepare(tStatus2& status)
+{
+    const tExpertContext& context = *_module.context;
+    if (hasReferenceClock() && _source.state != attributeState::setByExpert)
+        _source.setAllValues(tCaseInsensitiveWString(onboardClock), status);
+    if (sourceInUse().state != attributeState::setByExpert)
+        sourceInUse().setAllValues(fullTerminalName(context, context.device, ownTerminal(), status), status);
+    preferEdge(values::edge::falling, status);
+}
+
+void tTimebase::commit(tStatus2& status)
+{
+    const tExpertContext& context = *_module.context;
+    tCaseInsensitiveWString source = fullTerminalName(context, context.chassis, sourceInUse().getValue(status), status);
+    tCaseInsensitiveWString destination = slotTerminal(context, u"ExportOversample", status);
+    if (!source.empty() && !context.chassisCaps().validationFlag) chooseHighFrequencyPath(source, destination, status);
+    const auto [device, local] = split(source, status);
+    if (status.isError()) return;
+
+    // A controller's clocks reach the module directly.
+    const bool isDirect = context.numbersEngines() && device == context.chassis && isFastChassisClock(local);
+    if (isDirect)
+    {
+        destination = tCaseInsensitiveWString::joined({ownTerminal(), highFrequency});
+        preferEdge(values::edge::rising, status);
+    }
+    _routes[sourceRoute].setInverted(_activeEdge.getValue(status) != values::edge::rising, status);
+    _routes[sourceRoute].compile(source, destination, status);
+
+    const bool isMaster = device == context.device && isOneOf(local, {aiTimebase, aiTimebaseHF, timebase12M8Hz});
+    const auto& exports = _exportTerminals.getValue(status);
+    if (isMaster && !exports.empty() && !exports.front().empty()) refuseExport(398, status);
+    // Also for a master, which may have been none at the last commit.
+    _routes[exportRoute].release(status);
+    if (!isMaster) passOn(source, status);
+    if (isMaster || isDirect) return _routes[returnRoute].release(status);
+    _routes[returnRoute].setDestination(ownTerminal(), status);
+    _routes[returnRoute].compile(status);
+}
+
+// Both ends of the route get the names of the paths that can carry an oversample clock.
+void tTimebase::chooseHighFrequencyPath(tCaseInsensitiveWString& source, tCaseInsensitiveWString& line,
+                                        tStatus2& status)
+{
+    if (!adaptSource(source, status)) return;
+    constexpr double lowestRate = clockRate::timebase10MHz;
+    const double rate = getTimebaseRate(status);
+    if (rate < lowestRate)
+        report(status, statuses::valueOutOfRange, sourceFile, 600)
+            .continuousRangeError(_rate.getID(), rate, lowestRate, _module.timebase().baseRate);
+    line.append(highFrequency);
+    checkAllocation(line, status);
+}
+
+// False for a source that comes by the ordinary path, and after an error.
+bool tTimebase::adaptSource(tCaseInsensitiveWString& source, tStatus2& status)
+{
+    const tExpertContext& context = *_module.context;
+    const auto refuse = [&](int32_t code, uint32_t line) {
+        report(status, code, sourceFile, line)
+            .attribute(reportItem::firstAttributeID, sourceInUse().getID())
+            .item(reportItem::attributeValue, source);
+        return false;
+    };
+    const auto [device, local] = split(source, status);
+    const uint32_t productID = context.hardware->getDeviceConfiguration().getProductNumber(device, status);
+    if (status.isError()) return false;
+    const auto* product =
+        withDroppedStatus([&](tStatus2& unknown) { return getProductDescriptorByID(productID, unknown); });
+    if (!product) return refuse(statuses::timebaseSourceNotPossible, 513);
+
+    const tKMODCartridgeCaps* module = product->moduleCaps;
+    const tGUID itsChassis =
+        module ? context.hardware->getKMODConfiguration().getKMODChassisGUIDFromKMODModule(device, status) : device;
+    if (module && hasReferenceClock() && !(product->timebaseCaps && product->timebaseCaps->singleReference))
+        return refuse(statuses::valueOutOfRange, 528);
+
+    const bool isFast = module ? module->timebaseExport && isOneOf(local, {timebase12M8Hz, timebase13M1072Hz})
+                               : isFastChassisClock(local);
+    if (isFast || local.endsWith(highFrequency)) return !status.isError();
+    if (!module && device != context.chassis) return refuse(statuses::valueOutOfRange, 560);
+
+    const bool spansChassis =
+        readSyncRole(_module.attributes, status) != values::syncRole::none || itsChassis != context.chassis;
+    if (!spansChassis && local == port0line3) return false;
+    if (module && spansChassis && isOneOf(local, {aiTimebase, aoTimebase, timebase12M8Hz}))
+        source.replace(source.size() - local.size(), local.size(), u"Oversample");
+    source.append(highFrequency);
+    return checkAllocation(source, status);
+}
+
+void tTimebase::passOn(tWideView source, tStatus2& status)
+{
+    tVector<tCaseInsensitiveWString> terminals = _exportTerminals.getValue(status);
+    if (!checkAllocation(terminals, status) || terminals.empty()) return;
+    for (tCaseInsensitiveWString& terminal : terminals)
+    {
+        if (terminal.empty()) continue;
+        const tWideView local = split(terminal, status).local;
+        const bool isFast = local.endsWith(highFrequency);
+        if (!isOneOf(isFast ? local.substr(0, local.size() - highFrequency.size()) : local, {port1line3, port2line3}))
+            return refuseExport(662, status);
+        if (!isFast && !_module.context->chassisCaps().validationFlag) terminal.append(highFrequency);
+    }
+    if (!checkAllocation(terminals, status)) return;
+    _routes[exportRoute].setSource(source, status);
+    _routes[exportRoute].setDestinations(terminals, status);
+    _routes[exportRoute].compile(status);
+}
+
+void tTimebase::releaseRoutes(tStatus2& status)
+{
+    _routes.release({sourceRoute, returnRoute, exportRoute}, status);
+}
+
+}

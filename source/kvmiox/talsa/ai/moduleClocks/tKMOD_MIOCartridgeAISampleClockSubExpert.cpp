@@ -1,0 +1,116 @@
+#include "kvkiwano/numbers.h"
+#include "kvmiox/talsa/ai/moduleClocks/multiplexedClocks.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tClock = tKMOD_MIOCartridgeAISampleClockSubExpert;
+
+constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_MIOCartridgeAISampleClockSubExpert";
+
+}
+
+void tClock::initialize(tStatus2& status)
+{
+    static constexpr tRouteRow rows[] = {timerToInterrupt, clockToTimer};
+    _convertClock.initialize(status);
+    tTriggeredConverterClock::initialize(status);
+    _module.attributes.addAttribute(_highestScanRate, status);
+    _routes.initialize(*_module.context, rows, &_module.attributes, status);
+}
+
+void tClock::chooseADCTimingMode(tStatus2& status)
+{
+    const uint32_t conversions = _module.scanlist->getConversionCount(status);
+    if (_module.caps().timingModes)
+        _selectADCTimingMode(floorToUInt32(_module.timebase().baseRate / _rate.userDesiredValue / conversions), status);
+}
+
+void tClock::coerce(tStatus2& status)
+{
+    _convertClock.coerce(status);
+    placeChannels(status);
+    if (status.isError()) return;
+
+    const double conversions = _module.scanlist->getConversionCount(status);
+    const double delay = _convertClock.getDelay(values::timeUnits::seconds, status);
+    const double addedTime = _module.caps().perScanTicks / _module.timebase().baseRate;
+    const auto scanRateAt = [&](double convertRate) {
+        return std::min(convertRate / conversions, 1 / ((conversions - 1) / convertRate + delay + addedTime));
+    };
+    double present = scanRateAt(_convertClock.getConvertRate(status));
+    double highest = scanRateAt(_convertClock.getHighestConvertRate(status));
+    _scanMilliseconds = ceilToUInt32(1000 / present);
+    if (_module.caps().slowWord == 0)
+        setCurrentValue<double>(_module.attributes, attributes::moduleScanRate, present, status);
+    if (_runsAtOwnPace(status)) present = highest = _highestRate.defaultValue;
+
+    _highestRate.setValueIfChanged(highest, status);
+    _highestScanRate.setValueIfChanged(_isOnDemand() ? std::numeric_limits<double>::infinity() : present, status);
+    _singleConvert.setValueIfChanged(_wantsSingleConvert(), status);
+    _qualifySource(status);
+}
+
+// From the convert clock to the sample.
+double tClock::conversionDelay(tStatus2& status) const
+{
+    uint32_t ticks = _module.caps().conversionDelay;
+    if (const tADCTimingModes modes{_module})
+    {
+        const tTimingMode* mode =
+            modes.isLeftOpen(status) && !_isOnDemand() ? modes.fastest(status) : modes.current(status);
+        if (mode) ticks = std::max(ticks, mode->conversionDelayTicks);
+    }
+    return ticks / _module.timebase().baseRate;
+}
+
+void tClock::placeChannels(tStatus2& status)
+{
+    const bool zeroesOnce = _module.scanlist->autoZeroesOnce(status);
+    const double delay = _convertClock.getDelay(values::timeUnits::seconds, status);
+    const double convertRate = _convertClock.getConvertRate(status);
+    const double sampleDelay = conversionDelay(status);
+    const bool isUnpaced = _runsAtOwnPace(status);
+    uint32_t place = 0;
+    _module.scanlist->forEach(status, [&](tChannel& channel) {
+        const bool isInScan = !(zeroesOnce && channel.isCompanionChannelNeeded(status));
+        const bool isPaced = isInScan && !isUnpaced;
+        _setChannelOffset(channel, isPaced ? sampleDelay + place / convertRate + delay : 0, status);
+        channel.setChannelClockValue(isPaced ? place / convertRate + delay : 0, status);
+        place += isInScan;
+    });
+}
+
+void tClock::commit(tStatus2& status)
+{
+    _convertClock.commit(status);
+    _routes.compile(status);
+    if (status.isError()) return;
+    _module.record->ratePeriodMilliseconds = _scanMilliseconds;
+    if (_runsAtOwnPace(status)) _warnOfRateAboveSingleConvert(sourceFile, 497, status);
+}
+
+void tClock::releaseRoutes(tStatus2& status)
+{
+    _convertClock.releaseRoutes(status);
+    _routes.release({0, 1}, status);
+}
+
+void tClock::addCommitControlOperations(tControlList& list, tStatus2& status) const
+{
+    _convertClock.routes().addCommitControlOperations(list, status);
+    _routes.addCommitControlOperations(list, status);
+}
+
+void tClock::addUncommitControlOperations(tControlList& list, tStatus2& status) const
+{
+    _routes.addUncommitControlOperations(list, status);
+    _convertClock.routes().addUncommitControlOperations(list, status);
+}
+
+}

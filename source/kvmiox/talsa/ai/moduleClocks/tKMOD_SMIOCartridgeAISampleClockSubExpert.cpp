@@ -1,0 +1,198 @@
+#include "kvmiox/talsa/ai/moduleClocks/tKMOD_SMIOCartridgeAISampleClockSubExpert.h"
+
+#include "kvkiwano/codeOf.h"
+#include "kvkiwano/numbers.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tClock = tKMOD_SMIOCartridgeAISampleClockSubExpert;
+
+constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_SMIOCartridgeAISampleClockSubExpert";
+
+tRouteRow convertPulseRow(uint32_t sourceKind, tStatus2& status)
+{
+    tRouteRow row{.deferred = true, .destination = inSlot(u"ConvertPulse"), .polarity = alwaysInverted};
+    switch (sourceKind)
+    {
+    case convertSourceKind::slotTimer: row.source = inSlot(u"Timer"); break;
+    case convertSourceKind::software: row.source = onChassis(terminalNames::software); break;
+    case convertSourceKind::sampleClock:
+        row.source = valueOf(attributes::sampleClockSource);
+        row.polarity = invertedUnlessFalling(attributes::sampleClockActiveEdge);
+        break;
+    default: report(status, statuses::internalFault, sourceFile, 237);
+    }
+    return row;
+}
+
+}
+
+void tClock::initialize(tStatus2& status)
+{
+    tTriggeredConverterClock::initialize(status);
+    _module.attributes.addAttribute(_delay, status);
+    const tRouteRow rows[] = {
+        timerToInterrupt,
+        timerTimebase,
+        convertPulseRow(_module.caps().convertSource, status),
+        {.deferred = true, .source = inSlot(u"ConvertPulse"), .destination = onDevice(terminalNames::aiSampleClock)},
+        clockToTimer};
+    _routes.initialize(*_module.context, rows, &_module.attributes, status);
+}
+
+void tClock::coerce(tStatus2& status)
+{
+    if (status.isError()) return;
+    const double timebase = _module.timebase().baseRate;
+    const uint32_t added = addedTicks(status);
+    if (_module.caps().timingModes)
+    {
+        const uint32_t period = floorToUInt32(timebase / _rate.userDesiredValue);
+        _selectADCTimingMode(period - std::min(added, period), status);
+    }
+
+    _scanMilliseconds = 0;
+    double highestRate = std::numeric_limits<double>::infinity();
+    _module.scanlist->forEach(status, [&](tChannel& channel) {
+        tDoubleAttribute* offset = typedAttribute<double>(channel, attributes::aiChannelOffset, status);
+        if (offset && !offset->isSetByUser())
+        {
+            const tConversion conversion = planConversion(channel, added, status);
+            highestRate = std::min(highestRate, conversion.highestRate);
+            offset->set(attributeState::setByExpert, conversion.delay, status);
+        }
+        channel.setChannelClockValue(0, status);
+    });
+    sortChannelsByPhysicalChannel(status);
+
+    _highestRate.setValueIfChanged(highestRate, status);
+    _singleConvert.setValueIfChanged(_wantsSingleConvert(), status);
+    _qualifySource(status);
+    _delay.setValueIfChanged(std::ceil(timebase * _delay.userDesiredValue - defaultTolerance) / timebase, status);
+}
+
+// A universal module takes longer when it measures a temperature that needs a second conversion.
+uint32_t tClock::addedTicks(tStatus2& status) const
+{
+    const auto takesLonger = [&](const auto& channel) {
+        const uint32_t measurement = channel->getMeasurementTypeIndex(status);
+        return measurement == 4 || measurement == 6 || measurement == 7;
+    };
+    const tModuleAICaps& caps = _module.caps();
+    return caps.isOfKind({moduleKind::universal}) && std::ranges::any_of(*_module.scanlist, takesLonger)
+               ? caps.addedTicks
+               : 0;
+}
+
+tClock::tConversion tClock::planConversion(tChannel& channel, uint32_t added, tStatus2& status)
+{
+    const tModuleAICaps& caps = _module.caps();
+    if (_runsAtOwnPace(status))
+    {
+        planOwnPace(added, status);
+        return {};
+    }
+    if (caps.channelTicks)
+    {
+        const uint32_t ticks = _ticksUntilConverted(channel);
+        return ticks != 0 ? conversionOf(ticks) : tConversion();
+    }
+    if (caps.timingModes) return conversionInMode(added, status);
+    const tConvertTicks& least = caps.leastConvertTicks;
+    return conversionOf(_module.scanlist->size() == 1 ? least.oneChannel : least.severalChannels);
+}
+
+void tClock::planOwnPace(uint32_t added, tStatus2& status)
+{
+    const tTimingMode* mode = tADCTimingModes(_module).current(status);
+    if (!mode) return;
+    const double timebase = _module.timebase().baseRate;
+    const double ticks = static_cast<double>(mode->divisor) + added;
+    _scanMilliseconds = ceilToUInt32(ticks / timebase * 1000);
+    setCurrentValue<double>(_module.attributes, attributes::moduleScanRate, timebase / ticks, status);
+    _warnOfRateAboveSingleConvert(sourceFile, 547, status);
+}
+
+// While the mode is left open, a higher rate would only choose a faster one.
+tClock::tConversion tClock::conversionInMode(uint32_t added, tStatus2& status)
+{
+    const tADCTimingModes modes(_module);
+    const tTimingMode* current = modes.current(status);
+    const tTimingMode* limiting = modes.isLeftOpen(status) ? modes.fastest(status) : current;
+    if (status.isError()) return {};
+    const double timebase = _module.timebase().baseRate;
+    const double extra = added;
+    _scanMilliseconds = ceilToUInt32((current->divisor + extra) / timebase * 1000);
+    return {.delay = ((_isOnDemand() ? current : limiting)->conversionDelayTicks + extra) / timebase,
+            .highestRate = timebase / (limiting->divisor + extra)};
+}
+
+tClock::tConversion tClock::conversionOf(uint32_t ticks) const
+{
+    const double timebase = _module.timebase().baseRate;
+    const double delay = ticks / timebase;
+    if (!_isOnDemand()) return {delay, timebase / ticks};
+
+    const tProductDescriptor& chassis = *_module.context->chassisProduct;
+    const double overhead = chassis.chassisCaps->conversionOverhead;
+    const double wholeTicks = std::ceil((overhead + delay) * timebase - defaultTolerance);
+    const double chassisLimit =
+        chassis.timebaseCaps->baseRate / chassis.aiCaps.chassis->leastConvertTicks.severalChannels;
+    return {delay, std::min(chassisLimit,
+                            1 / (wholeTicks / timebase - overhead + chassis.chassisCaps->firstConversionOffset))};
+}
+
+// The module sends its results in that order. Channels mostly come sorted, so inserting is quickest.
+void tClock::sortChannelsByPhysicalChannel(tStatus2& status)
+{
+    auto& channels = _module.scanlist->channels;
+    tVector<int32_t> keys;
+    keys.reserve(channels.size());
+    for (const auto& channel : channels)
+        keys.append(channel->getTerminalSubExpert().getScanlistChannelCodes(status).physicalChannel);
+    if (!checkAllocation(keys, status)) return;
+    for (size_t next = 1; next < keys.size(); ++next)
+        for (size_t i = next; i > 0 && keys[i] < keys[i - 1]; --i)
+        {
+            std::swap(keys[i], keys[i - 1]);
+            std::swap(channels[i], channels[i - 1]);
+        }
+}
+
+// Of the slot's timer, for a module that paces itself.
+uint32_t tClock::timerDivisor(tStatus2& status)
+{
+    const tADCTimingModes modes(_module);
+    if (_module.caps().isOfKind({16}))
+    {
+        constexpr std::pair<int32_t, uint32_t> divisors[] = {{2, 16000000}, {3, 16000000}, {4, 842105}, {5, 80000000}};
+        const uint32_t divisor = codeOf(divisors, modes.currentCode(status), 0u);
+        if (divisor == 0) report(status, statuses::internalFault, sourceFile, 738);
+        return divisor;
+    }
+    if (_module.caps().isOfKind({20}))
+    {
+        const tTimingMode* mode = modes.current(status);
+        return mode ? mode->divisor : 0;
+    }
+    return _singleConvert.getValue(status) ? 40800000 : 0;
+}
+
+void tClock::commit(tStatus2& status)
+{
+    const uint32_t delayTicks = floorToInteger(_module.timebase().baseRate * _delay.getValue(status) + 0.5);
+    const uint32_t divisor = timerDivisor(status);
+    _routes.compile(status);
+    if (status.isError()) return;
+    _module.record->convertDelayTicks = delayTicks;
+    _module.record->convertDivisor = divisor;
+    _module.record->ratePeriodMilliseconds = _scanMilliseconds;
+}
+
+}

@@ -1,0 +1,246 @@
+#include "kvmiox/talsa/ai/tKMODCartridgeAITimingExpert.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/ai/aiAttributeHashes.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
+#include "kvmiox/talsa/tKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/tModuleBlocks.h"
+
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODCartridgeAITimingExpert;
+
+constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMODCartridgeAITimingExpert";
+
+const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeAITimingExpert"};
+const tAbstractRegistration<iKMODCartridgeAITimingExpert> interface {
+    "nKVMEX100::iKMODCartridgeAITimingExpert"
+};
+
+// By these the chassis tells the kinds of module apart, before they have channels.
+constexpr uint32_t servedWithoutChannels[] = {attributes::sampleClockTimebaseExportTerminals,
+                                              attributes::dsaTimebaseSource, attributes::syncPulseSource,
+                                              attributes::convertClockSource, attributes::moduleChannelCount};
+
+}
+
+tExpert::tKMODCartridgeAITimingExpert() = default;
+tExpert::~tKMODCartridgeAITimingExpert() = default;
+
+void tExpert::initializeForModule(const tExpertContext& context, tAIScanlist& scanlist, tStatus2& status)
+{
+    if (status.isError()) return;
+    _module.context = &context;
+    _module.scanlist = &scanlist;
+    _module.record = &_controller.settings.timing.engine;
+    _module.attributes.initialize(context.task, hashes::tKMODCartridgeAITimingExpertAttributeHash{}, status);
+
+    _controller.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
+                           _module.caps().timingControllerSupervisor, status);
+    _controller.settings.resource.assign(context.device, resourceNames::aiTimingController, 0, status);
+    _module.attributes.addAttributes(listOf(&_controllerID, &_channelCount, &_scanRate, &_syncRole), status);
+
+    if (_module.caps().analogTrigger && !status.isError())
+        _analogTrigger = takeNew(new tKMODCartridgeAnalogTriggerSubExpert, status);
+    if (_analogTrigger) _analogTrigger->initialize(context, scanlist, status);
+    _sampleClock = tModuleSampleClock::create(_module, status);
+    runProductInstaller(tableColumn::aiTiming, *context.product, _module.attributes, status);
+    _actionBitRoute.initialize(context, {.deferred = true, .defaultsToChassis = true}, status);
+}
+
+void tExpert::setModuleSettingsIDs(const tModuleBlocks& blocks)
+{
+    tInputTimingControllerSettings& record = _controller.settings;
+    blocks.enterIDs(record);
+    record.usesSPI = blocks.usesSPI();
+    if (_analogTrigger) _analogTrigger->setLinkedSettingsIDs(record.miscID, record.processorID, record.spiID);
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
+{
+    if (status.isError() || !_module.scanlist) return nullptr;
+    if (_module.scanlist->empty() && std::ranges::count(servedWithoutChannels, id) == 0) return nullptr;
+    return _module.attributes.getAttributePtr(id, status);
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2& status)
+{
+    return _module.context && device == _module.context->name ? queryTimingAttributePtr(id, status) : nullptr;
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t, uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported, sourceFile, 967);
+    return nullptr;
+}
+
+uint32_t tExpert::createTimingAttributeContainer(uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported, sourceFile, 978);
+    return 0;
+}
+
+void tExpert::destroyTimingAttributeContainer(uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported, sourceFile, 989);
+}
+
+void tExpert::exportTimingAttributes(iObjectWriter&, tStatus2& status)
+{
+    if (const iAttribute* attribute = _module.attributes.firstSetByUser())
+        report(status, statuses::moduleTimingAttributeSet, sourceFile, 1061)
+            .item(reportItem::deviceGUID, _module.context->device)
+            .newline()
+            .attribute(reportItem::firstAttributeID, attribute->getID());
+}
+
+tObject* tExpert::queryInterface(const tClass& wanted, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    if (wanted == staticGetClass<iKMODCartridgeAnalogTriggerSubExpert>()) return _analogTrigger.get();
+    const bool isOwn = wanted == staticGetClass<iTimingExpert>() ||
+                       wanted == staticGetClass<iKMODCartridgeAITimingExpert>() ||
+                       wanted == staticGetClass<iTimingExpertWithQueryInterface>();
+    return isOwn ? this : nullptr;
+}
+
+void tExpert::appendChannelNames(tVector<tCaseInsensitiveWString>& names, tStatus2& status)
+{
+    if (status.isError()) return;
+    for (const auto& channel : *_module.scanlist) names.append(channel->getName());
+    checkAllocation(names, status);
+}
+
+int32_t tExpert::getFirstChannelADCTimingModeCode(bool current, tStatus2& status)
+{
+    const tADCTimingModes modes(_module);
+    if (!modes) return adcModeCode::automatic;
+    return current ? modes.currentCode(status) : modes.desiredCode(status);
+}
+
+void tExpert::updateTimebaseDivisor(tStatus2& status)
+{
+    if (!_module.timebase().deltaSigma) return;
+    const double timebase = valueOfAttribute<double>(_module.attributes, attributes::sampleClockTimebaseRate, status);
+    const double rate = valueOfAttribute<double>(_module.attributes, attributes::sampleClockRate, status);
+    setCurrentValue<uint32_t>(_module.attributes, attributes::sampleClockTimebaseDivisor,
+                              floorToUInt32(timebase / rate), status);
+}
+
+void tExpert::analyzeTiming(tStatus2& status)
+{
+    if (status.isError()) return;
+    if (_module.scanlist->empty())
+    {
+        _controllerID.setValueIfChanged(noRuntimePrimitiveID, status);
+        return;
+    }
+    _sampleClock->chooseADCTimingMode(status);
+    if (_analogTrigger && _analyzesTriggers && _module.chassis(status))
+    {
+        const int32_t type = desiredValueOfAttribute<int32_t>(*_module.parent, attributes::acquisitionType, status);
+        _analogTrigger->analyzeTriggers(type == values::acquisitionType::finite, status);
+    }
+    if (!status.isError()) _sampleClock->coerce(status);
+    _controllerID.setValueIfChanged(_controller.getSettingsID(), status);
+}
+
+void tExpert::lendDeferredRoutes(const tLentDeferredRoutes& routes, tStatus2& status)
+{
+    if (!routes.sampleClock || !routes.syncPulse) report(status, statuses::missingObject);
+    if (status.isError()) return;
+    _deferredRoutes = routes;
+    _sampleClock->setCollectors(routes.sampleClock->settings, routes.syncPulse->settings);
+    _actionBitRoute.setCollector(routes.sampleClock->settings);
+}
+
+void tExpert::commit(tStatus2& status)
+{
+    iKMODCartridgeAITimingParent* chassis = _module.chassis(status);
+    if (!chassis) return;
+    if (_analogTrigger) _analogTrigger->commitSettings(status);
+    _sampleClock->commit(status);
+    const uint32_t engine = desiredValueOfAttribute<uint32_t>(*_module.parent, attributes::timingEngineInUse, status);
+    routeSampleClockToSlot(engine, status);
+
+    tTimingEngineRecord& record = *_module.record;
+    record.onDemand = valueOfAttribute<int32_t>(*_module.parent, attributes::sampleTimingType, status) ==
+                      values::sampleTimingType::onDemand;
+    record.engineIndex = engine % 256;
+    record.clockPeriodNanoseconds = roundUpToUInt32(1e9 / _module.timebase().baseRate);
+    fillAcquisition(chassis->getAcquisition(status), status);
+    if (_analogTrigger) _analogTrigger->fillTriggerChannelEntries(record.triggerChannels, status);
+    _controller.commit(0, status);
+
+    const auto& [clock, clockExport, syncPulse, syncPulseExport] = _deferredRoutes;
+    for (tLentDeferredRoutes::tRecord* routes : {clock, clockExport, syncPulse, syncPulseExport})
+        if (routes && !routes->settings.routes.empty()) routes->commit(1, status);
+    _module.attributes.markAllAttributes(status);
+}
+
+void tExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)
+{
+    const tExpertContext& context = *_module.context;
+    if (!_usesCartridgeTimer)
+    {
+        const tWideView clock =
+            inputEngineTerminal(tEngineSignal::sampleClock, context.chassisCaps().engineScheme, engine, status);
+        return _actionBitRoute.compile(clock, slotTerminal(context, u"ActionBitZero", status), status);
+    }
+    _actionBitRoute.release(status);
+    _actionBitRoute.setSource({}, status);
+    _actionBitRoute.setDestination({}, status);
+}
+
+void tExpert::fillAcquisition(const iKMODCartridgeAITimingParent::tAcquisition& acquisition, tStatus2& status)
+{
+    if (status.isError()) return;
+    tTimingEngineRecord& record = *_module.record;
+    record.recordCount = acquisition.recordCount;
+    record.pretriggerCount = acquisition.pretriggerSamples;
+    record.postTriggerCount = static_cast<uint32_t>(acquisition.samplesPerChannel) - acquisition.pretriggerSamples;
+
+    const auto whole = [](double value) { return static_cast<int64_t>(clampedCast<uint64_t>(std::round(value))); };
+    const tIdleTimingCaps* idleTiming = _module.caps().idleTiming;
+    const auto ticksOf = [&](double seconds) {
+        return seconds == acquisition.unset ? record.unset : whole((idleTiming ? idleTiming->clockRate : 1) * seconds);
+    };
+    record.firstDelayTicks = ticksOf(acquisition.firstDuration);
+    record.secondDelayTicks = ticksOf(acquisition.secondDuration);
+
+    record.timeoutMilliseconds = record.unset;
+    if (acquisition.firstDuration == acquisition.unset) return;
+    const double rate = acquisition.sampleRate.isSet() ? acquisition.sampleRate.getValue(status) : 0;
+    if (rate > 0)
+        record.timeoutMilliseconds = whole((record.postTriggerCount / rate + acquisition.firstDuration) * 1000 + 1);
+    else
+        report(status, statuses::internalFault, sourceFile, 683);
+}
+
+// The route to the action bit is deferred, and so has no operations.
+void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+{
+    const auto addOfTrigger = [&](uint32_t code) {
+        if (_analogTrigger) _analogTrigger->addControlOperation(code, list, status);
+    };
+    if (phase == tPhase::commit)
+    {
+        addOfTrigger(controls::supervisor::commit);
+        _sampleClock->addCommitControlOperations(list, status);
+    }
+    if (phase == tPhase::start) addOfTrigger(controls::supervisor::prepareStart);
+    if (phase == tPhase::uncommit)
+    {
+        _sampleClock->addUncommitControlOperations(list, status);
+        addOfTrigger(controls::supervisor::uncommit);
+    }
+}
+
+}

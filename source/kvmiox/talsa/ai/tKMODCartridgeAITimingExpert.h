@@ -1,0 +1,72 @@
+// The timing of one analog-input module. The user sets nothing here: the timing expert of the chassis, its parent,
+// hands it the task's clock, asks what the module makes of it, and has it route that clock to its slot.
+#pragma once
+
+#include "kvmiox/talsa/ai/moduleClocks/tModuleSampleClock.h"
+#include "kvmiox/talsa/ai/moduleInterfaces.h"
+
+namespace nKVMEX100
+{
+
+class tKMODCartridgeAnalogTriggerSubExpert;
+class tModuleBlocks;
+
+class tKMODCartridgeAITimingExpert final : public iKMODCartridgeAITimingExpert
+{
+public:
+    static inline tClassKey<tKMODCartridgeAITimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iKMODCartridgeAITimingExpert>(this, key); }
+
+    tKMODCartridgeAITimingExpert();
+    ~tKMODCartridgeAITimingExpert() override;
+
+    // For the module's device expert, which owns what it passes.
+    void initializeForModule(const tExpertContext&, tAIScanlist&, tStatus2&);
+    void setModuleSettingsIDs(const tModuleBlocks&);
+    void setParent(nKVEXL200::iTimingExpert* parent) { _module.parent = parent; }
+    void setChannelCount(uint32_t count, tStatus2& status) { _channelCount.setValueIfChanged(count, status); }
+    bool usesCartridgeTimer() const { return _usesCartridgeTimer; }
+    tModuleSampleClock& sampleClock() { return *_sampleClock; }
+    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+
+    iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) override;
+    iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
+    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
+    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override;
+    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override;
+    // Writes nothing, and refuses an attribute that the user has set.
+    void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
+    tObject* queryInterface(const tClass&, tStatus2&) override;
+
+    const tExpertContext& getContext() const override { return *_module.context; }
+    bool isSlowDevice() const override { return _module.caps().slowWord == 0; }
+    void appendChannelNames(tVector<tCaseInsensitiveWString>&, tStatus2&) override;
+    bool isADCTimingModeSet(tStatus2& status) override { return _module.scanlist->isADCTimingModeSet(status); }
+    int32_t getFirstChannelADCTimingModeCode(bool current, tStatus2&) override;
+    void setUsesCartridgeTimer(bool uses) override { _usesCartridgeTimer = uses; }
+    void setAnalyzesTriggers(bool analyzes) override { _analyzesTriggers = analyzes; }
+    void lendDeferredRoutes(const tLentDeferredRoutes&, tStatus2&) override;
+    void updateTimebaseDivisor(tStatus2&) override;
+    void analyzeTiming(tStatus2&) override;
+    void commit(tStatus2&) override;
+
+private:
+    void routeSampleClockToSlot(uint32_t engine, tStatus2&);
+    void fillAcquisition(const iKMODCartridgeAITimingParent::tAcquisition&, tStatus2&);
+
+    tModuleTiming _module;
+    tU32Attribute _controllerID{attributes::moduleTimingControllerSettingsID};
+    tU32Attribute _channelCount{attributes::moduleChannelCount};
+    tDoubleAttribute _scanRate{attributes::moduleScanRate};
+    tEnumAttribute _syncRole{attributes::syncRole};
+
+    tSettingsManager<nKVMRX100::tInputTimingControllerSettings> _controller;
+    tRoute _actionBitRoute;
+    std::unique_ptr<tKMODCartridgeAnalogTriggerSubExpert> _analogTrigger; // null for a module without one
+    std::unique_ptr<tModuleSampleClock> _sampleClock;
+    tLentDeferredRoutes _deferredRoutes;
+    bool _usesCartridgeTimer = false;
+    bool _analyzesTriggers = true;
+};
+
+}
