@@ -85,7 +85,9 @@ void tRoute::setDestinations(const tVector<tCaseInsensitiveWString>& given, tSta
     if (!_checkInitialized(status) || !checkAllocation(given, status)) return;
     _chassisDestinations.clear();
     tVector<tCaseInsensitiveWString> inSegment;
-    for (const tCaseInsensitiveWString& name : given) inSegment.append(prepareDestination(name, status));
+    // An attribute that names no terminal holds one empty name.
+    for (const tCaseInsensitiveWString& name : given)
+        if (!name.empty()) inSegment.append(prepareDestination(name, status));
     if (checkAllocation(inSegment, status)) _primary->setDestinations(inSegment, status);
 }
 
