@@ -9,7 +9,6 @@
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/userSideRecords.h"
 #include "kvmiox/tSettingsManager.h"
-#include "kvrtk/driverParameters.h"
 #include "kvtmx5ru/tFilterLineManager.h"
 #include "sim/playedSupervisors.h"
 #include "sim/routing.h"
@@ -267,14 +266,6 @@ struct SyncMonitorThread : tSupervisorTest
             reserve();
         }
     };
-
-    // The cache of driver parameters lasts as long as the process, and must not count as left behind.
-    static void SetUpTestSuite()
-    {
-        tStatus2 status;
-        using namespace nKVRTK100;
-        getGlobalDriverParameter(driverParameters::addRawSyncInfoToErrorDescription, tRead::cached, status);
-    }
 
     SyncMonitorThread() { domains()["/localhost/a/domain"].isCoherent = true; }
     ~SyncMonitorThread() override { domains().clear(); }

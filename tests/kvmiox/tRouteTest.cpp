@@ -405,4 +405,32 @@ TEST_F(Routes, anOperationOnTerminalsIsAPrimitiveOnlyWhileItHasSome)
     EXPECT_EQ(takeCode(), 0);
 }
 
+TEST(RoutesOfTasks, startFromTheEngineThatEachTaskGot)
+{
+    tTestBench bench{"kMOD-Q142", "kMOD-Q142"};
+    tTestTask first(u"mod1/ai0"), second(u"mod2/ai0");
+    first.clock(1e3, 10).set(attributes::startTriggerExportTerminals, tVector<tCaseInsensitiveWString>{u"PFI0"});
+    second.clock(1e3, 10).set(attributes::startTriggerExportTerminals, tVector<tCaseInsensitiveWString>{u"PFI1"});
+    const auto sourceOf = [](const std::string& terminal) {
+        for (const std::string& line : connections())
+            if (line.ends_with(" -> /rack1/" + terminal)) return line.substr(0, line.find(' '));
+        return std::string();
+    };
+
+    first.commit();
+    second.commit();
+    const std::string firstFree = sourceOf("PFI0"), secondFree = sourceOf("PFI1");
+    EXPECT_NE(firstFree, secondFree);
+    EXPECT_EQ(firstFree, first.get<std::string>(attributes::startTriggerTerminal));
+    EXPECT_EQ(secondFree, second.get<std::string>(attributes::startTriggerTerminal));
+
+    // The other way round each gets the other's engine, without being compiled again.
+    first.unreserve();
+    second.unreserve().commit();
+    EXPECT_EQ(sourceOf("PFI0"), "");
+    first.commit();
+    EXPECT_EQ(sourceOf("PFI1"), firstFree);
+    EXPECT_EQ(sourceOf("PFI0"), secondFree);
+}
+
 }
