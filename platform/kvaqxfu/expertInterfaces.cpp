@@ -1,5 +1,6 @@
 // The class keys of the interfaces between a task and its experts.
 #include "kvaqxfu/iAttributeRangeInitializer.h"
+#include "kvaqxfu/iBridgeNullCalibration.h"
 #include "kvaqxfu/iChannelExpert.h"
 #include "kvaqxfu/iDeviceExpert.h"
 #include "kvaqxfu/iTaskFacade.h"
@@ -8,6 +9,7 @@
 #include "kvaqxfu/streams.h"
 #include "kvaqxfu/taskStateObservers.h"
 
+PLATFORM_CLASS_KEY(nKVCLB100::iBridgeNullCalibration);
 PLATFORM_CLASS_KEY(nKVEXL200::iAttributeRangeInitializer);
 PLATFORM_CLASS_KEY(nKVEXL200::iChannelExpert);
 PLATFORM_CLASS_KEY(nKVEXL200::iChannelExpertScaler);
