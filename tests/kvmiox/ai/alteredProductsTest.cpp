@@ -124,8 +124,8 @@ TEST(AlteredProducts, currentsFromAThresholdOnAreRoundedUp)
     module.add(u"ai0");
     auto& source = *typedAttribute<int32_t>(*module.channels[0], excitationSource, module.status);
     source.range = nullptr;
-    module.set({{excitationSource, excitationSource::internal},
-                {excitationVoltageOrCurrent, excitationVoltageOrCurrent::current}});
+    module.set({{excitationSource, values::excitationSource::internal},
+                {excitationVoltageOrCurrent, values::excitationVoltageOrCurrent::current}});
 
     for (const auto& [requested, chosen] : {std::pair{0.0003, 0.0001}, {0.0005, 0.0005}, {0.0006, 0.001}})
     {
@@ -278,20 +278,20 @@ TEST(AlteredProducts, wiringNamesTheTerminalsOfEachKindOfConnector)
         tNames expected; // null: not served
     } cases[] = {
         {"kMOD-Q145", "", {}, {}, {{plus, "1"}, {minus, "9"}, {wiringLabel, "B"}, {fifth, nullptr}, {supply, nullptr}}},
-        {"kMOD-Q145", "", {}, {{aiTerminalConfiguration, terminalConfiguration::referencedSingleEnded}}, {{minus, "AIGND/1"}}},
+        {"kMOD-Q145", "", {}, {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded}}, {{minus, "AIGND/1"}}},
         {"kMOD-Q156", "", {}, {}, {{amperesOut, "51"}, {amperesBack, "71"}, {voltsOut, ""}}},
         {"kMOD-Q157", "", {}, {{resistanceConfiguration, 3}}, {{plus, ""}, {minus, "AIGND/1"}, {amperesOut, "1"}}},
         {"kMOD-Q175", "", moduleKind::withCompletionTerminals, {}, {{voltsOut, "51"}, {amperesOut, ""}, {fifth, "97"}}},
         {"kMOD-Q177",
          "37PinDSub",
          moduleKind::withExternalExcitationPins,
-         {{excitationSource, excitationSource::external}},
+         {{excitationSource, values::excitationSource::external}},
          {{supply, "10"}, {wiringNegativeExternalExcitation, "29"}}},
         {"kMOD-Q177", "KV-Q177", {}, {}, {{plus, "CH1/1"}, {minus, "CH1/9"}, {voltsBack, "CH1/71"}, {supply, ""}}},
         {"kMOD-Q177",
          "KV-Q177",
          {},
-         {{bridgeConfiguration, bridgeConfiguration::quarterBridge}, {excitationSource, excitationSource::external}},
+         {{bridgeConfiguration, values::bridgeConfiguration::quarterBridge}, {excitationSource, values::excitationSource::external}},
          {{plus, "CH1/IN+"}, {minus, ""}, {fifth, "CH1/QTR"}, {wiringConnectorName, "KV-Q177_qtr"}, {supply, "EX+"}}},
         {"kMOD-Q179", "DoubleRingLug", {}, {}, {{plus, "AI+"}, {minus, "AI-"}}},
         {"kMOD-Q159",

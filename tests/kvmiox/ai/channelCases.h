@@ -8,7 +8,8 @@ namespace channelCases
 {
 
 using namespace attributes;
-using namespace values;
+namespace coupling = values::coupling;
+namespace usageTypeAI = values::usageTypeAI;
 
 using tFrontEndChannel = nKVMRX100::tAIScanningFrontEndSettings::tFrontEndChannel;
 

@@ -34,7 +34,7 @@ TEST(ChannelReadings, followEachChangeOfWhatScalesThem)
     EXPECT_NEAR(readOnce(task.set(aiUsageType, usageTypeAI::voltage)), 0.002, 1e-7);
 
     setSignal(bench.device("mod1"), "ai0", constant(352));
-    apply(task, {{aiUsageType, usageTypeAI::strainGage}, {bridgeConfiguration, bridgeConfiguration::quarterBridge}});
+    apply(task, {{aiUsageType, usageTypeAI::strainGage}, {bridgeConfiguration, values::bridgeConfiguration::quarterBridge}});
     EXPECT_NEAR(readOnce(task), 5 * (350. / 702 - 0.5), 1e-6);
     EXPECT_NEAR(readOnce(task.set(quarterBridgeResistance, 352)), 0, 1e-6);
 }
@@ -62,15 +62,15 @@ TEST(ChannelReadings, autoZeroingSubtractsTheGroundThatOneCompanionMeasuresForAl
     EXPECT_EQ(frontEndOf(task).channels[0].autoZeroCode, 0u);
     EXPECT_EQ(frontEndOf(task).channels[1].autoZeroCode, 2u);
 
-    task.set(onChannels(u"mod1/ai0"), autoZeroMode, autoZeroMode::none);
+    task.set(onChannels(u"mod1/ai0"), autoZeroMode, values::autoZeroMode::none);
     EXPECT_NEAR(readOnce(task, 0), 0.010, 1e-7);
     EXPECT_NEAR(readOnce(task, 1), 0.009, 1e-7);
 
-    EXPECT_NEAR(readOnce(task.set(autoZeroMode, autoZeroMode::none), 1), 0.010, 1e-7);
+    EXPECT_NEAR(readOnce(task.set(autoZeroMode, values::autoZeroMode::none), 1), 0.010, 1e-7);
     EXPECT_EQ(frontEndOf(task).channels.size(), 2u);
 
-    EXPECT_NEAR(readOnce(task.set(autoZeroMode, autoZeroMode::autoZeroMode2), 0), 0.009, 1e-7);
-    EXPECT_EQ(frontEndOf(task.set(autoZeroMode, autoZeroMode::autoZeroMode1).verify()).channels[2].autoZeroCode, 1u);
+    EXPECT_NEAR(readOnce(task.set(autoZeroMode, values::autoZeroMode::autoZeroMode2), 0), 0.009, 1e-7);
+    EXPECT_EQ(frontEndOf(task.set(autoZeroMode, values::autoZeroMode::autoZeroMode1).verify()).channels[2].autoZeroCode, 1u);
 }
 
 TEST(ChannelReadings, aDriverParameterInvertsTheThermocouplesOfOneModule)
@@ -96,7 +96,7 @@ TEST(ChannelReadings, aChannelWithACompanionAndWiringNamesSurvivesEachRefusedAll
     tTestBench bench{"kMOD-Q153"};
     const auto configure = [] {
         tTestTask task(u"mod1/ai0:1");
-        task.set(autoZeroMode, autoZeroMode::none).set(autoZeroMode, autoZeroMode::autoZeroMode1);
+        task.set(autoZeroMode, values::autoZeroMode::none).set(autoZeroMode, values::autoZeroMode::autoZeroMode1);
         task.get<std::string>(wiringPositiveInput);
         return task.takeCode();
     };

@@ -25,9 +25,9 @@ template <class Check> void withTask(const tBench& wanted, const tSettings& sett
 }
 
 constexpr char16_t two[] = u"mod1/ai0:1", first[] = u"mod1/ai0", second[] = u"mod1/ai1";
-constexpr double internal = excitationSource::internal, external = excitationSource::external;
-constexpr double amperes = excitationVoltageOrCurrent::current;
-constexpr double quarter = bridgeConfiguration::quarterBridge;
+constexpr double external = values::excitationSource::external;
+constexpr double amperes = values::excitationVoltageOrCurrent::current;
+constexpr double quarter = values::bridgeConfiguration::quarterBridge;
 
 tSettings excitedBridge(double volts, double limit, tSettings more = {})
 {
@@ -66,7 +66,7 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
         {"an accessory's shunt too",
          {"kMOD-Q158", first, accessory::q229F},
          {{aiUsageType, usageTypeAI::current},
-          {currentShuntLocation, currentShuntLocation::internal},
+          {currentShuntLocation, values::currentShuntLocation::internal},
           {aiMinimum, -0.01},
           {aiMaximum, 0.01}},
          {{aiRangeHigh, 0.02}, {aiMaximum, 0.06}}},
@@ -113,8 +113,8 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
          {{excitationVoltageOrCurrent, amperes}, {excitationValue, 0.002}}},
         {"a module without differential inputs takes the word for its own",
          {"kMOD-Q157"},
-         {{aiTerminalConfiguration, terminalConfiguration::differential}},
-         {{aiTerminalConfiguration, terminalConfiguration::referencedSingleEnded}}},
+         {{aiTerminalConfiguration, values::terminalConfiguration::differential}},
+         {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded}}},
         {"the cutoff is half the rate unless it is set", {"kMOD-Q186"}, {}, {{digitalFilterCutoff, 5000}}},
         {"it is rounded up", {"kMOD-Q186"}, {{digitalFilterCutoff, 1300}}, {{digitalFilterCutoff, 2500}}},
         {"but not for a thousandth of a hertz",
@@ -128,8 +128,8 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
          {{excitationValue, 2.5, first}, {excitationValue, 5, second}}},
         {"a channel without auto-zeroing goes with one that has it",
          {"kMOD-Q153", two},
-         {{autoZeroMode, autoZeroMode::none, first}},
-         {{autoZeroMode, autoZeroMode::none, first}, {autoZeroMode, autoZeroMode::autoZeroMode2, second}}},
+         {{autoZeroMode, values::autoZeroMode::none, first}},
+         {{autoZeroMode, values::autoZeroMode::none, first}, {autoZeroMode, values::autoZeroMode::autoZeroMode2, second}}},
         {"a grounded bridge goes with one that isn't",
          {"kMOD-Q177", two},
          {{aiCoupling, coupling::ground, first}},
@@ -171,14 +171,14 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
         {{"kMOD-Q159"}, excitedBridge(-1, 0.01), -200077, "43:attribute 6133 | 36:-1"},
         {{"kMOD-Q177"}, excitedBridge(2, 0.01), -200077, "43:attribute 6133 | 36:2 | 19:2.5"},
         {{"kMOD-Q177"},
-         {{excitationSource, excitationSource::none}},
+         {{excitationSource, values::excitationSource::none}},
          -200077,
          "36:enum of 6132 10230 | 19:enum of 6132 [10167, 10200]"},
         {{"kMOD-Q174"}, {{excitationSource, external}}, -200077, "19:enum of 6132 [10200, 10230]"},
         {{"kMOD-Q177"}, {{excitationVoltageOrCurrent, amperes}}, -200077, "36:enum of 6134 10134 | 19:enum of 6134 10322"},
         {{"kMOD-Q177"}, {{excitationSetting, 0}}, -201127, "0:\"mod1/ai0\""},
         {{"kMOD-Q177"},
-         {{excitationIdleOutputBehavior, excitationIdleOutputBehavior::off}},
+         {{excitationIdleOutputBehavior, values::excitationIdleOutputBehavior::off}},
          -200077,
          "36:enum of 12472 12526 | 19:enum of 12472 12528"},
         {{"kMOD-Q177", two},
@@ -216,14 +216,14 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          "43:attribute 6146 | 83:1 | 43:attribute 12659 | 83:1"},
         // What the channels of a module share
         {{"kMOD-Q153", two},
-         {{autoZeroMode, autoZeroMode::autoZeroMode1, second}},
+         {{autoZeroMode, values::autoZeroMode::autoZeroMode1, second}},
          -201098,
          "83:enum of 5984 10164 | newline | 166:attribute 5984 | 83:enum of 5984 10244"},
         {{"kMOD-Q153", u"mod1/_cjtemp"},
-         {{autoZeroMode, autoZeroMode::autoZeroMode1}},
+         {{autoZeroMode, values::autoZeroMode::autoZeroMode1}},
          -200077,
          "36:enum of 5984 10244 | 19:enum of 5984 10230"},
-        {{"kMOD-Q153", two}, {{adcTimingMode, adcTimingMode::timingMode4, second}}, -200106, "43:attribute 10745"},
+        {{"kMOD-Q153", two}, {{adcTimingMode, values::adcTimingMode::timingMode4, second}}, -200106, "43:attribute 10745"},
         {{"kMOD-Q164", two}, {{adcTimingModeIndex, 2, second}}, -200106, "43:attribute 12139"},
         {{"kMOD-Q154", two}, {{leadOffsetSwitch, 0, second}}, -200106, "43:attribute 12146 | 83:0"},
         {{"kMOD-Q159", u"mod1/ai1, mod1/_cjtemp1"},
@@ -315,7 +315,7 @@ TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)
 TEST(ChannelSettings, reachTheFrontEndRecord)
 {
     withTask({"kMOD-Q145", u"mod1/ai3:4"},
-             {{aiTerminalConfiguration, terminalConfiguration::referencedSingleEnded, u"mod1/ai4"}}, [](tTestTask& task) {
+             {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded, u"mod1/ai4"}}, [](tTestTask& task) {
                  const auto& channels = frontEndOf(task.verify()).channels;
                  EXPECT_EQ(std::pair(channels[0].physicalChannel, channels[0].terminalCode), std::pair(3, 11));
                  EXPECT_EQ(std::pair(channels[1].physicalChannel, channels[1].terminalCode), std::pair(4, 257));
@@ -323,12 +323,12 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
              });
     withTask({"kMOD-Q159", two},
              excitedBridge(3.3, 0.01,
-                           {{bridgeConfiguration, bridgeConfiguration::halfBridge},
+                           {{bridgeConfiguration, values::bridgeConfiguration::halfBridge},
                             {aiUsageType, rtd, second},
                             {resistanceConfiguration, 3, second},
                             {excitationVoltageOrCurrent, amperes, second},
                             {excitationValue, 0.0005, second},
-                            {excitationIdleOutputBehavior, excitationIdleOutputBehavior::off, second},
+                            {excitationIdleOutputBehavior, values::excitationIdleOutputBehavior::off, second},
                             {aiMinimum, 0, second}}),
              [](tTestTask& task) {
                  const auto& channels = frontEndOf(task.verify()).channels;
@@ -337,7 +337,7 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
                  EXPECT_EQ(channels[0].range.high.unit, rangeUnit::voltsPerVolt);
                  EXPECT_EQ(std::pair(channels[1].measurementType, channels[1].resistanceConfiguration), std::pair(5, 3));
                  EXPECT_EQ(channels[1].excitation.unit, rangeUnit::amperes);
-                 EXPECT_EQ(channels[1].excitationIdleBehavior, excitationIdleOutputBehavior::off);
+                 EXPECT_EQ(channels[1].excitationIdleBehavior, values::excitationIdleOutputBehavior::off);
              });
     withTask({"kMOD-Q174"}, {{aiCoupling, coupling::ac}},
              [](tTestTask& task) { EXPECT_EQ(frontEndOf(task.verify()).channels[0].acCoupled, 1); });

@@ -43,7 +43,7 @@ struct tPlainNull final : iBridgeNullCalibration
 TEST(SoftwareQuarterBridge, nullingTurnsTheGagesResistanceIntoTheBridgesVoltage)
 {
     const tRegistration<tPlainNull> plain{"nKVCLB100::tSoftwareBridgeNullCalibration"};
-    constexpr double quarter = bridgeConfiguration::quarterBridge;
+    constexpr double quarter = values::bridgeConfiguration::quarterBridge;
     const struct
     {
         tSettings settings;
@@ -53,7 +53,7 @@ TEST(SoftwareQuarterBridge, nullingTurnsTheGagesResistanceIntoTheBridgesVoltage)
         {{{bridgeConfiguration, quarter}}, 2.5 * 150, 2.5 * 0.2},
         {{{bridgeConfiguration, quarter}, {excitationValueForScaling, 2}}, 2 * 150, 2 * 0.2},
         {{{bridgeConfiguration, quarter}}, -1, 1.25},
-        {{{bridgeConfiguration, bridgeConfiguration::halfBridge}}, 0.01, 0.01},
+        {{{bridgeConfiguration, values::bridgeConfiguration::halfBridge}}, 0.01, 0.01},
         {{{bridgeConfiguration, quarter}, {excitationValue, 0}}, 7, 7, -201182},
     };
     for (const auto& [settings, measured, expected, code] : cases)
