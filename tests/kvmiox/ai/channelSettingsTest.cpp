@@ -19,7 +19,7 @@ template <class Check> void withTask(const tBench& wanted, const tSettings& sett
     tTestBench bench{wanted.module};
     if (wanted.accessory != 0) addAccessory(bench, bench.device("mod1"), wanted.accessory);
     tTestTask task(wanted.channels);
-    const bool isFast = std::string_view(wanted.module) == "kMOD-Q186";
+    const bool isFast = wanted.module == std::string_view("kMOD-Q186") || wanted.module == std::string_view("kMOD-Q227");
     apply(task.clock(isFast ? 10000 : 1, 10), settings);
     check(task);
 }

@@ -70,7 +70,10 @@ double tClock::converterDelay(tStatus2& status)
     double filterSamples = 0;
     _module.scanlist->forEach(status, [&](tChannel& channel) {
         tFilterSettingsBlock filter;
-        channel.getFilterSubExpert().coerceDigitalFilter(rate, filter, status);
+        // This may be the default rate, not yet the task's: whether the filter fits is decided when it is compiled.
+        tStatus2 trial;
+        channel.getFilterSubExpert().coerceDigitalFilter(rate, filter, trial);
+        if (trial.code() != statuses::valueOutOfRange) status.merge(trial);
         filterSamples = std::max(filterSamples, filter.valuesAtCutoff[3]);
     });
     return _chosen.mode->delaySamples / rate + filterSamples / rate + _chosen.fixedDelayOfDecimation() / _chassisRate();
