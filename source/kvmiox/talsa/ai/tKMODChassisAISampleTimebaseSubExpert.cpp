@@ -184,8 +184,8 @@ tWideView tSubExpert::engineTerminal(tStatus2& status) const
 
 void tSubExpert::commit(bool sampleClockIsExternal, tStatus2& status)
 {
-    if (status.isError()) return;
     tCaseInsensitiveWString from = source.getValue(status);
+    if (!checkAllocation(from, status)) return;
     if (sampleClockIsExternal)
     {
         // The engine still counts its delays in ticks of a timebase.
