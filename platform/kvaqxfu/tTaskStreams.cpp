@@ -115,7 +115,8 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
     const uint32_t timeout = toMilliseconds(timeoutSeconds, status);
     // Only a compile changes these, and their experts go on calling them new until the next.
     if (_inputScalers.empty() || !_inputScalers.back())
-        refreshScalers<iInputProviderExpert>(_inputScalers, channels, &iInputProviderExpert::getInputExpression, status);
+        refreshScalers<iInputProviderExpert>(_inputScalers, channels, &iInputProviderExpert::getInputExpression,
+                                             status);
     const uint32_t wanted = makeRoomForScans(values.size(), channels.size(), status);
     if (status.isError()) return 0;
 

@@ -40,8 +40,11 @@ TEST(InputExpressions, samplesAreReadInTheirWidthAndSign)
 {
     tStatus2 status;
     using namespace rawSampleFormat;
-    for (const auto& [format, value] :
-         {std::pair{unsigned16, 65534.}, {signed16, -2.}, {unsigned32, 4294967294.}, {signed32, -2.}, {wide64, 17179869182.}})
+    for (const auto& [format, value] : {std::pair{unsigned16, 65534.},
+                                        {signed16, -2.},
+                                        {unsigned32, 4294967294.},
+                                        {signed32, -2.},
+                                        {wide64, 17179869182.}})
         EXPECT_EQ(valueOf(sample(format), status), value);
 
     const tInputDataSpecification wide = sample(wide64);
@@ -55,7 +58,8 @@ TEST(InputExpressions, samplesAreReadInTheirWidthAndSign)
 
 TEST(InputExpressions, aChainIsWholeOrReportsWhatItLacks)
 {
-    const tInputDataSpecification minusTwo = sample(rawSampleFormat::signed16), three = sample(rawSampleFormat::signed16, 4);
+    const tInputDataSpecification minusTwo = sample(rawSampleFormat::signed16),
+                                  three = sample(rawSampleFormat::signed16, 4);
     tInputPolynomialScaleExpression polynomial;
     polynomial.input = &minusTwo;
     polynomial.coefficients = {1, 10, 100};

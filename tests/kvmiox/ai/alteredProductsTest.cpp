@@ -41,7 +41,8 @@ struct tAltered
     tKMODCartridgeAIChannelExpert& add(const char16_t* input, const tSettings& settings = {})
     {
         channels.push_back(std::make_unique<tKMODCartridgeAIChannelExpert>());
-        channels.back()->setUp(context, real->getParent(), real->getName(), {.names = {input}}, retriever.get(), 0, status);
+        channels.back()->setUp(context, real->getParent(), real->getName(), {.names = {input}}, retriever.get(), 0,
+                               status);
         set(settings);
         return *channels.back();
     }
@@ -210,8 +211,9 @@ TEST(AlteredProducts, aShortScanCannotSpanBothChainsOfConverters)
 TEST(AlteredProducts, aFilterTellsItsValuesAtTheChosenCutoff)
 {
     constexpr double divisors[] = {2, 4, 8}, first[] = {1, 2, 3}, fourth[] = {7, 8, 9};
-    const tFilterCaps rows[] = {{.response = 16152, .order = 1, .divisors = divisors},
-                                {.response = 16152, .order = 4, .divisors = divisors, .valuesAtCutoff = {first, {}, {}, fourth}}};
+    const tFilterCaps rows[] = {
+        {.response = 16152, .order = 1, .divisors = divisors},
+        {.response = 16152, .order = 4, .divisors = divisors, .valuesAtCutoff = {first, {}, {}, fourth}}};
     tAltered module("kMOD-Q186");
     module.ai.filters = rows;
     module.ai.filterPerChannel = true;
@@ -219,7 +221,8 @@ TEST(AlteredProducts, aFilterTellsItsValuesAtTheChosenCutoff)
     module.add(u"ai1", {{digitalFilterOrder, 4}, {digitalFilterCutoff, 7000}});
     const tFilterSettingsBlock block = module.fill(51200).filter;
     EXPECT_EQ(module.get<double>(digitalFilterCutoff), 12800);
-    EXPECT_EQ(std::tuple(block.rowIndex, block.order, block.valuesAtCutoff), std::tuple(1, 4u, std::array{2., 0., 0., 8.}));
+    EXPECT_EQ(std::tuple(block.rowIndex, block.order, block.valuesAtCutoff),
+              std::tuple(1, 4u, std::array{2., 0., 0., 8.}));
 
     module.set({{digitalFilterResponse, 16076}});
     module.fill();
@@ -259,16 +262,17 @@ TEST(AlteredProducts, coldJunctionConstantsAreReadFromTheModule)
 TEST(AlteredProducts, wiringNamesTheTerminalsOfEachKindOfConnector)
 {
     // The pin of a key is its last two digits, and 50 more from 400 on.
-    static constexpr tConnectorTerminal terminals[] = {{0, u"A", 0},   {1, u"B", 1},   {8, u"", 8},    {9, u"N", 9},
-                                                       {257, u"", 99}, {401, u"", 51}, {421, u"", 71}, {441, u"", 91},
-                                                       {447, u"", 97}};
+    static constexpr tConnectorTerminal terminals[] = {{0, u"A", 0},   {1, u"B", 1},   {8, u"", 8},
+                                                       {9, u"N", 9},   {257, u"", 99}, {401, u"", 51},
+                                                       {421, u"", 71}, {441, u"", 91}, {447, u"", 97}};
     static constexpr tConnectorTerminal lugs[] = {{1, u"", 0}, {9, u"", 1}};
     using tNames = std::vector<std::pair<uint32_t, const char*>>;
     constexpr uint32_t plus = wiringPositiveInput, minus = wiringNegativeInput, fifth = wiringBridgeCompletionOrSense,
                        voltsOut = wiringPositiveVoltageExcitation, voltsBack = wiringNegativeVoltageExcitation,
                        amperesOut = wiringPositiveCurrentExcitation, amperesBack = wiringNegativeCurrentExcitation,
                        supply = wiringPositiveExternalExcitation;
-    const tSettings bridge{{aiUsageType, excitedVoltage}, {excitationValue, 2.5}, {aiMinimum, -0.01}, {aiMaximum, 0.01}};
+    const tSettings bridge{
+        {aiUsageType, excitedVoltage}, {excitationValue, 2.5}, {aiMinimum, -0.01}, {aiMaximum, 0.01}};
     const struct
     {
         const char* module;
@@ -278,7 +282,11 @@ TEST(AlteredProducts, wiringNamesTheTerminalsOfEachKindOfConnector)
         tNames expected; // null: not served
     } cases[] = {
         {"kMOD-Q145", "", {}, {}, {{plus, "1"}, {minus, "9"}, {wiringLabel, "B"}, {fifth, nullptr}, {supply, nullptr}}},
-        {"kMOD-Q145", "", {}, {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded}}, {{minus, "AIGND/1"}}},
+        {"kMOD-Q145",
+         "",
+         {},
+         {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded}},
+         {{minus, "AIGND/1"}}},
         {"kMOD-Q156", "", {}, {}, {{amperesOut, "51"}, {amperesBack, "71"}, {voltsOut, ""}}},
         {"kMOD-Q157", "", {}, {{resistanceConfiguration, 3}}, {{plus, ""}, {minus, "AIGND/1"}, {amperesOut, "1"}}},
         {"kMOD-Q175", "", moduleKind::withCompletionTerminals, {}, {{voltsOut, "51"}, {amperesOut, ""}, {fifth, "97"}}},
@@ -291,7 +299,8 @@ TEST(AlteredProducts, wiringNamesTheTerminalsOfEachKindOfConnector)
         {"kMOD-Q177",
          "KV-Q177",
          {},
-         {{bridgeConfiguration, values::bridgeConfiguration::quarterBridge}, {excitationSource, values::excitationSource::external}},
+         {{bridgeConfiguration, values::bridgeConfiguration::quarterBridge},
+          {excitationSource, values::excitationSource::external}},
          {{plus, "CH1/IN+"}, {minus, ""}, {fifth, "CH1/QTR"}, {wiringConnectorName, "KV-Q177_qtr"}, {supply, "EX+"}}},
         {"kMOD-Q179", "DoubleRingLug", {}, {}, {{plus, "AI+"}, {minus, "AI-"}}},
         {"kMOD-Q159",

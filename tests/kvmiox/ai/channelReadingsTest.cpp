@@ -34,7 +34,8 @@ TEST(ChannelReadings, followEachChangeOfWhatScalesThem)
     EXPECT_NEAR(readOnce(task.set(aiUsageType, usageTypeAI::voltage)), 0.002, 1e-7);
 
     setSignal(bench.device("mod1"), "ai0", constant(352));
-    apply(task, {{aiUsageType, usageTypeAI::strainGage}, {bridgeConfiguration, values::bridgeConfiguration::quarterBridge}});
+    apply(task,
+          {{aiUsageType, usageTypeAI::strainGage}, {bridgeConfiguration, values::bridgeConfiguration::quarterBridge}});
     EXPECT_NEAR(readOnce(task), 5 * (350. / 702 - 0.5), 1e-6);
     EXPECT_NEAR(readOnce(task.set(quarterBridgeResistance, 352)), 0, 1e-6);
 }
@@ -70,7 +71,8 @@ TEST(ChannelReadings, autoZeroingSubtractsTheGroundThatOneCompanionMeasuresForAl
     EXPECT_EQ(frontEndOf(task).channels.size(), 2u);
 
     EXPECT_NEAR(readOnce(task.set(autoZeroMode, values::autoZeroMode::autoZeroMode2), 0), 0.009, 1e-7);
-    EXPECT_EQ(frontEndOf(task.set(autoZeroMode, values::autoZeroMode::autoZeroMode1).verify()).channels[2].autoZeroCode, 1u);
+    EXPECT_EQ(frontEndOf(task.set(autoZeroMode, values::autoZeroMode::autoZeroMode1).verify()).channels[2].autoZeroCode,
+              1u);
 }
 
 TEST(ChannelReadings, aDriverParameterInvertsTheThermocouplesOfOneModule)
@@ -104,6 +106,16 @@ TEST(ChannelReadings, aChannelWithACompanionAndWiringNamesSurvivesEachRefusedAll
     expectEveryRefusedAllocationReported(configure);
 }
 
+TEST(ChannelReadings, scalersAreMadeOnceAndNotForEachRead)
+{
+    tTestBench bench{"kMOD-Q153"};
+    tTestTask task(u"mod1/ai0:3");
+    task.read();
+    const uint64_t before = nAllocationScript::askedByThisThread().requests;
+    task.read();
+    EXPECT_EQ(nAllocationScript::askedByThisThread().requests, before);
+}
+
 struct PowerChannel : testing::Test
 {
     // The word that went to the front end last.
@@ -121,7 +133,8 @@ struct PowerChannel : testing::Test
 
 TEST_F(PowerChannel, setpointsAreQuantizedAndSentWhileTheTaskRuns)
 {
-    const double codesPerVolt = 1 / task.set(powerFirstSetpoint, 1.0).get<tVector<double>>(powerFirstReadbackScaling)[1];
+    const double codesPerVolt =
+        1 / task.set(powerFirstSetpoint, 1.0).get<tVector<double>>(powerFirstReadbackScaling)[1];
     const double codesPerAmpere = 1 / task.get<tVector<double>>(powerSecondReadbackScaling)[1];
     EXPECT_EQ(frontEndOf(task).power.firstSetpointCode, codesPerVolt);
     EXPECT_EQ(frontEndOf(task).power.secondSetpointCode, 3 * codesPerAmpere);
@@ -143,7 +156,9 @@ TEST_F(PowerChannel, setpointsAreQuantizedAndSentWhileTheTaskRuns)
     }
 
     const double offTheGrid = 2 + 0.4 / codesPerVolt;
-    EXPECT_EQ(task.set(powerFirstSetpoint, 1.0).set(powerFirstSetpoint, offTheGrid).peek<double>(onChannels(), powerFirstSetpoint),
+    EXPECT_EQ(task.set(powerFirstSetpoint, 1.0)
+                  .set(powerFirstSetpoint, offTheGrid)
+                  .peek<double>(onChannels(), powerFirstSetpoint),
               offTheGrid);
 }
 
@@ -153,7 +168,8 @@ TEST_F(PowerChannel, stateAndTemperatureAreReadFromTheHardware)
     EXPECT_EQ(task.takeCode(), statuses::taskNotInHardware);
 
     task.commit();
-    for (const auto& [word, state] : {std::pair<uint8_t, int32_t>{0x18, 15503}, {0x01, 15500}, {0x09, 15501}, {0x19, 15502}})
+    for (const auto& [word, state] :
+         {std::pair<uint8_t, int32_t>{0x18, 15503}, {0x01, 15500}, {0x09, 15501}, {0x19, 15502}})
     {
         bench.answer(frontEnd, controls::primitive::readPowerStatus, {word, 0, 0, 0});
         EXPECT_EQ(task.get<int32_t>(powerOutputState), state);

@@ -19,7 +19,8 @@ template <class Check> void withTask(const tBench& wanted, const tSettings& sett
     tTestBench bench{wanted.module};
     if (wanted.accessory != 0) addAccessory(bench, bench.device("mod1"), wanted.accessory);
     tTestTask task(wanted.channels);
-    const bool isFast = wanted.module == std::string_view("kMOD-Q186") || wanted.module == std::string_view("kMOD-Q227");
+    const bool isFast =
+        wanted.module == std::string_view("kMOD-Q186") || wanted.module == std::string_view("kMOD-Q227");
     apply(task.clock(isFast ? 10000 : 1, 10), settings);
     check(task);
 }
@@ -31,8 +32,9 @@ constexpr double quarter = values::bridgeConfiguration::quarterBridge;
 
 tSettings excitedBridge(double volts, double limit, tSettings more = {})
 {
-    more.insert(more.begin(),
-                {{aiUsageType, usageTypeAI::strainGage}, {excitationValue, volts}, {aiMinimum, -limit}, {aiMaximum, limit}});
+    more.insert(
+        more.begin(),
+        {{aiUsageType, usageTypeAI::strainGage}, {excitationValue, volts}, {aiMinimum, -limit}, {aiMaximum, limit}});
     return more;
 }
 
@@ -86,7 +88,10 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
          {"kMOD-Q159"},
          excitedBridge(7.5, 0.05),
          {{excitationValue, 5}, {aiRangeHigh, 0.0078125}, {aiMaximum, 0.0390625}}},
-        {"the highest voltage has a tolerance", {"kMOD-Q159"}, excitedBridge(10.00000005, 0.05), {{excitationValue, 10}}},
+        {"the highest voltage has a tolerance",
+         {"kMOD-Q159"},
+         excitedBridge(10.00000005, 0.05),
+         {{excitationValue, 10}}},
         {"an external voltage is as it is said to be",
          {"kMOD-Q177"},
          excitedBridge(4.2, 0.1, {{excitationSource, external}}),
@@ -129,7 +134,8 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
         {"a channel without auto-zeroing goes with one that has it",
          {"kMOD-Q153", two},
          {{autoZeroMode, values::autoZeroMode::none, first}},
-         {{autoZeroMode, values::autoZeroMode::none, first}, {autoZeroMode, values::autoZeroMode::autoZeroMode2, second}}},
+         {{autoZeroMode, values::autoZeroMode::none, first},
+          {autoZeroMode, values::autoZeroMode::autoZeroMode2, second}}},
         {"a grounded bridge goes with one that isn't",
          {"kMOD-Q177", two},
          {{aiCoupling, coupling::ground, first}},
@@ -160,7 +166,10 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
         const char* explanation;
     } cases[] = {
         // Ranges
-        {{"kMOD-Q145"}, {{aiMinimum, 1}, {aiMaximum, 1}}, -200082, "43:attribute 6110 | 83:1 | 43:attribute 6109 | 83:1"},
+        {{"kMOD-Q145"},
+         {{aiMinimum, 1}, {aiMaximum, 1}},
+         -200082,
+         "43:attribute 6110 | 83:1 | 43:attribute 6109 | 83:1"},
         {{"kMOD-Q145"}, {{aiMaximum, 10.1}}, -200077, "166:attribute 6109 | 36:10.1 | 152:-10 | 153:10"},
         {{"kMOD-Q159"}, {{aiRangeHigh, 100}}, -200077, "43:attribute 6165 | 36:100 | 19:[60, 15, 4, 1, 0.125]"},
         {{"kMOD-Q159"}, {{aiRangeLow, -100}}, -200077, "43:attribute 6166 | 36:-100 | 19:[-60, -15, -4, -1, -0.125]"},
@@ -175,7 +184,10 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          -200077,
          "36:enum of 6132 10230 | 19:enum of 6132 [10167, 10200]"},
         {{"kMOD-Q174"}, {{excitationSource, external}}, -200077, "19:enum of 6132 [10200, 10230]"},
-        {{"kMOD-Q177"}, {{excitationVoltageOrCurrent, amperes}}, -200077, "36:enum of 6134 10134 | 19:enum of 6134 10322"},
+        {{"kMOD-Q177"},
+         {{excitationVoltageOrCurrent, amperes}},
+         -200077,
+         "36:enum of 6134 10134 | 19:enum of 6134 10322"},
         {{"kMOD-Q177"}, {{excitationSetting, 0}}, -201127, "0:\"mod1/ai0\""},
         {{"kMOD-Q177"},
          {{excitationIdleOutputBehavior, values::excitationIdleOutputBehavior::off}},
@@ -223,7 +235,10 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          {{autoZeroMode, values::autoZeroMode::autoZeroMode1}},
          -200077,
          "36:enum of 5984 10244 | 19:enum of 5984 10230"},
-        {{"kMOD-Q153", two}, {{adcTimingMode, values::adcTimingMode::timingMode4, second}}, -200106, "43:attribute 10745"},
+        {{"kMOD-Q153", two},
+         {{adcTimingMode, values::adcTimingMode::timingMode4, second}},
+         -200106,
+         "43:attribute 10745"},
         {{"kMOD-Q164", two}, {{adcTimingModeIndex, 2, second}}, -200106, "43:attribute 12139"},
         {{"kMOD-Q154", two}, {{leadOffsetSwitch, 0, second}}, -200106, "43:attribute 12146 | 83:0"},
         {{"kMOD-Q159", u"mod1/ai1, mod1/_cjtemp1"},
@@ -288,20 +303,27 @@ TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)
         {{"kMOD-Q145"},
          usageTypeAI::voltage,
          {aiMaximum, slotNumber, aiCalibrationCoefficients},
-         {excitationValue, bridgeConfiguration, currentShuntLocation, adcTimingMode, aiChannelDelay, digitalFilterCutoff,
-          aiFilterDelay, powerFirstSetpoint, rawTemperature, leadOffsetSwitch, lowerThreshold, 12692, 10748, aiDataRate}},
+         {excitationValue, bridgeConfiguration, currentShuntLocation, adcTimingMode, aiChannelDelay,
+          digitalFilterCutoff, aiFilterDelay, powerFirstSetpoint, rawTemperature, leadOffsetSwitch, lowerThreshold,
+          12692, 10748, aiDataRate}},
         {{"kMOD-Q145"}, usageTypeAI::current, {currentShuntLocation}, {}},
         {{"kMOD-Q159"},
          usageTypeAI::voltage,
          {excitationValue, adcTimingMode, 12692},
          {bridgeConfiguration, resistanceConfiguration, adcTimingModeIndex}},
-        {{"kMOD-Q159"}, usageTypeAI::strainGage, {bridgeConfiguration, strainGageBridgeType}, {resistanceConfiguration}},
+        {{"kMOD-Q159"},
+         usageTypeAI::strainGage,
+         {bridgeConfiguration, strainGageBridgeType},
+         {resistanceConfiguration}},
         {{"kMOD-Q159"}, excitedVoltage, {bridgeConfiguration}, {strainGageBridgeType}},
         {{"kMOD-Q159"}, rtd, {resistanceConfiguration}, {bridgeConfiguration}},
         {{"kMOD-Q164"}, usageTypeAI::voltage, {adcTimingModeIndex}, {}},
         {{"kMOD-Q154"}, usageTypeAI::voltage, {leadOffsetSwitch}, {}},
         {{"kMOD-Q227"}, usageTypeAI::voltage, {aiFilterDelay, digitalFilterCutoff, aiChannelDelay}, {}},
-        {{"KTS-Q241", u"mod1/power"}, usageTypeAI::power, {powerFirstSetpoint, rawTemperature}, {aiMaximum, aiRangeLow}},
+        {{"KTS-Q241", u"mod1/power"},
+         usageTypeAI::power,
+         {powerFirstSetpoint, rawTemperature},
+         {aiMaximum, aiRangeLow}},
     };
     for (const auto& row : cases)
         withTask(row.bench, {{aiUsageType, static_cast<double>(row.usage)}}, [&](tTestTask& task) {
@@ -315,7 +337,8 @@ TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)
 TEST(ChannelSettings, reachTheFrontEndRecord)
 {
     withTask({"kMOD-Q145", u"mod1/ai3:4"},
-             {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded, u"mod1/ai4"}}, [](tTestTask& task) {
+             {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded, u"mod1/ai4"}},
+             [](tTestTask& task) {
                  const auto& channels = frontEndOf(task.verify()).channels;
                  EXPECT_EQ(std::pair(channels[0].physicalChannel, channels[0].terminalCode), std::pair(3, 11));
                  EXPECT_EQ(std::pair(channels[1].physicalChannel, channels[1].terminalCode), std::pair(4, 257));
@@ -335,7 +358,8 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
                  EXPECT_EQ(std::pair(channels[0].measurementType, channels[0].bridgeConfiguration), std::pair(3, 1));
                  EXPECT_DOUBLE_EQ(valueToDouble(channels[0].excitation), 3.3);
                  EXPECT_EQ(channels[0].range.high.unit, rangeUnit::voltsPerVolt);
-                 EXPECT_EQ(std::pair(channels[1].measurementType, channels[1].resistanceConfiguration), std::pair(5, 3));
+                 EXPECT_EQ(std::pair(channels[1].measurementType, channels[1].resistanceConfiguration),
+                           std::pair(5, 3));
                  EXPECT_EQ(channels[1].excitation.unit, rangeUnit::amperes);
                  EXPECT_EQ(channels[1].excitationIdleBehavior, values::excitationIdleOutputBehavior::off);
              });

@@ -12,7 +12,10 @@ namespace
 // The framework's link that keeps a bridge's initial voltage.
 struct tSensorLink final : tChannelExpert
 {
-    iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override { return nullptr; }
+    iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
+    {
+        return nullptr;
+    }
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2& status) override
     {
         return id == initialBridgeVoltage ? &initial : _parent->queryChannelAttributePtr(id, status);
