@@ -166,7 +166,7 @@ const char* tAISubsystem::_whySilent(const tInputModule& module) const
     const auto& stream =
         place.segment == subsystem.mode.segment ? subsystem.ownSegmentStream : subsystem.otherSegmentStream;
     if ((stream.slotMask >> place.withinSegment & 1) == 0) return "its slot isn't in the stream";
-    return module.whySilent(_engine->sampleClock(), subsystem.control.widestSampleBytes);
+    return module.whySilent(_engine->terminals(), subsystem.control.widestSampleBytes);
 }
 
 std::optional<tScanLayout> tAISubsystem::_startModules()
@@ -193,7 +193,10 @@ void tAISubsystem::_start()
     using namespace controls::supervisor;
     if (!_engine || _engine->isRunning() || !hasAccepted(commit) || !hasAccepted(prepareStart)) return;
     const std::optional<tScanLayout> layout = _startModules();
-    const std::shared_ptr<const tEngineRun> run = _engine->start(_plan());
+    const bool usesTimer = _record.subsystem.timing.engine.usesTimerTimebase && !_modules.empty();
+    const std::optional<tRunPlan> ofModules = usesTimer ? _modules.front().ownPlan() : std::nullopt;
+    if (ofModules) _moduleSignals.push_back(_engine->terminals().sampleClock.connect(_modules.front().ownSampleClock(), false));
+    const std::shared_ptr<const tEngineRun> run = _engine->start(ofModules.value_or(_plan()));
 
     const auto layoutBytes = static_cast<uint32_t>(layout ? layout->bytes : 0);
     const uint32_t scanBytes = _transfer ? _record.subsystem.control.bytesPerScan : layoutBytes;

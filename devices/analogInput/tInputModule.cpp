@@ -155,6 +155,8 @@ void tInputModule::takeTiming(const tInputTimingControllerSettings& record)
     _timing = {engine.convertEnabled ? engine.convertDivisor : 0,
                uint64_t{engine.oversampleFactor} * engine.decimationDivisor,
                {engine.triggerChannels.begin(), engine.triggerChannels.end()}};
+    if (engine.recordCount != 0)
+        _timing->ownPlan = tRunPlan{.ticks = engine.postTriggerCount, .pretriggerTicks = engine.pretriggerCount, .records = engine.recordCount};
 }
 
 tSimulatedTerminal& tInputModule::_slotTerminal(const char* name) const
@@ -162,7 +164,7 @@ tSimulatedTerminal& tInputModule::_slotTerminal(const char* name) const
     return terminalOf(*_chassis, _place.name + "/" + name);
 }
 
-const char* tInputModule::whySilent(const tSimulatedTerminal& sampleClock, uint32_t widestSampleBytes) const
+const char* tInputModule::whySilent(const tEngineTerminals& engine, uint32_t widestSampleBytes) const
 {
     using namespace controls::supervisor;
     for (const tSimulatedPrimitive* block : _blocks)
@@ -173,12 +175,26 @@ const char* tInputModule::whySilent(const tSimulatedTerminal& sampleClock, uint3
     const uint32_t sampleBytes = _product->powerCaps ? sizeof(uint64_t) : widestSampleBytes;
     if (_channels.empty() || _frameBytes != _channels.size() * sampleBytes)
         return "its frame isn't that of its channels";
-    return _whyNotClocked(sampleClock);
+    return _whyNotClocked(engine);
 }
 
-const char* tInputModule::_whyNotClocked(const tSimulatedTerminal& sampleClock) const
+// While the task runs, the line that brought the sync pulse brings the trigger.
+bool tInputModule::_hearsTriggerThroughTimer(const tEngineTerminals& engine) const
 {
-    if (!_slotTerminal("Interrupt").isFedBy(sampleClock)) return "the sample clock doesn't reach its slot";
+    const tSimulatedTerminal* timer = _slotTerminal("ConvertPulse").source();
+    const tSimulatedTerminal& trigger = _timing->ownPlan->pretriggerTicks != 0 ? engine.referenceTrigger : engine.startTrigger;
+    return timer && (timer->isFedBy(trigger) || timer->isFedBy(engine.referenceTrigger));
+}
+
+const char* tInputModule::_whyNotClocked(const tEngineTerminals& engine) const
+{
+    const tSimulatedTerminal& sampleClock = engine.sampleClock;
+    if (_timing->ownPlan)
+    {
+        if (!_hearsTriggerThroughTimer(engine)) return "the trigger doesn't reach it through a timer";
+    }
+    else if (!_slotTerminal("Interrupt").isFedBy(sampleClock))
+        return "the sample clock doesn't reach its slot";
     if (_product->timebaseCaps->deltaSigma)
     {
         if (!terminalOf(*_device, "SyncPulse").source()) return "no sync pulse is routed to it";

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "analogSignals.h"
+#include "engines/tTimingEngine.h"
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "records.h"
@@ -50,8 +51,12 @@ public:
     const tDevice& device() const { return *_device; }
     const tSlotPlace& place() const { return _place; }
 
-    // Null when it will convert at the ticks of that clock.
-    const char* whySilent(const tSimulatedTerminal& sampleClock, uint32_t widestSampleBytes) const;
+    // Set when a cartridge timer paces it instead of the engine's clock: then it counts its samples itself.
+    std::optional<tRunPlan> ownPlan() const { return _timing ? _timing->ownPlan : std::nullopt; }
+    const tSimulatedTerminal& ownSampleClock() const { return terminalOf(*_device, "ai/SampleClock"); }
+
+    // Null when it will convert for that engine.
+    const char* whySilent(const tEngineTerminals&, uint32_t widestSampleBytes) const;
 
     // Its own sample clock and its trigger circuit run as long as the holds are kept.
     tModuleSampler start(std::vector<tTerminalHold>&) const;
@@ -62,6 +67,7 @@ private:
         uint32_t convertDivisor; // 0 while disabled
         uint64_t oversampleDivisor;
         std::vector<nKVMRX100::tTriggerChannelEntry> triggerChannels;
+        std::optional<tRunPlan> ownPlan{};
     };
     struct tComparatorSetting
     {
@@ -72,7 +78,8 @@ private:
 
     void _readBlocks(nKVRTL100::iDriverProxyProvider&, const nKVMRX100::tIdentifierWordsRecord&, tStatus2&);
     void _addChannel(const nKVMRX100::tAIScanningFrontEndSettings::tFrontEndChannel&);
-    const char* _whyNotClocked(const tSimulatedTerminal& sampleClock) const;
+    const char* _whyNotClocked(const tEngineTerminals&) const;
+    bool _hearsTriggerThroughTimer(const tEngineTerminals&) const;
     tSimulatedTerminal& _slotTerminal(const char* name) const;
     tDigitalSignal _comparatorOutput() const;
     tDigitalSignal _sampleComparison() const;

@@ -64,8 +64,8 @@ template <class Look> std::optional<tTime> tEngineRun::tSearch::find(tTime until
     return _found && *_found <= until ? _found : std::nullopt;
 }
 
-tEngineRun::tEngineRun(const tEngineTerminals& terminals, const tRunPlan& plan)
-    : _terminals(terminals), _plan(plan), _startsAtOnce(terminals.startTrigger.source() == &terminals.software),
+tEngineRun::tEngineRun(const tEngineTerminals& terminals, const tRunPlan& plan, tTime armed)
+    : _terminals(terminals), _plan(plan), _armed(armed), _startsAtOnce(terminals.startTrigger.source() == &terminals.software),
       _hasReference(terminals.referenceTrigger.source() && terminals.referenceTrigger.source() != &terminals.software),
       _canPause(terminals.pauseTrigger.source()),
       _dividesTimebase(terminals.sampleClock.source() == &terminals.timebase),
@@ -98,7 +98,7 @@ std::optional<tTime> tEngineRun::firstThatCounts(tTime until) const
     return tooEarly == 0 ? _armed : _endlessTicks(_armed, *trigger, tooEarly).last + instant;
 }
 
-std::optional<tTime> tEngineRun::lastTick(tTime until) const
+std::optional<tTime> tEngineRun::_endOfRecord(tTime until) const
 {
     if (_plan.ticks == countless) return {};
     return _lastTick.find(std::min(until, _lastMoment), [&](tTime end) -> std::optional<tTime> {
@@ -108,10 +108,36 @@ std::optional<tTime> tEngineRun::lastTick(tTime until) const
     });
 }
 
+const tEngineRun* tEngineRun::_nextRecord(tTime until) const
+{
+    const std::optional<tTime> end = _plan.records > 1 ? _endOfRecord(until) : std::nullopt;
+    if (!end) return nullptr;
+    tRunPlan rest = _plan;
+    --rest.records;
+    if (!_next || _next->_armed != *end + instant) _next = std::make_unique<tEngineRun>(_terminals, rest, *end + instant);
+    return _next.get();
+}
+
+std::optional<tTime> tEngineRun::lastTick(tTime until) const
+{
+    until = std::min(until, _lastMoment);
+    const tEngineRun* record = this;
+    while (record && record->_plan.records > 1) record = record->_nextRecord(until);
+    return record ? record->_endOfRecord(until) : std::nullopt;
+}
+
 tEdges tEngineRun::ticks(tTime from, tTime until, uint64_t most) const
 {
     until = std::min(until, _lastMoment);
-    return _endlessTicks(from, lastTick(until).value_or(until), most);
+    tEdges found;
+    for (const tEngineRun* record = this; record && found.count < most; record = record->_nextRecord(until))
+    {
+        const std::optional<tTime> first = record == this ? from : record->firstThatCounts(until);
+        if (!first) break;
+        const tTime end = record->_endOfRecord(until).value_or(until);
+        if (end >= from) found.add(record->_endlessTicks(std::max(from, *first), end, most - found.count));
+    }
+    return found;
 }
 
 std::optional<tTime> tEngineRun::_nthTick(uint64_t n, tTime from, tTime until) const

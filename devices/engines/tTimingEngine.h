@@ -16,6 +16,7 @@ struct tRunPlan
 
     uint64_t ticks = countless;   // after the reference trigger, if there is one
     uint64_t pretriggerTicks = 0; // before which it doesn't heed that trigger
+    uint32_t records = 1;         // so many times it takes these ticks, each time at a trigger of its own
 };
 
 struct tEngineTerminals
@@ -35,7 +36,7 @@ struct tEngineTerminals
 class tEngineRun
 {
 public:
-    tEngineRun(const tEngineTerminals&, const tRunPlan&);
+    tEngineRun(const tEngineTerminals&, const tRunPlan&, tTime armed = now());
     void stop() { _lastMoment = now() - instant; }
 
     bool ticksOnDemand() const { return _ticksOnDemand; }
@@ -61,16 +62,20 @@ private:
         mutable std::optional<tTime> _found;
     };
 
+    std::optional<tTime> _endOfRecord(tTime until) const;
+    // Null while this one lasts, and after the last.
+    const tEngineRun* _nextRecord(tTime until) const;
     tEdges _endlessTicks(tTime from, tTime until, uint64_t most) const;
     tEdges _unpaused(const iDigitalSignal& clock, tTime from, tTime until, uint64_t most) const;
     std::optional<tTime> _nthTick(uint64_t n, tTime from, tTime until) const;
 
     const tEngineTerminals _terminals;
     const tRunPlan _plan;
-    const tTime _armed = now();
+    const tTime _armed;
     tTime _lastMoment = never;
     const bool _startsAtOnce, _hasReference, _canPause, _dividesTimebase, _ticksOnDemand;
     tSearch _start, _reference, _lastTick;
+    mutable std::unique_ptr<tEngineRun> _next;
 };
 
 class tTimingEngine
@@ -80,7 +85,7 @@ public:
     tTimingEngine(tDevice& chassis, const std::string& name);
     ~tTimingEngine() { stop(); }
 
-    const tSimulatedTerminal& sampleClock() const { return _terminals.sampleClock; }
+    const tEngineTerminals& terminals() const { return _terminals; }
     bool isRunning() const { return _run != nullptr; }
 
     std::shared_ptr<const tEngineRun> start(const tRunPlan&);
