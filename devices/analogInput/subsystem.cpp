@@ -195,7 +195,8 @@ void tAISubsystem::_start()
     const std::optional<tScanLayout> layout = _startModules();
     const bool usesTimer = _record.subsystem.timing.engine.usesTimerTimebase && !_modules.empty();
     const std::optional<tRunPlan> ofModules = usesTimer ? _modules.front().ownPlan() : std::nullopt;
-    if (ofModules) _moduleSignals.push_back(_engine->terminals().sampleClock.connect(_modules.front().ownSampleClock(), false));
+    if (ofModules)
+        _moduleSignals.push_back(_engine->terminals().sampleClock.connect(_modules.front().ownSampleClock(), false));
     const std::shared_ptr<const tEngineRun> run = _engine->start(ofModules.value_or(_plan()));
 
     const auto layoutBytes = static_cast<uint32_t>(layout ? layout->bytes : 0);

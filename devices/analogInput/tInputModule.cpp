@@ -156,7 +156,8 @@ void tInputModule::takeTiming(const tInputTimingControllerSettings& record)
                uint64_t{engine.oversampleFactor} * engine.decimationDivisor,
                {engine.triggerChannels.begin(), engine.triggerChannels.end()}};
     if (engine.recordCount != 0)
-        _timing->ownPlan = tRunPlan{.ticks = engine.postTriggerCount, .pretriggerTicks = engine.pretriggerCount, .records = engine.recordCount};
+        _timing->ownPlan = tRunPlan{
+            .ticks = engine.postTriggerCount, .pretriggerTicks = engine.pretriggerCount, .records = engine.recordCount};
 }
 
 tSimulatedTerminal& tInputModule::_slotTerminal(const char* name) const
@@ -182,7 +183,8 @@ const char* tInputModule::whySilent(const tEngineTerminals& engine, uint32_t wid
 bool tInputModule::_hearsTriggerThroughTimer(const tEngineTerminals& engine) const
 {
     const tSimulatedTerminal* timer = _slotTerminal("ConvertPulse").source();
-    const tSimulatedTerminal& trigger = _timing->ownPlan->pretriggerTicks != 0 ? engine.referenceTrigger : engine.startTrigger;
+    const tSimulatedTerminal& trigger =
+        _timing->ownPlan->pretriggerTicks != 0 ? engine.referenceTrigger : engine.startTrigger;
     return timer && (timer->isFedBy(trigger) || timer->isFedBy(engine.referenceTrigger));
 }
 

@@ -65,7 +65,8 @@ template <class Look> std::optional<tTime> tEngineRun::tSearch::find(tTime until
 }
 
 tEngineRun::tEngineRun(const tEngineTerminals& terminals, const tRunPlan& plan, tTime armed)
-    : _terminals(terminals), _plan(plan), _armed(armed), _startsAtOnce(terminals.startTrigger.source() == &terminals.software),
+    : _terminals(terminals), _plan(plan), _armed(armed),
+      _startsAtOnce(terminals.startTrigger.source() == &terminals.software),
       _hasReference(terminals.referenceTrigger.source() && terminals.referenceTrigger.source() != &terminals.software),
       _canPause(terminals.pauseTrigger.source()),
       _dividesTimebase(terminals.sampleClock.source() == &terminals.timebase),
@@ -114,7 +115,8 @@ const tEngineRun* tEngineRun::_nextRecord(tTime until) const
     if (!end) return nullptr;
     tRunPlan rest = _plan;
     --rest.records;
-    if (!_next || _next->_armed != *end + instant) _next = std::make_unique<tEngineRun>(_terminals, rest, *end + instant);
+    if (!_next || _next->_armed != *end + instant)
+        _next = std::make_unique<tEngineRun>(_terminals, rest, *end + instant);
     return _next.get();
 }
 

@@ -144,8 +144,7 @@ tChoice tDistribution::choose()
 {
     const auto& timebase = _parts.timebase;
     const bool isNamed = (_usesReferenceClock ? timebase.dsaSource : timebase.source).isSetByUser() ||
-                         (timebase.multiTaskRate.state != attributeState::installedDefault &&
-                          timebase.multiTaskSource.state != attributeState::installedDefault);
+                         (isSet(timebase.multiTaskRate) && isSet(timebase.multiTaskSource));
     return isNamed ? chooseBySource() : _rate.isSetByUser() ? chooseByRate() : chooseFastest();
 }
 
@@ -327,7 +326,7 @@ tDeltaSigmaClocking distributeDeltaSigmaTimebase(const tAITimingParts& parts, tW
     if (!parts.clock.getRequestedRate(status).isSet()) report(status, statuses::sampleClockRateMissing);
     auto* timingType = typedAttribute<int32_t>(parts.attributes, attributes::sampleTimingType, status);
     if (!timingType) return clocking;
-    if (timingType->state == attributeState::installedDefault)
+    if (!isSet(*timingType))
         timingType->set(attributeState::setByExpert, values::sampleTimingType::sampleClock, status);
 
     tDistribution distribution(parts, clocking.usesReferenceClock, status);

@@ -47,8 +47,7 @@ bool tAITimingParts::areSame(tWideView terminal, tWideView other, tStatus2& stat
 
 bool namesOtherThanOnboardClock(const tTextAttribute& source)
 {
-    return source.isSetByUser() && !source.userDesiredValue.empty() &&
-           source.userDesiredValue != terminalNames::onboardClock;
+    return source.isSetByUser() && !isOnboardClock(source.userDesiredValue);
 }
 
 bool offersReferenceClock(const iKMODCartridgeAITimingExpert& module, tWideView terminal, tStatus2& status)

@@ -116,7 +116,7 @@ void tKMODChassisAITimingExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert&
 bool tKMODChassisAITimingExpert::allowsSlowModules() const
 {
     if (!_context) return false;
-    const bool isShared = _anyChassisHasFastModule.state != attributeState::installedDefault;
+    const bool isShared = isSet(_anyChassisHasFastModule);
     const bool isAnyFast = isShared && _anyChassisHasFastModule.currentValue != 0;
     if (_context->numbersEngines())
         return isAnyFast || !std::ranges::all_of(_modules.all, &iKMODCartridgeAITimingExpert::isSlowDevice);
@@ -126,8 +126,7 @@ bool tKMODChassisAITimingExpert::allowsSlowModules() const
 
 bool tKMODChassisAITimingExpert::isAnyDeviceAController(tStatus2& status)
 {
-    return _anyDeviceIsController.state != attributeState::installedDefault &&
-           _anyDeviceIsController.getValue(status) != 0 && !status.isError();
+    return isSet(_anyDeviceIsController) && _anyDeviceIsController.getValue(status) != 0 && !status.isError();
 }
 
 auto tKMODChassisAITimingExpert::getAcquisition(tStatus2& status) -> tAcquisition

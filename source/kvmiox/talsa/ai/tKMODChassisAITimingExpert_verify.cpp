@@ -125,12 +125,11 @@ void tKMODChassisAITimingExpert::handTimingTypeToModules(tStatus2& status)
     {
         if (auto* its = optionalAttribute<int32_t>(*module, type.getID(), status))
         {
-            if (type.state == attributeState::installedDefault) return;
+            if (!isSet(type)) return;
             its->set(attributeState::setByExpert, type.userDesiredValue, status);
         }
         auto* role = optionalAttribute<int32_t>(*module, _syncRole.getID(), status);
-        if (role && _syncRole.state != attributeState::installedDefault)
-            role->set(attributeState::setByExpert, _syncRole.userDesiredValue, status);
+        if (role && isSet(_syncRole)) role->set(attributeState::setByExpert, _syncRole.userDesiredValue, status);
     }
 }
 
@@ -171,7 +170,7 @@ void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, 
 {
     if (!anyHasChannels(_modules.sampleClocked, status)) return;
     tEnumAttribute& type = _acquisition.timingType;
-    if (type.state == attributeState::installedDefault)
+    if (!isSet(type))
         type.set(attributeState::setByExpert,
                  _clock.getRequestedRate(status).isSet() ? values::sampleTimingType::sampleClock
                                                          : values::sampleTimingType::onDemand,
@@ -214,7 +213,7 @@ void tKMODChassisAITimingExpert::verifySampleClock(tStatus2& status)
 void tKMODChassisAITimingExpert::attachEngineRetrieval(tStatus2& status)
 {
     if (status.isError()) return;
-    auto* retrieval = _requestedEngine.state == attributeState::installedDefault ? &_engineRetrieval : nullptr;
+    auto* retrieval = !isSet(_requestedEngine) ? &_engineRetrieval : nullptr;
     _requestedEngine.retrieval = retrieval;
     _timebase.terminal.retrieval = _deltaSigma.hasChannels ? nullptr : retrieval;
     for (const uint32_t id : {attributes::sampleClockTerminal, attributes::startTriggerTerminal,
