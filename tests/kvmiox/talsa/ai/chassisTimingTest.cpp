@@ -1,7 +1,7 @@
 #include "analogSignals.h"
-#include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
 #include "kvobxu/byteStreams.h"
 #include "timingCases.h"
 
@@ -374,6 +374,19 @@ TEST(ChassisTiming, verifyingTwiceChangesNothing)
             EXPECT_EQ(task.verify().get<double>(id::sampleClockRate), coerced);
             EXPECT_EQ(streamsOf(task), first);
         }
+}
+
+TEST(ChassisTiming, verifiesAgainWhenItsRateIsChangedJustBeforeTheCommit)
+{
+    tTestBench bench{"kMOD-Q155"};
+    tTestTask task(u"mod1/ai0");
+    task.clock(1e3, 100).verify();
+    auto* timing = castTo<nKVMEX100::tKMODChassisAITimingExpert>(
+        task.task.getInterface<nKVEXL200::iTimingExpert>(task.status), task.status);
+    ASSERT_NE(timing, nullptr);
+    timing->sampleClock().rate.set(attributeState::setByExpert, 3e3, task.status);
+    timing->commit(task.status);
+    EXPECT_EQ(task.peek<uint32_t>(onTiming(), id::sampleClockTimebaseDivisor), 26666u);
 }
 
 TEST(ChassisTiming, sharesItsClockWithOtherTasksOnlyWhileTheUserLeavesItFree)
