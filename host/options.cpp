@@ -1,0 +1,169 @@
+#include "options.h"
+
+#include "numberNames.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+const char usage[] = R"(Usage: run-task [--chassis PRODUCT] [--module PRODUCT]... [--log] [COMMAND]
+
+Loads the driver library and runs it on simulated devices. Without a command it reads 1000 samples at 10 kHz from two
+channels. Options may stand before or behind the command.
+
+  --chassis PRODUCT  a chassis or controller, by name or product ID (default kMOD-Q123); they are rack1, rack2 ...
+  --module PRODUCT   into the next slot of the chassis before it (default kMOD-Q142 and kMOD-Q155); they are mod1,
+                     mod2 ... An unknown product gets the list of those that exist
+  --log              adds each control operation, with its answer
+  --classes          instead: lists the library's classes, creates and destroys one, and unloads the library
+
+Commands:
+  read CHANNELS...   such as mod1/ai0 or mod1/ai0:3; values are in the unit of the channel's range
+      --rate HZ --samples N                   with a sample clock; otherwise once, on demand
+      --signal CHANNEL=OFFSET[,AMPLITUDE,HZ]  what is fed in; otherwise a sine over half of the widest range
+      --set ATTRIBUTE=VALUE                   on the channels, else the timing, else the device; by name or number
+      --get ATTRIBUTE                         prints ATTRIBUTE = VALUE, as verified
+      --csv                                   a row for each scan on standard output, the rest on standard error
+  show               what each chassis is, its attributes, transfer sizes and temperatures; then resets it
+
+Exit status: 0 when all went well, 1 when the driver refused or failed, 2 for wrong arguments.
+)";
+
+namespace
+{
+
+template <class T> std::optional<T> parseWhole(std::string_view text)
+{
+    T number{};
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
+    return error == std::errc() && end == text.end() ? std::optional(number) : std::nullopt;
+}
+
+template <class T> T expect(const std::optional<T>& parsed, std::string_view text, const char* what)
+{
+    if (!parsed) throw tWrongArguments{'"' + std::string(text) + "\" is not " + what};
+    return *parsed;
+}
+
+std::pair<std::string, std::string> splitAtEquals(std::string_view text, const char* form)
+{
+    const size_t equals = text.find('=');
+    if (equals == text.npos) expect<bool>({}, text, form);
+    return {std::string(text.substr(0, equals)), std::string(text.substr(equals + 1))};
+}
+
+tSignalOption parseSignal(std::string_view text)
+{
+    constexpr char form[] = "CHANNEL=OFFSET or CHANNEL=OFFSET,AMPLITUDE,HZ";
+    const auto [channels, list] = splitAtEquals(text, form);
+    std::vector<double> numbers;
+    for (const std::string& number : splitAtCommas(list)) numbers.push_back(expect(parseNumber(number), text, form));
+    const bool areFinite = std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); });
+    if ((numbers.size() != 1 && numbers.size() != 3) || !areFinite) expect<bool>({}, text, form);
+    numbers.resize(3);
+    return {channels, numbers[0], numbers[1], numbers[2]};
+}
+
+tAttributeOption parseAttribute(std::string_view name, std::string value = {})
+{
+    std::optional<uint32_t> id = parseWhole<uint32_t>(name);
+    if (const std::optional<int64_t> named = numberNamed("attributes", name)) id = static_cast<uint32_t>(*named);
+    return {std::string(name), expect(id, name, "an attribute: see platform/numbers/attributes.h"), std::move(value)};
+}
+
+// False for an option that takes no value, or none that is known.
+template <class NextArgument> bool takeValued(tOptions& options, std::string_view option, NextArgument next)
+{
+    if (option == "--chassis" || option == "--module")
+        options.products.push_back({option == "--chassis", std::string(next())});
+    else if (option == "--rate")
+    {
+        const std::string_view text = next();
+        options.rate = expect(parseNumber(text), text, "a rate");
+    }
+    else if (option == "--samples")
+    {
+        const std::string_view text = next();
+        options.samples = expect(parseWhole<uint64_t>(text), text, "a number of samples");
+    }
+    else if (option == "--signal")
+        options.signals.push_back(parseSignal(next()));
+    else if (option == "--set")
+    {
+        const auto [name, value] = splitAtEquals(next(), "ATTRIBUTE=VALUE");
+        options.sets.push_back(parseAttribute(name, value));
+    }
+    else if (option == "--get")
+        options.gets.push_back(parseAttribute(next()));
+    else
+        return false;
+    return true;
+}
+
+void takeWord(tOptions& options, std::string_view word)
+{
+    if (word.starts_with('-')) expect<bool>({}, word, "an option");
+    if (options.command == tOptions::read)
+        options.channels += (options.channels.empty() ? "" : ", ") + std::string(word);
+    else if (options.command == tOptions::example && (word == "read" || word == "show"))
+        options.command = word == "read" ? tOptions::read : tOptions::show;
+    else
+        expect<bool>({}, word, options.command == tOptions::example ? "a command" : "expected here");
+}
+
+void checkTogether(const tOptions& options, size_t arguments)
+{
+    const bool asksToRead = options.rate || options.samples || options.csv || !options.signals.empty() ||
+                            !options.sets.empty() || !options.gets.empty();
+    if (options.command == tOptions::classes && arguments != 1) throw tWrongArguments{"--classes stands alone"};
+    if (options.command == tOptions::show && asksToRead) throw tWrongArguments{"show takes no options of read"};
+    if (options.command != tOptions::read) return;
+    if (options.channels.empty()) throw tWrongArguments{"read needs channels"};
+    if (options.rate.has_value() != options.samples.has_value())
+        throw tWrongArguments{"--rate and --samples go together"};
+}
+
+}
+
+tOptions parseOptions(std::span<char*> arguments)
+{
+    tOptions options;
+    bool wantsClasses = false;
+    for (size_t i = 0; i < arguments.size(); ++i)
+    {
+        const std::string_view argument = arguments[i];
+        const auto next = [&] {
+            if (++i == arguments.size()) throw tWrongArguments{std::string(argument) + " needs a value"};
+            return std::string_view(arguments[i]);
+        };
+        if (argument == "--help" || argument == "-h")
+        {
+            options.command = tOptions::help;
+            return options;
+        }
+        if (argument == "--log")
+            options.log = true;
+        else if (argument == "--csv")
+            options.csv = true;
+        else if (argument == "--classes")
+            wantsClasses = true;
+        else if (!takeValued(options, argument, next))
+            takeWord(options, argument);
+    }
+    if (wantsClasses) options.command = tOptions::classes;
+    checkTogether(options, arguments.size());
+    return options;
+}
+
+std::optional<double> parseNumber(std::string_view text)
+{
+    return parseWhole<double>(text.starts_with('+') ? text.substr(1) : text);
+}
+
+std::vector<std::string> splitAtCommas(std::string_view text)
+{
+    std::vector<std::string> items;
+    for (size_t start = 0; !text.empty() && start <= text.size(); start += items.back().size() + 1)
+        items.emplace_back(text.substr(start, text.find(',', start) - start));
+    return items;
+}

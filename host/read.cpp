@@ -1,0 +1,309 @@
+// The command "read": makes a task of the options, feeds its channels, and shows what comes back.
+#include "analogSignals.h"
+#include "enumerations.h"
+#include "kvaqxfu/channelNames.h"
+#include "kvaqxfu/tTask.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
+#include "tSession.h"
+#include "texts.h"
+
+#include <cmath>
+
+using namespace nKVEXL200;
+using namespace nSimulation;
+using nKVVLU100::iValue;
+
+namespace
+{
+
+struct tStatistics
+{
+    void add(double value)
+    {
+        lowest = std::min(lowest, value);
+        highest = std::max(highest, value);
+        sum += value;
+        ++count;
+    }
+
+    std::string text() const
+    {
+        if (count == 1) return rounded(sum, 7);
+        return rounded(lowest, 6) + " to " + rounded(highest, 6) + ", mean " +
+               rounded(std::abs(sum) < 1e-9 * (highest - lowest) ? 0 : sum / static_cast<double>(count), 6);
+    }
+
+    double lowest = HUGE_VAL, highest = -HUGE_VAL, sum = 0;
+    uint64_t count = 0;
+};
+
+struct tChannel
+{
+    std::string name;
+    // Of the seconds since the first conversion.
+    tAnalogSignal signal{};
+    tStatistics fed{}, measured{};
+};
+
+// The first channels of two modules, or two of one.
+std::string exampleChannels(tSimulation& simulation)
+{
+    std::vector<std::pair<size_t, std::string>> inputs;
+    for (tDevice& device : simulation.devices())
+        if (const auto* product = productOf(device); product->aiCaps.module)
+            for (size_t i = 0; i < product->channelCaps->analogInput.size(); ++i)
+                inputs.emplace_back(i, device.name + "/" + nameOf(product->channelCaps->analogInput[i]));
+    if (inputs.empty()) throw tWrongArguments{"no module has analog inputs: give a command"};
+    std::ranges::stable_sort(inputs, {}, &std::pair<size_t, std::string>::first);
+    return inputs[0].second + (inputs.size() > 1 ? ", " + inputs[1].second : "");
+}
+
+double numberFor(const tAttributeOption& option, const std::string& text)
+{
+    if (const std::optional<double> number = parseNumber(text)) return *number;
+    if (const std::optional<int64_t> named = enumerationValue(option.id, text)) return static_cast<double>(*named);
+    if (text == "true" || text == "false") return text == "true";
+    throw tWrongArguments{'"' + text + "\" is not a value of " + option.asTyped + ": see platform/numbers/values.h"};
+}
+
+template <class T> iValue listFor(const tAttributeOption& option, tStatus2& status)
+{
+    tVector<T> list;
+    for (const std::string& item : splitAtCommas(option.value))
+        if constexpr (std::is_arithmetic_v<T>)
+            list.append(iValue(numberFor(option, item)).convertTo<T>(status));
+        else
+            list.append(T(widened(item)));
+    return list;
+}
+
+// The text, read as the type that the attribute has.
+iValue valueFor(const tAttributeOption& option, iAttribute& attribute, tStatus2& status)
+{
+    using tText = tCaseInsensitiveWString;
+    if (castTo<tAttribute<tText>>(&attribute)) return tText(widened(option.value));
+    if (castTo<tAttribute<tVector<tText>>>(&attribute)) return listFor<tText>(option, status);
+    if (castTo<tAttribute<tVector<double>>>(&attribute)) return listFor<double>(option, status);
+    if (castTo<tAttribute<tVector<int32_t>>>(&attribute)) return listFor<int32_t>(option, status);
+    if (castTo<tAttribute<tVector<uint32_t>>>(&attribute)) return listFor<uint32_t>(option, status);
+    const double number = numberFor(option, option.value);
+    if (!castTo<tAttribute<tSSTimeAbsolute>>(&attribute)) return number;
+    if (!(number >= 0 && number < 0x1p63)) throw tWrongArguments{option.asTyped + " takes the seconds since 1904"};
+    return tSSTimeAbsolute{static_cast<uint64_t>(std::ldexp(std::fmod(number, 1), 64)), static_cast<int64_t>(number)};
+}
+
+class tReading
+{
+public:
+    tReading(tSession& session, const tOptions& options, tStatus2& status)
+        : _session(session), _options(options), _status(status)
+    {}
+
+    std::string configure();
+    std::string acquire();
+    void printGets();
+    void end() { _task.unreserve(_status); }
+
+private:
+    template <class T> T get(const tAttributeScope& scope, uint32_t id)
+    {
+        return _task.getAttribute(scope, id, _status).template convertTo<T>(_status);
+    }
+    std::string textOfAttribute(const tAttributeScope&, uint32_t id, bool withNames);
+    std::string describeChannel(const tChannel&);
+    std::pair<tDevice*, std::string> findInput(tWideView name);
+    void feedSignals();
+    void take(std::span<const double> scan, double seconds);
+
+    tSession& _session;
+    const tOptions& _options;
+    tStatus2& _status;
+    tTask _task;
+    std::vector<tChannel> _channels;
+    // 0 on demand.
+    double _rate = 0;
+    uint64_t _scans = 1;
+};
+
+std::string tReading::configure()
+{
+    _task.createChannels(widened(_options.channels), _status);
+    for (const auto* channel : _task.channels()) _channels.push_back({narrowed(channel->name)});
+    if (_options.rate)
+    {
+        _task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, _status);
+        _task.setAttribute(onTiming(), attributes::acquisitionType, values::acquisitionType::finite, _status);
+        _task.setAttribute(onTiming(), attributes::samplesPerChannel, *_options.samples, _status);
+        _task.setAttribute(onTiming(), attributes::sampleClockRate, *_options.rate, _status);
+    }
+    for (const tAttributeOption& option : _options.sets)
+        if (iAttribute* attribute = _task.findAttribute(anywhere, option.id, _status))
+            _task.setAttribute(anywhere, option.id, valueFor(option, *attribute, _status), _status);
+    if (!_status.isError()) feedSignals();
+    _task.verify(_status);
+
+    std::string rows;
+    if (get<int32_t>(onTiming(), attributes::sampleTimingType) == values::sampleTimingType::onDemand)
+        rows += row("timing", "one scan, on demand");
+    else
+    {
+        const auto* rate = castTo<tAttribute<double>>(_task.findAttribute(onTiming(), attributes::sampleClockRate, _status));
+        _rate = get<double>(onTiming(), attributes::sampleClockRate);
+        _scans = get<uint64_t>(onTiming(), attributes::samplesPerChannel);
+        if (rate) rows += row("rate", "asked " + rounded(rate->userDesiredValue) + " Hz, coerced to " + rounded(_rate) + " Hz");
+        rows += row("samples per channel", std::to_string(_scans));
+    }
+    for (const tAttributeOption& option : _options.sets)
+        rows += row(option.asTyped, "asked " + option.value + ", coerced to " + textOfAttribute(anywhere, option.id, true));
+    for (const tChannel& channel : _channels) rows += row(channel.name, describeChannel(channel));
+    return rows;
+}
+
+std::string tReading::describeChannel(const tChannel& channel)
+{
+    const std::u16string name = widened(channel.name);
+    const tAttributeScope scope = onChannels(name);
+    const double minimum = get<double>(scope, attributes::aiMinimum), maximum = get<double>(scope, attributes::aiMaximum);
+    return textOfAttribute(scope, attributes::aiUsageType, true) + " from " + rounded(minimum) + " to " + rounded(maximum);
+}
+
+std::string tReading::textOfAttribute(const tAttributeScope& scope, uint32_t id, bool withNames)
+{
+    const iValue value = _task.getAttribute(scope, id, _status);
+    const auto* number = std::get_if<int32_t>(&value.content());
+    const std::string_view name = number && withNames ? enumerationName(id, *number) : "";
+    return name.empty() ? textOf(value) : std::string(name);
+}
+
+std::pair<tDevice*, std::string> tReading::findInput(tWideView name)
+{
+    tCaseInsensitiveWString deviceName, input;
+    nKVTAI100::parseNameToComponentsW(name, deviceName, input, _status);
+    tDevice* device = _session.simulation.findDevice("", deviceName.units());
+    const nKVMRX100::tChannelCapsBlock* channels = device ? productOf(*device)->channelCaps : nullptr;
+    if (channels)
+        for (const nKVMRX100::tChannelList& list : {channels->analogInput, channels->internalInput})
+            for (const nKVMRX100::tChannelCaps& channel : list)
+                if (input == channel.name) return {device, narrowed(input)};
+    throw tWrongArguments{'"' + narrowed(name) + "\" is not an analog input"};
+}
+
+// The signals begin with the first conversion, so that the times of the scans tell their phase.
+void tReading::feedSignals()
+{
+    std::map<tAnalogInput*, tAnalogSignal> signals;
+    const auto inputOf = [&](tWideView name) {
+        const auto [device, input] = findInput(name);
+        return &analogInputOf(*device, input);
+    };
+    for (const tSignalOption& option : _options.signals)
+    {
+        tStatus2 parsing;
+        const auto names = nKVTAI100::parseColonSyntaxStringToVectorW(widened(option.channels), parsing);
+        if (names.empty()) throw tWrongArguments{'"' + option.channels + "\" is not a channel"};
+        for (const tCaseInsensitiveWString& name : names)
+            signals[inputOf(name)] = sine(option.offset, option.amplitude, option.frequency);
+    }
+    for (tChannel& channel : _channels)
+    {
+        tAnalogInput* input = inputOf(widened(channel.name));
+        const tAnalogSignal itsOwn = [before = *input](double seconds) { return before.valueAt(timeOf(seconds)); };
+        channel.signal = signals.try_emplace(input, itsOwn).first->second;
+    }
+    const auto start = std::make_shared<std::optional<double>>();
+    for (const auto& entry : signals)
+        entry.first->continueWith([start, signal = entry.second](double seconds) {
+            if (!*start) *start = seconds;
+            return signal(seconds - **start);
+        });
+}
+
+std::string tReading::acquire()
+{
+    constexpr uint64_t scansPerRead = 4096;
+    constexpr double patienceSeconds = 60;
+    _task.start(_status);
+    if (_options.csv && !_status.isError())
+    {
+        std::fputs("time", stdout);
+        for (const tChannel& channel : _channels) std::printf(",%s", channel.name.c_str());
+        std::fputs("\n", stdout);
+    }
+    const auto secondsFor = [&](uint64_t scans) { return _rate > 0 ? static_cast<double>(scans) / _rate : 0; };
+    std::vector<double> values;
+    for (uint64_t done = 0; done < _scans && !_status.isError();)
+    {
+        const uint64_t wanted = std::min(scansPerRead, _scans - done);
+        values.resize(wanted * _channels.size());
+        const double timeout = std::min(secondsFor(wanted) + patienceSeconds, 4e6);
+        const size_t scans = _task.read(values, timeout, _status);
+        for (size_t scan = 0; scan < scans; ++scan, ++done)
+            take(std::span(values).subspan(scan * _channels.size(), _channels.size()), secondsFor(done));
+    }
+
+    constexpr size_t columnWidth = 44;
+    const auto columns = [=](std::string left, const std::string& right) {
+        left.resize(std::max(left.size() + 1, columnWidth), ' ');
+        return left + right;
+    };
+    std::string rows = row("", columns("fed in", "came back"));
+    for (const tChannel& channel : _channels)
+        rows += row(channel.name, columns(channel.fed.text(), channel.measured.text()));
+    return rows;
+}
+
+void tReading::take(std::span<const double> scan, double seconds)
+{
+    for (size_t i = 0; i < scan.size(); ++i)
+    {
+        _channels[i].fed.add(_channels[i].signal(seconds));
+        _channels[i].measured.add(scan[i]);
+    }
+    if (!_options.csv) return;
+    std::string line = inFull(seconds);
+    for (const double value : scan) line += "," + inFull(value);
+    std::puts(line.c_str());
+}
+
+// Values have names where the attribute was asked for by name. Channels that differ give one value each.
+void tReading::printGets()
+{
+    if (!_options.gets.empty() && !_status.isError()) _session.print("\n");
+    for (const tAttributeOption& option : _options.gets)
+    {
+        const bool withNames = !parseNumber(option.asTyped);
+        std::string text = textOfAttribute(anywhere, option.id, withNames), each;
+        bool differ = false;
+        for (const auto* channel : _task.channels())
+            if (channel->expert->queryChannelAttributePtr(option.id, _status))
+            {
+                const std::string own = textOfAttribute(onChannels(channel->name), option.id, withNames);
+                differ = differ || own != text;
+                each += (each.empty() ? "" : ", ") + own;
+            }
+        if (_status.isError()) return;
+        _session.print(option.asTyped + " = " + (differ ? each : text) + "\n");
+    }
+}
+
+}
+
+void read(tSession& session, tOptions options, tStatus2& status)
+{
+    if (status.isError()) return;
+    if (options.command == tOptions::example)
+    {
+        options.channels = exampleChannels(session.simulation);
+        options.rate = options.rate.value_or(10'000);
+        options.samples = options.samples.value_or(1000);
+    }
+    tReading reading(session, options, status);
+    session.step("Verifying a task on " + options.channels, status, [&] { return reading.configure(); });
+    session.step("Reading", status, [&] { return reading.acquire(); });
+    reading.printGets();
+    session.step("Stopping", status, [&] {
+        reading.end();
+        return "  done\n";
+    });
+}

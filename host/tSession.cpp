@@ -1,0 +1,114 @@
+#include "tSession.h"
+
+#include "bench.h"
+#include "kvfwku/tDriverBroker.h"
+#include "numberNames.h"
+#include "products.h"
+#include "texts.h"
+
+using namespace nSimulation;
+namespace tDriverBroker = nKVRTL120::tDriverBroker;
+
+tSession::tSession(const tOptions& options)
+    : _products(chooseProducts(options.products)), _log(options.log), _out(options.csv ? stderr : stdout)
+{}
+
+tSession::~tSession()
+{
+    withDroppedStatus([&](tStatus2& dropped) { stopDrivers(dropped); });
+}
+
+void tSession::start(tStatus2& status)
+{
+    assembleBench(simulation, _products, status);
+    printDevices();
+    step("Starting", status, [&] {
+        std::string rows;
+        for (const tDevice& device : simulation.devices())
+        {
+            if (device.kind != tDeviceKind::chassis) continue;
+            tDriverBroker::startDriver(device.guid, status);
+            if (status.isError()) break;
+            auto object = tDriverBroker::createDriverClient(device.guid, {}, status);
+            chassis.push_back({&device, nKVOBX100::castOwned<nKVRTL120::iDriverClient>(std::move(object), status)});
+            if (status.isError()) break;
+            chassis.back().client->start(status);
+            rows += row(device.name + " started by", std::string(chassis.back().client->getClass(status).getName()));
+        }
+        return rows;
+    });
+}
+
+void tSession::shutDown(tStatus2& status)
+{
+    std::vector<std::string> leftovers;
+    withOwnStatus(status, [&](tStatus2& ending) {
+        step("Shutting down", ending, [&] {
+            stopDrivers(ending);
+            leftovers = simulation.leftovers();
+            if (!leftovers.empty()) report(ending, statuses::internalFault);
+            return "  done, and nothing is left behind\n";
+        });
+    });
+    for (const std::string& leftover : leftovers) print(row("left behind", leftover));
+}
+
+void tSession::stopDrivers(tStatus2& status)
+{
+    for (; !chassis.empty(); chassis.pop_back())
+    {
+        chassis.back().client = nullptr;
+        withOwnStatus(status, [&](tStatus2& own) { tDriverBroker::stopDriver(chassis.back().device->guid, own); });
+    }
+}
+
+void tSession::step(const std::string& title, tStatus2& status, const std::function<std::string()>& work)
+{
+    if (status.isError()) return;
+    print("\n" + title + "\n");
+    simulation.clearLog();
+    const std::string outcome = work();
+    if (_log) printControlOperations();
+    print(status.isError() ? "  failed\n" : outcome);
+}
+
+void tSession::print(const std::string& text) const
+{
+    std::fputs(text.c_str(), _out);
+    std::fflush(_out);
+}
+
+void tSession::printDevices()
+{
+    for (tDevice& device : simulation.devices())
+    {
+        const nKVMRX100::tProductDescriptor& product = *productOf(device);
+        const std::string named = device.name + ": " + textOf(product);
+        const uint32_t slots = product.chassisCaps ? product.chassisCaps->moduleSlots : 0;
+        print(product.chassisCaps ? named + ", a simulated " + kindOf(product) + " with " + std::to_string(slots) +
+                                        (slots == 1 ? " slot\n" : " slots\n")
+                                  : row("slot " + std::to_string(device.position + 1), named + ", " + kindOf(product)));
+    }
+}
+
+void tSession::printControlOperations() const
+{
+    for (const tLogEntry& entry : simulation.log())
+    {
+        const bool isToPrimitive = entry.request == tRequest::primitiveOperation;
+        if (entry.request == tRequest::storeLookUp || entry.code == 0) continue;
+        std::string name = entry.name;
+        if (isToPrimitive)
+        {
+            std::string_view known = nameOf("controls::supervisor", entry.code);
+            if (known.empty()) known = nameOf("controls::primitive", entry.code);
+            if (!known.empty()) name.replace(0, name.find(' '), known);
+        }
+        const std::string target = entry.target.substr(isToPrimitive ? entry.target.rfind(':') + 1 : 0);
+        std::fprintf(_out, "    > %-*s %4u %s", isToPrimitive ? 52 : 6, target.c_str(), entry.code, name.c_str());
+        if (!entry.out.empty()) std::fputs(":", _out);
+        for (const uint8_t byte : entry.out) std::fprintf(_out, " %02X", byte);
+        if (entry.status != 0) std::fprintf(_out, " (status %d)", entry.status);
+        std::fputs("\n", _out);
+    }
+}

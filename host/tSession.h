@@ -1,0 +1,46 @@
+// The simulated devices of one run, with their drivers, as the framework would keep them; and what is printed of them.
+#pragma once
+
+#include "kvfwku/driverInterfaces.h"
+#include "options.h"
+#include "simulatedProducts.h"
+
+#include <cstdio>
+
+class tSession
+{
+public:
+    struct tChassis
+    {
+        const nSimulation::tDevice* device;
+        std::unique_ptr<nKVRTL120::iDriverClient> client;
+    };
+
+    // The library must be loaded. Throws tWrongArguments.
+    explicit tSession(const tOptions&);
+    ~tSession();
+
+    void start(tStatus2&);
+    // Also under an error. It is one when something is left behind.
+    void shutDown(tStatus2&);
+
+    // Prints the title, does the work, and prints what that answers. With the log its control operations come between.
+    void step(const std::string& title, tStatus2&, const std::function<std::string()>& work);
+    void print(const std::string&) const;
+
+    nSimulation::tSimulation simulation;
+    std::vector<tChassis> chassis;
+
+private:
+    void printDevices();
+    void printControlOperations() const;
+    void stopDrivers(tStatus2&);
+
+    const std::vector<const nKVMRX100::tProductDescriptor*> _products;
+    const bool _log;
+    FILE* const _out;
+};
+
+// The commands.
+void show(tSession&, tStatus2&);
+void read(tSession&, tOptions, tStatus2&);
