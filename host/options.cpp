@@ -20,7 +20,7 @@ channels. Options may stand before or behind the command.
 Commands:
   read CHANNELS...   such as mod1/ai0 or mod1/ai0:3; values are in the unit of the channel's range
       --rate HZ --samples N                   with a sample clock; otherwise once, on demand
-      --signal CHANNEL=OFFSET[,AMPLITUDE,HZ]  what is fed in; otherwise a sine over half of the widest range
+      --signal CHANNEL=OFFSET[,AMPLITUDE,HZ]  what is fed in; otherwise a sine over half of the range
       --set ATTRIBUTE=VALUE                   on the channels, else the timing, else the device; by name or number
       --get ATTRIBUTE                         prints ATTRIBUTE = VALUE, as verified
       --csv                                   a row for each scan on standard output, the rest on standard error

@@ -5,6 +5,7 @@
 #include "kvaqxfu/tTask.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
+#include "tInputChannel.h"
 #include "tSession.h"
 #include "texts.h"
 
@@ -41,6 +42,7 @@ struct tStatistics
 struct tChannel
 {
     std::string name;
+    tInputChannel input;
     // Of the seconds since the first conversion.
     tAnalogSignal signal{};
     tStatistics fed{}, measured{};
@@ -111,10 +113,11 @@ private:
         return _task.getAttribute(scope, id, _status).template convertTo<T>(_status);
     }
     std::string textOfAttribute(const tAttributeScope&, uint32_t id, bool withNames);
-    std::string describeChannel(const tChannel&);
-    std::pair<tDevice*, std::string> findInput(tWideView name);
+    std::pair<tDevice*, const nKVMRX100::tChannelCaps*> findInput(tWideView name);
+    void makeTask();
+    void verify();
     void feedSignals();
-    void take(std::span<const double> scan, double seconds);
+    void take(std::span<double> scan, double seconds);
 
     tSession& _session;
     const tOptions& _options;
@@ -126,10 +129,16 @@ private:
     uint64_t _scans = 1;
 };
 
-std::string tReading::configure()
+void tReading::makeTask()
 {
     _task.createChannels(widened(_options.channels), _status);
-    for (const auto* channel : _task.channels()) _channels.push_back({narrowed(channel->name)});
+    for (const auto* channel : _task.channels())
+    {
+        const auto [device, caps] = findInput(channel->name);
+        _channels.push_back(
+            {narrowed(channel->name), {_task, channel->name, *productOf(*device)->aiCaps.module, *caps, _status}});
+        _channels.back().input.chooseUsageType();
+    }
     if (_options.rate)
     {
         _task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, _status);
@@ -140,32 +149,47 @@ std::string tReading::configure()
     for (const tAttributeOption& option : _options.sets)
         if (iAttribute* attribute = _task.findAttribute(anywhere, option.id, _status))
             _task.setAttribute(anywhere, option.id, valueFor(option, *attribute, _status), _status);
-    if (!_status.isError()) feedSignals();
+}
+
+void tReading::verify()
+{
+    for (tChannel& channel : _channels)
+    {
+        channel.input.chooseExcitation();
+        channel.input.askForAnyRange();
+    }
+    if (_status.isError()) return;
+    // What is wrong with the task is still wrong the second time.
+    withDroppedStatus([&](tStatus2& dropped) { _task.verify(dropped); });
+    for (tChannel& channel : _channels) channel.input.askForWidestRange();
     _task.verify(_status);
+    for (tChannel& channel : _channels) channel.input.learnRange();
+}
+
+std::string tReading::configure()
+{
+    makeTask();
+    verify();
 
     std::string rows;
     if (get<int32_t>(onTiming(), attributes::sampleTimingType) == values::sampleTimingType::onDemand)
         rows += row("timing", "one scan, on demand");
     else
     {
-        const auto* rate = castTo<tAttribute<double>>(_task.findAttribute(onTiming(), attributes::sampleClockRate, _status));
+        const auto* rate =
+            castTo<tAttribute<double>>(_task.findAttribute(onTiming(), attributes::sampleClockRate, _status));
         _rate = get<double>(onTiming(), attributes::sampleClockRate);
         _scans = get<uint64_t>(onTiming(), attributes::samplesPerChannel);
-        if (rate) rows += row("rate", "asked " + rounded(rate->userDesiredValue) + " Hz, coerced to " + rounded(_rate) + " Hz");
+        if (rate)
+            rows +=
+                row("rate", "asked " + rounded(rate->userDesiredValue) + " Hz, coerced to " + rounded(_rate) + " Hz");
         rows += row("samples per channel", std::to_string(_scans));
     }
     for (const tAttributeOption& option : _options.sets)
-        rows += row(option.asTyped, "asked " + option.value + ", coerced to " + textOfAttribute(anywhere, option.id, true));
-    for (const tChannel& channel : _channels) rows += row(channel.name, describeChannel(channel));
+        rows +=
+            row(option.asTyped, "asked " + option.value + ", coerced to " + textOfAttribute(anywhere, option.id, true));
+    for (tChannel& channel : _channels) rows += row(channel.name, channel.input.describe());
     return rows;
-}
-
-std::string tReading::describeChannel(const tChannel& channel)
-{
-    const std::u16string name = widened(channel.name);
-    const tAttributeScope scope = onChannels(name);
-    const double minimum = get<double>(scope, attributes::aiMinimum), maximum = get<double>(scope, attributes::aiMaximum);
-    return textOfAttribute(scope, attributes::aiUsageType, true) + " from " + rounded(minimum) + " to " + rounded(maximum);
 }
 
 std::string tReading::textOfAttribute(const tAttributeScope& scope, uint32_t id, bool withNames)
@@ -176,16 +200,18 @@ std::string tReading::textOfAttribute(const tAttributeScope& scope, uint32_t id,
     return name.empty() ? textOf(value) : std::string(name);
 }
 
-std::pair<tDevice*, std::string> tReading::findInput(tWideView name)
+std::pair<tDevice*, const nKVMRX100::tChannelCaps*> tReading::findInput(tWideView name)
 {
     tCaseInsensitiveWString deviceName, input;
-    nKVTAI100::parseNameToComponentsW(name, deviceName, input, _status);
+    tStatus2 parsing;
+    nKVTAI100::parseNameToComponentsW(name, deviceName, input, parsing);
     tDevice* device = _session.simulation.findDevice("", deviceName.units());
-    const nKVMRX100::tChannelCapsBlock* channels = device ? productOf(*device)->channelCaps : nullptr;
+    const nKVMRX100::tChannelCapsBlock* channels =
+        device && productOf(*device)->aiCaps.module ? productOf(*device)->channelCaps : nullptr;
     if (channels)
         for (const nKVMRX100::tChannelList& list : {channels->analogInput, channels->internalInput})
             for (const nKVMRX100::tChannelCaps& channel : list)
-                if (input == channel.name) return {device, narrowed(input)};
+                if (input == channel.name) return {device, &channel};
     throw tWrongArguments{'"' + narrowed(name) + "\" is not an analog input"};
 }
 
@@ -195,7 +221,7 @@ void tReading::feedSignals()
     std::map<tAnalogInput*, tAnalogSignal> signals;
     const auto inputOf = [&](tWideView name) {
         const auto [device, input] = findInput(name);
-        return &analogInputOf(*device, input);
+        return &analogInputOf(*device, nameOf(*input));
     };
     for (const tSignalOption& option : _options.signals)
     {
@@ -205,11 +231,13 @@ void tReading::feedSignals()
         for (const tCaseInsensitiveWString& name : names)
             signals[inputOf(name)] = sine(option.offset, option.amplitude, option.frequency);
     }
+    double frequency = 0;
     for (tChannel& channel : _channels)
     {
-        tAnalogInput* input = inputOf(widened(channel.name));
-        const tAnalogSignal itsOwn = [before = *input](double seconds) { return before.valueAt(timeOf(seconds)); };
-        channel.signal = signals.try_emplace(input, itsOwn).first->second;
+        frequency += _rate / 100;
+        const tAnalogSignal unasked =
+            sine(channel.input.at(0.6), channel.input.at(0.75) - channel.input.at(0.5), frequency);
+        channel.signal = signals.try_emplace(inputOf(widened(channel.name)), unasked).first->second;
     }
     const auto start = std::make_shared<std::optional<double>>();
     for (const auto& entry : signals)
@@ -223,6 +251,7 @@ std::string tReading::acquire()
 {
     constexpr uint64_t scansPerRead = 4096;
     constexpr double patienceSeconds = 60;
+    feedSignals();
     _task.start(_status);
     if (_options.csv && !_status.isError())
     {
@@ -253,10 +282,11 @@ std::string tReading::acquire()
     return rows;
 }
 
-void tReading::take(std::span<const double> scan, double seconds)
+void tReading::take(std::span<double> scan, double seconds)
 {
     for (size_t i = 0; i < scan.size(); ++i)
     {
+        scan[i] = _channels[i].input.fromVolts(scan[i]);
         _channels[i].fed.add(_channels[i].signal(seconds));
         _channels[i].measured.add(scan[i]);
     }

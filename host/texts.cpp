@@ -75,6 +75,23 @@ std::string labelOf(uint32_t kind, const tReportable& item)
     return label.empty() ? "item " + std::to_string(kind) : label;
 }
 
+// An explanation that names a channel names no device, and one of the timing may name neither.
+std::string impliedDevice(const tStatus2Description* description)
+{
+    nSimulation::tSimulation* simulation = nSimulation::tSimulation::inUse();
+    if (!simulation || (description && description->findMatchingUsageType(reportItem::deviceGUID))) return {};
+    if (const auto index = description ? description->findMatchingUsageType(reportItem::channelName) : std::nullopt)
+    {
+        const std::string channel = std::visit(tToText(), description->entries()[*index].item);
+        const size_t slash = channel.find('/');
+        return slash == channel.npos ? "" : channel.substr(0, slash);
+    }
+    std::string chassis;
+    for (const nSimulation::tDevice& device : simulation->devices())
+        if (device.kind == nSimulation::tDeviceKind::chassis) chassis += (chassis.empty() ? "" : " or ") + device.name;
+    return chassis;
+}
+
 }
 
 std::string inFull(double number)
@@ -130,10 +147,13 @@ std::string explain(const tStatus2& status)
     if (const std::string_view name = nameOf("statuses", status.code()); !name.empty())
         text += " (" + std::string(name) + ")";
     text += "\n";
+    if (const std::string device = impliedDevice(status.description()); !device.empty()) text += row("device", device);
     if (const tStatus2Description* description = status.description())
         for (const auto& [kind, item] : description->entries())
             if (!std::holds_alternative<tNewline>(item) && !std::holds_alternative<tHeader>(item))
                 text += row(labelOf(kind, item), std::visit(tToText(), item));
+    if (status.code() == statuses::sampleClockRateMissing)
+        text += row("advice", "a delta-sigma module doesn't convert on demand: give --rate and --samples");
     if (status.line() != 0)
         text += row("reported by",
                     std::string(status.component()) + ", " + status.path() + " line " + std::to_string(status.line()));

@@ -1,6 +1,9 @@
 // Runs the program behind run-task, which opens the real shared library.
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+#include <sstream>
 #include <sys/wait.h>
 
 namespace
@@ -8,48 +11,160 @@ namespace
 
 struct tRun
 {
-    const char* arguments;
+    std::string arguments;
     int exitStatus;
     std::vector<std::string> inOrder;
     std::vector<std::string> never{};
 };
 
-void expectRun(const tRun& run)
+// Answers standard output.
+std::string outputOf(const std::string& arguments, int exitStatus = 0)
 {
-    FILE* pipe = popen(("'" RUN_TASK "' " + std::string(run.arguments) + " 2>&1").c_str(), "r");
-    ASSERT_NE(pipe, nullptr);
+    FILE* pipe = popen(("'" RUN_TASK "' " + arguments).c_str(), "r");
+    if (!pipe) throw std::runtime_error("can't run it");
     std::string output;
     for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
     const int ending = pclose(pipe);
+    EXPECT_EQ(WIFEXITED(ending) ? WEXITSTATUS(ending) : -1, exitStatus) << arguments << "\n" << output;
+    return output;
+}
 
-    SCOPED_TRACE("run-task " + std::string(run.arguments) + "\n" + output);
-    EXPECT_EQ(WIFEXITED(ending) ? WEXITSTATUS(ending) : -1, run.exitStatus);
+// The rows below the header.
+std::vector<std::vector<double>> csvOf(const std::string& arguments, const std::string& header)
+{
+    std::istringstream lines(outputOf(arguments + " --csv 2>/dev/null"));
+    std::string line;
+    std::getline(lines, line);
+    EXPECT_EQ(line, header);
+    std::vector<std::vector<double>> rows;
+    while (std::getline(lines, line))
+    {
+        std::istringstream cells(line);
+        rows.emplace_back();
+        for (std::string cell; std::getline(cells, cell, ',');) rows.back().push_back(std::stod(cell));
+    }
+    return rows;
+}
+
+void expectRun(const tRun& run)
+{
+    const std::string output = outputOf(run.arguments + " 2>&1", run.exitStatus);
+    SCOPED_TRACE("run-task " + run.arguments + "\n" + output);
     size_t position = 0;
     for (const std::string& text : run.inOrder)
         ASSERT_NE(position = output.find(text, position), std::string::npos) << "missing: " << text;
     for (const std::string& text : run.never) EXPECT_EQ(output.find(text), std::string::npos) << "unwanted: " << text;
 }
 
-TEST(RunTask, showsAChassisFromStartToShutdown)
+TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
 {
     expectRun({"",
+               0,
+               {"kMOD-Q142", "kMOD-Q155", "asked 10000 Hz, coerced to 10000 Hz", "1000", "mod1/ai0",
+                "voltage from -10 to 10 V", "fed in", "came back", "-3 to 7, mean 2", "-2.99", "mod2/ai0",
+                "nothing is left behind"},
+               {">"}});
+    expectRun(
+        {"--log", 0, {"Reading", "tTalsaAISubsystemSupervisor", " 2 start", "came back", " 3 stop", "Shutting down"}});
+}
+
+TEST(RunTask, writesARowForEachScanWithTheSignalsThatWereFedIn)
+{
+    // The second module is a delta-sigma one, which coerces the rate, and the scans take more than one read.
+    const auto rows = csvOf("--module kMOD-Q155 read mod2/ai1 mod1/ai3:2 --module kMOD-Q179 --rate 9000 --samples 5000 "
+                            "--signal mod1/ai2:3=-1.5 --signal MOD2/ai1=1,2.5,50 --log --get sampleClockRate",
+                            "time,mod2/ai1,mod1/ai3,mod1/ai2");
+    ASSERT_EQ(rows.size(), 5000u);
+    for (size_t scan = 0; scan < rows.size(); ++scan)
+    {
+        ASSERT_EQ(rows[scan].size(), 4u);
+        ASSERT_DOUBLE_EQ(rows[scan][0], scan / 10e3);
+        ASSERT_NEAR(rows[scan][1], 1 + 2.5 * std::sin(2 * std::numbers::pi * 50 * rows[scan][0]), 20.0 / (1 << 24));
+        ASSERT_NEAR(rows[scan][2], -1.5, 20.0 / 65536);
+    }
+}
+
+TEST(RunTask, showsValuesInTheUnitOfTheWidestRangeOfTheUsageType)
+{
+    const struct
+    {
+        std::string module, settings;
+        double signal, code;
+    } cases[] = {
+        {"kMOD-Q145", "", 9.9, 20.0 / 65536},
+        {"kMOD-Q145", "--set aiMinimum=-0.1 --set aiMaximum=0.1", 0.0123, 0.4 / 65536},
+        {"kMOD-Q144", "", -0.019, 0.04 / 65536},
+        {"kMOD-Q157", "", 123.4, 1000.0 / (1 << 24)},
+        {"kMOD-Q177", "--rate 2000 --samples 2", 0.024, 0.05 / (1 << 24)},
+        {"kMOD-Q159", "", 0.024, 0.05 / (1 << 24)},
+        {"kMOD-Q159", "--set aiUsageType=voltage", 59, 120.0 / (1 << 24)},
+        {"kMOD-Q159", "--set aiUsageType=resistance", 9000, 1e-2},
+        {"kMOD-Q159", "--set aiUsageType=strainGage --set bridgeConfiguration=quarterBridge", 351, 1e-3},
+    };
+    for (const auto& c : cases)
+    {
+        const std::string arguments =
+            "--module " + c.module + " read mod1/ai0 " + c.settings + " --signal mod1/ai0=" + std::to_string(c.signal);
+        EXPECT_NEAR(csvOf(arguments, "time,mod1/ai0").at(0).at(1), c.signal, c.code) << arguments;
+    }
+}
+
+TEST(RunTask, setsAndGetsAttributesByNameOrNumber)
+{
+    expectRun(
+        {"--module kMOD-Q145 --module kMOD-Q155 read mod1/ai0 mod2/ai0 --rate 7000 --samples 10 --set 6109=0.7 "
+         "--set aiMinimum=-0.7 --set sampleClockActiveEdge=rising --set inputBufferSize=5000 --get sampleClockRate "
+         "--get 6109 --get aiUsageType --get 1685 --get sampleClockTimebaseDivisor --get 6252 --get "
+         "physicalChannelName",
+         0,
+         {"\nsampleClockRate = 7000.350017500875\n", "6109 = 1, 10\n", "aiUsageType = voltage\n", "1685 = 10322\n",
+          "Divisor = 11428\n", "6252 = 5000\n", "physicalChannelName = mod1/ai0, mod2/ai0\n"}});
+    EXPECT_EQ(outputOf("read mod1/ai0 --signal mod1/ai0=0 --get 6109 --csv 2>/dev/null"), "time,mod1/ai0\n0,0\n");
+}
+
+TEST(RunTask, saysInWordsWhyATaskIsRefused)
+{
+    const std::pair<const char*, std::vector<std::string>> cases[] = {
+        {"read mod1/ai8", {"-200170 (physicalChannelNotFound)", "channel", "mod1/ai8"}},
+        {"read mod3/ai0", {"-200220 (deviceNotFound)", "mod3/ai0"}},
+        {"read mod1/ai0 --set aiCoupling=ac",
+         {"-200077 (valueOutOfRange)", "device", "mod1\n", "aiCoupling (100)", "requested value", "ac (10045)",
+          "allowed values", "dc (10050)", "mod1/ai0"}},
+        {"read mod2/ai1 --set aiMaximum=11", {"-200077", "mod2\n", "aiMaximum (6109)", "11", "-10", "10", "mod2/ai1"}},
+        {"read mod1/ai0 --rate 1e9 --samples 2", {"rack1", "sampleClockRate (4932)", "1000000000", "maximum"}},
+        {"--module kMOD-Q179 read mod1/ai0", {"-201087", "rack1", "give --rate"}},
+        {"read mod1/ai0 --rate 10 --samples 2 --set inputBufferSize=1.5", {"-200077", "inputBufferSize", "1.5"}},
+        {"read mod1/ai0 --get aoMaximum", {"-200452 (attributeNotSupported)", "aoMaximum (4486)"}},
+    };
+    for (auto [arguments, words] : cases)
+    {
+        words.insert(words.begin(), {"nothing is left behind", "run-task: error"});
+        expectRun({arguments, 1, words});
+    }
+}
+
+TEST(RunTask, showsAChassisFromStartToShutdown)
+{
+    expectRun({"show",
                0,
                {"kMOD-Q123 (0x7739)", "8 slots", "kMOD-Q142", "kMOD-Q155", "22.8.0f212", "Attributes",
                 "fastest analog output", "samples/s", "4096, 4096, 1024, 512 bytes", "31.5 °C", "Resetting\n  done",
                 "nothing is left behind"},
                {">"}});
-    expectRun({"--log",
+    expectRun({"show --log",
                0,
-               {"Starting", "11 get product ID: 39 77 00 00", "16 start\n  started by",
+               {"Starting", "11 get product ID: 39 77 00 00", "16 start\n  rack1 started by",
                 "77 read temperatures: F8 01\n  sensor 1", "Resetting", "72 prepare reset",
                 "4 resume detection\n  done", "Shutting down", "2 destroy detection thread\n  done"}});
 }
 
 TEST(RunTask, takesAnotherProductByNameOrID)
 {
-    expectRun({"'kMOD-Q126 Jr'", 0, {"0x77DA", "Temperatures\n  not offered", "nothing is left behind"}});
-    expectRun({"0x773a", 0, {"kMOD-Q125", "1 slot\n", "mod1", "nothing is left behind"}, {"mod2"}});
-    expectRun({"0x7903", 0, {"controller", "tBrimcoDriverClient", "not offered", "nothing is left behind"}});
+    expectRun(
+        {"--chassis 'kMOD-Q126 Jr' show", 0, {"0x77DA", "Temperatures\n  not offered", "nothing is left behind"}});
+    expectRun({"show --chassis 0x773a", 0, {"kMOD-Q125", "1 slot\n", "mod1", "nothing is left behind"}, {"mod2"}});
+    expectRun(
+        {"--chassis 0x7903 show", 0, {"controller", "tBrimcoDriverClient", "not offered", "nothing is left behind"}});
 }
 
 TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
@@ -60,14 +175,24 @@ TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
                                                            {"0x72C5", "is a module"},
                                                            {"0x755F", "no driver classes"}};
     for (const auto& [product, reason] : refused)
-        expectRun({product, 2, {product, reason, "0x7739  kMOD-Q123"}, {"Starting", "kMOD-Q142"}});
+        expectRun({"--chassis " + std::string(product),
+                   2,
+                   {product, reason, "kMOD-Q123 (0x7739)"},
+                   {"Starting", "kMOD-Q142"}});
+    expectRun({"--module kMOD-Q123", 2, {"is not a module", "kMOD-Q142 (0x72C5)"}, {"Starting"}});
+    expectRun({"--chassis kMOD-Q125 --module kMOD-Q142 --module kMOD-Q155", 2, {"no slot left for kMOD-Q155"}});
 }
 
 TEST(RunTask, explainsItself)
 {
     expectRun({"--help", 0, {"Usage", "PRODUCT", "--log", "--classes"}, {"Starting"}});
-    for (const char* wrong : {"--lgo", "0x7739 0x773A", "--classes 0x7739"})
+    for (const char* wrong :
+         {"--lgo", "0x7739", "--classes show", "show mod1/ai0", "show --csv", "read", "--module",
+          "read mod1/ai0 --rate 10", "read mod1/ai0 --samples 10", "--rate fast", "--samples -1",
+          "--signal mod1/ai0=1,2", "--signal mod1/ai0=nan", "--set aiMaximum", "--set aiMaximal=1", "--get 4294967296"})
         expectRun({wrong, 2, {"Usage"}, {"Starting"}});
+    for (const char* wrong : {"--set aiCoupling=sideways", "--signal mod1/ai8=1", "--signal mod3/ai0=1"})
+        expectRun({wrong, 2, {"is not", "Usage"}, {"came back"}});
 }
 
 TEST(RunTask, listsTheLibrarysClassesAndUnloadsIt)
