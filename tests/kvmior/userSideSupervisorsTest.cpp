@@ -245,7 +245,7 @@ TEST_F(DeferredFilterRoute, refusesARecordThatDoesNotFitTogether)
 
 TEST_F(DeferredFilterRoute, reportsEveryFailureAndLeavesNothing)
 {
-    expectEveryFailureReported({tRequest::primitiveOperation, tRequest::storeLookUp}, [&] {
+    expectEveryFailureReported({tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::storeLookUp}, [&] {
         tFiltering rig(*this);
         rig.reserve();
         return rig.finish();
@@ -340,9 +340,11 @@ TEST_F(SyncMonitorThread, tellsOfAFailedServiceAtItsStopAndDoesNotTakeItForALoss
     EXPECT_EQ(losses(), 0u);
 }
 
-TEST_F(SyncMonitorThread, startsNothingWithoutMemory)
+TEST_F(SyncMonitorThread, reportsEveryFailureAndLeavesNothing)
 {
-    expectEveryRefusedAllocationReported([&] {
+    // Never asked for, since the clock stands; it would count as left behind.
+    domains().clear();
+    expectEveryFailureReported({tRequest::primitiveOperation, tRequest::runtimeStep}, [&] {
         tMonitoring rig(*this);
         rig.send({2, 3});
         return rig.finish();
@@ -421,6 +423,16 @@ TEST_F(TimestampCorrelation, givesTheHostsTimeOrWithAWarningTheSecondCounter)
     rig.ask(1);
     EXPECT_EQ(rig.takeCode(), -50256);
     EXPECT_EQ(rig.finish(), 0);
+}
+
+TEST_F(TimestampCorrelation, reportsEveryFailureAndLeavesNothing)
+{
+    expectEveryFailureReported({tRequest::primitiveOperation, tRequest::runtimeStep}, [&] {
+        answer("engine", 1101, bytesOf(int64_t{1}, int64_t{2}));
+        tCorrelating rig(1, 1, 16127);
+        rig.ask(1102, 16);
+        return rig.finish();
+    });
 }
 
 TEST_F(TimestampCorrelation, answersNothingBeforeItIsBound)
@@ -567,7 +579,7 @@ TEST_F(SinglePointUser, reportsEveryFailureAndLeavesNothing)
         withOwnStatus(rig.status, [&](tStatus2& own) { rig.task.unreserve(own); });
         return rig.takeCode();
     };
-    expectEveryFailureReported({tRequest::service}, flow);
+    expectEveryFailureReported({tRequest::service, tRequest::runtimeStep}, flow);
 }
 
 }
