@@ -199,7 +199,8 @@ const char* tInputModule::_whyNotClocked(const tEngineTerminals& engine) const
         return "the sample clock doesn't reach its slot";
     if (_product->timebaseCaps->deltaSigma)
     {
-        if (!terminalOf(*_device, "SyncPulse").source()) return "no sync pulse is routed to it";
+        const tSimulatedTerminal& line = _slotTerminal("ConvertPulse");
+        if (!line.source() || !terminalOf(*_device, "SyncPulse").isFedBy(line)) return "no sync pulse is routed to it";
         const bool hasTimebase = terminalOf(*_device, "ai/SampleClockTimebase").signal().frequencyAt(now()) > 0;
         return hasTimebase && _timing->oversampleDivisor != 0 ? nullptr : "its converters have no clock";
     }

@@ -51,12 +51,20 @@ void tSimulatedPrimitive::control(uint32_t code, nKVRTL100::iControlParameterBlo
     const auto guard = simulation->lock();
     tLogEntry request = requestToPrimitive(tRequest::primitiveOperation, _className, _id, "control", code);
     request.in = contentOf(in);
-    deliver(simulation->serve(request, [&] { return _answer(*simulation, code, request.in); }), out, status);
+    bool wasServed = false;
+    const auto serve = [&] {
+        wasServed = true;
+        return _answer(*simulation, code, request.in);
+    };
+    deliver(simulation->serve(request, serve), out, status);
 
     for (const auto& [up, down] : codePairs)
     {
         if (code == up && !status.isError()) _standing.insert(up);
-        if (code == down) _standing.erase(up);
+        if (code == up && !status.isError() && wasServed) _inEffect.insert(up);
+        if (code != down) continue;
+        _standing.erase(up);
+        _inEffect.erase(up);
     }
 }
 

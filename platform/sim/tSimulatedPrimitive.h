@@ -22,8 +22,8 @@ public:
 
     const nKVRTL100::iPrimitiveSettings* getSettings() const { return _settings.get(); }
     uint32_t getID() const { return _id; }
-    // One of the codes of the way up, and it hasn't been undone.
-    bool hasAccepted(uint32_t code) const { return _standing.contains(code); }
+    // One of the codes of the way up, which hasn't been undone. One that a script answered doesn't count.
+    bool hasAccepted(uint32_t code) const { return _inEffect.contains(code); }
 
     void initialize(const nKVRTL100::iPrimitiveSettings* record, void*, tStatus2& status) override
     {
@@ -35,7 +35,11 @@ public:
     void bind(nKVRTL100::iDriverProxyProvider&, tStatus2&) override {}
     void reserve(tStatus2&) override {}
     void configure(tStatus2&) override {}
-    void unconfigure(tStatus2&) override { _standing.clear(); }
+    void unconfigure(tStatus2&) override
+    {
+        _standing.clear();
+        _inEffect.clear();
+    }
     void unreserve(tStatus2&) override {}
     void unbind(tStatus2&) override {}
 
@@ -53,6 +57,7 @@ private:
     uint32_t _id = nKVRTL100::noRuntimePrimitiveID;
     // The codes of the way up that were accepted and haven't been undone.
     std::set<uint32_t> _standing;
+    std::set<uint32_t> _inEffect;
 };
 
 }

@@ -49,7 +49,7 @@ TEST(DiscreteSampleRateCaps, addWhatModeAndSettingSelectToTheEntryOfTheRange)
 
     const tDiscreteSampleRateCaps& ofCatalogue =
         productWithID(0x78A0).aiCaps.module->oversample->modes[1].sampleRates[0];
-    EXPECT_EQ(ofCatalogue.sampleRate, 20e6 / 64);
+    EXPECT_EQ(ofCatalogue.sampleRate, 20e6 / 4);
     EXPECT_EQ(getRate(&ofCatalogue, &same, 2, 3, true, status), 0);
     EXPECT_EQ(status.code(), 0);
 

@@ -304,8 +304,8 @@ constexpr auto q227 = [] {
     m.ai->inputLimits = {-10, 10};
     m.ai->ranges = rangeList<plusMinus(10, volts)>;
     setTotalDivisors(*m.ai, 1, 65536);
-    placeholder::addOversampleMode(*m.ai->oversample, placeholder::q227SecondOversampleFactor);
     setTimingModes(m, 4, {5, 4}, m.ai->oversample->smallestDivisor);
+    placeholder::addSlowerMode(*m.ai, q227Timebase.baseRate);
     m.ai->timingModes->filterFollowsMode = true;
     m.ai->filters = {&q227Filter, 1};
     m.ai->analogTrigger = &sampleCompareTrigger;

@@ -470,7 +470,16 @@ constexpr void addSampleRates(tOversampleCaps& caps, double timebaseRate)
         mode.sampleRates = {{timebaseRate / (mode.factor * mode.divisors.least), noDelay}};
 }
 
-inline constexpr uint32_t q227SecondOversampleFactor = 64;
+// The lowest rate of Q227 is a quarter of what its largest divisor gives: so that is the factor of its slower mode.
+constexpr void addSlowerMode(tModuleAICaps& ai, double timebaseRate)
+{
+    constexpr uint32_t factor = 4;
+    ai.oversample->modes.append({factor, ai.oversample->modes[0].divisors});
+    tTimingMode& slower = ai.timingModes->entries.items[1];
+    slower.divisor = slower.conversionDelayTicks = factor;
+    slower.rate = timebaseRate / factor;
+}
+
 // Its sample-comparing trigger and its highest rates need the cartridge timer.
 inline constexpr tTimerLimits q227TimerLimits{.capacity = 1 << 22, .fewestSamples = 2, .mostRecords = 4096};
 inline constexpr uint32_t q227ChannelTicks = 40;

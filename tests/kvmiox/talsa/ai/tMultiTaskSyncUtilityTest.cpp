@@ -127,9 +127,9 @@ TEST_F(MultiTaskSync, aModuleWithAReferenceClockOffersTheTimebaseOfItsTimingMode
     writeCapsJSON({&caps, 1}, json, status);
     EXPECT_EQ(asciiOf(json), R"({"version":"1.0","task":{"timingModel":"integerDivisorRangeSingleRefClk",)"
                              R"("rangeDivisorSingleRefClkTimebases":[{"name":"/rack/Onboard Clock",)"
-                             R"("refClkRate":12800000,"timebaseRate":312500,"divisorRangeMin":1,)"
-                             R"("divisorRangeMax":1024,"replicationDivisorRangeMin":1,)"
-                             R"("replicationDivisorRangeMax":1024}]}})");
+                             R"("refClkRate":12800000,"timebaseRate":5000000,"divisorRangeMin":1,)"
+                             R"("divisorRangeMax":16384,"replicationDivisorRangeMin":1,)"
+                             R"("replicationDivisorRangeMax":16384}]}})");
 
     const tTaskTimingCaps none = capsOf(usb, {singleReference}, statuses::capabilityEntryNotFound);
     EXPECT_TRUE(none.rangeDivisorSingleRefClkTimebases.empty());
