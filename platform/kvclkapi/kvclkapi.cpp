@@ -161,7 +161,7 @@ void kvclkapi_timestampCorrelator_create(const char* kind, const char* parameter
     ask({tSyncService::createCorrelator, "create correlator", {kind, parameters}}, status, [&](tSyncService& service) {
         const tTexts strings = stringsIn(parameters);
         if (strings.size() < 6 || strings[2] != "timescaleUri1" || strings[4] != "timescaleUri2") return malformed;
-        if (!service.timescales.contains(strings[3]) || !service.timescales.contains(strings[5])) return notFound;
+        // A timescale may be gone already, with a domain that didn't start: then nothing can be correlated.
         service.correlators.insert(std::set{strings[3], strings[5]});
         return tAnswer();
     });

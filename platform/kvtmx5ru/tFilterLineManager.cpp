@@ -19,6 +19,9 @@ namespace
 
 const tRegistration<tFilterLineSettings> registration{"nKVTMX5R100::tFilterLineSettings"};
 
+// For a filter that is told no other.
+constexpr double ownTimebaseRate = 80e6;
+
 double coercePulseWidth(nKVEXL200::tAttribute<double>& width, double timebaseRate, tStatus2& status)
 {
     const double asked = width.userDesiredValue;
@@ -60,8 +63,11 @@ void tFilterLineManager::addFilterLine(const tTriggerFilterLineSpecification& wa
 
     tFilterLine line{wanted.line, wanted.source.currentValue, wanted.from, wanted.to, wanted.attachedAtRunTime};
     if (filters)
+    {
+        if (wanted.timebaseRate.userDesiredValue == 0) wanted.timebaseRate.setValueIfChanged(ownTimebaseRate, status);
         line.minimumPulseWidth =
             coercePulseWidth(wanted.minimumPulseWidth, wanted.timebaseRate.getValue(status), status);
+    }
     if (checkAllocation(line, status) && !_record.lines.tryAppend(std::move(line)))
         report(status, statuses::outOfMemory);
 }

@@ -20,9 +20,9 @@ struct tCodePair
 // In the order of the way down.
 constexpr tCodePair codePairs[] = {{start, stop}, {prepareStart, finishStop}, {commit, uncommit}};
 
-constexpr uint32_t codesWithoutEffect[] = {commit,           prepareStart, start,          stop,
-                                           finishStop,       uncommit,     armAISubsystem, primeOutputsAtStart,
-                                           finishPortCommit, beginBatch,   endBatch};
+constexpr uint32_t codesWithoutEffect[] = {
+    commit,           prepareStart, start,    stop,         finishStop,   uncommit, armAISubsystem, primeOutputsAtStart,
+    finishPortCommit, beginBatch,   endBatch, joinWatchdog, leaveWatchdog};
 
 }
 

@@ -125,14 +125,24 @@ void reportDomainRefusal(const tJsonStatus& service, tStatus2& status)
     reportSyncError(statuses::syncServiceFailed, service, status);
 }
 
-void stopAndDelete(const tNarrowString& domain, tStatus2& status)
+// For cleaning up, which must not fail for lack of memory. No name that came from the service is longer.
+std::array<char, longestOutput + 1> narrowInPlace(tWideView wide, tStatus2& status)
 {
-    callService(status, [&](tJsonStatus* service) {
-        // A domain that never started can't be stopped, but must go all the same.
-        kvclkapi_syncDomain_stop(domain.c_str(), service);
-        jsonStatusClear(*service);
-        kvclkapi_syncDomain_delete(domain.c_str(), service);
+    using namespace nKVKIWANO_1_0;
+    std::array<char, longestOutput + 1> text{};
+    withPlainStatus(status, [&](tPlainStatus& plain) {
+        wideToNarrowBuffer(wide, text, codePageForLanguage(systemLanguage), tTermination::nul, plain);
     });
+    return text;
+}
+
+void stopAndDelete(const char* domain, tStatus2& status)
+{
+    if (status.isError()) return;
+    // A domain that never started can't be stopped, but must go all the same.
+    tScopedJsonStatus dropped;
+    kvclkapi_syncDomain_stop(domain, &dropped);
+    callService(status, [&](tJsonStatus* service) { kvclkapi_syncDomain_delete(domain, service); });
 }
 
 }
@@ -159,7 +169,7 @@ void createSyncDomain(std::span<const tNarrowString> hosts, tCaseInsensitiveWStr
     convertMultiByteToWide({output, strnlen(output, sizeof output)}, domainTimescale, status);
     convertMultiByteToWide("/localhost/kvclk/timescales/system", systemTimescale, status);
     // Callers delete only a domain whose creation they saw succeed.
-    if (status.isError()) withDroppedStatus([&](tStatus2& own) { stopAndDelete(name, own); });
+    if (status.isError()) withDroppedStatus([&](tStatus2& own) { stopAndDelete(name.c_str(), own); });
 }
 
 bool startSyncDomain(tWideView domain, tStatus2& status)
@@ -214,15 +224,15 @@ void getTimescaleTime(tTimescaleTime& out, tWideView timescale, tStatus2& status
 
 void stopAndDeleteSyncDomain(tWideView domain, tStatus2& status)
 {
-    withOwnStatus(status, [&](tStatus2& own) { stopAndDelete(narrow(domain, own), own); });
+    withOwnStatus(status, [&](tStatus2& own) { stopAndDelete(narrowInPlace(domain, own).data(), own); });
 }
 
 void deleteTimestampCorrelator(tWideView firstTimescale, tWideView secondTimescale, tStatus2& status)
 {
     withOwnStatus(status, [&](tStatus2& own) {
-        const tNarrowString first = narrow(firstTimescale, own), second = narrow(secondTimescale, own);
+        const auto first = narrowInPlace(firstTimescale, own), second = narrowInPlace(secondTimescale, own);
         callService(own, [&](tJsonStatus* service) {
-            kvclkapi_timestampCorrelator_delete(first.c_str(), second.c_str(), service);
+            kvclkapi_timestampCorrelator_delete(first.data(), second.data(), service);
         });
     });
 }

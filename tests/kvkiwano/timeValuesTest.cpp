@@ -1,5 +1,6 @@
 #include "kvkiwano/timeValues.h"
 
+#include "kvclkapi/kvclkapi.h"
 #include "kvdiagu/tReport.h"
 #include "numbers/others.h"
 
@@ -196,6 +197,26 @@ TEST(TimeValues, spansOfAnyUnitBelongToNoEpoch)
     EXPECT_EQ(withDroppedStatus([](tStatus2& own) { return makeTimeValue(7, 0, own); }), (tSSTimeAbsolute{0, 7}));
     makeTimeValue(INT64_MAX, timeUnit::minutes, status);
     EXPECT_EQ(status.code(), statuses::numberTooLarge);
+}
+
+TEST(TimeValues, sumsCarryAndReportWhatDoesNotFit)
+{
+    tStatus2 status;
+    EXPECT_EQ(addTime({half, 1}, {threeQuarters, -3}, status), (tSSTimeAbsolute{half / 2, -1}));
+    EXPECT_EQ(subtractTime({0, 1}, {half, 2}, status), (tSSTimeAbsolute{half, -2}));
+    EXPECT_EQ(status.code(), 0);
+    addTime({half, INT64_MAX}, {half, 0}, status);
+    EXPECT_EQ(std::exchange(status, {}).code(), statuses::numberTooLarge);
+    subtractTime({0, INT64_MIN}, {1, 0}, status);
+    EXPECT_EQ(status.code(), statuses::numberTooLarge);
+}
+
+TEST(TimeValues, nanosecondsThatRoundToASecondAreCarried)
+{
+    tStatus2 status;
+    const tSSTimeAbsolute almost{UINT64_MAX, 2'082'844'805};
+    EXPECT_EQ(splitTime(almost, epoch::year1970, rounding::nearestEven, status), (tTimescaleTime{6, 0}));
+    EXPECT_EQ(splitTime(almost, epoch::year1970, rounding::down, status), (tTimescaleTime{5, 999'999'999}));
 }
 
 TEST(TimeValues, spansAreBuiltFromNanoseconds)

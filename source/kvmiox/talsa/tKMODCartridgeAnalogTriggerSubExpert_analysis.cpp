@@ -161,6 +161,7 @@ void tKMODCartridgeAnalogTriggerSubExpert::shareComparator(tTriggers triggers, t
         pair.mustAgree(isWindow(pair.first) == isWindow(pair.other), &tTrigger::type, status);
     });
     checkOneSource(_context->device, triggers, status);
+    if (status.isError()) return;
 
     tKMODCartridgeAIChannelExpert* channel = findChannel(first.source->userDesiredValue);
     const tTriggerThresholds thresholds(*_context, channel, status);

@@ -1,27 +1,8 @@
 #include "analogSignals.h"
-#include "eepromImage.h"
+#include "fixtures/storedConstants.h"
 #include "fixtures/tasks.h"
-#include "kvdvcu/storeObjects.h"
 
 using namespace nSimulation;
-
-namespace
-{
-
-tBytes& storedImage(tDevice& module)
-{
-    return module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData];
-}
-
-void storeConstants(tDevice& module, size_t entry, int32_t offset, uint32_t gain)
-{
-    tBytes data = newCalibrationData(*productOf(module));
-    const tBytes leastFirst = bytesOf(gain, offset);
-    std::reverse_copy(leastFirst.begin(), leastFirst.end(), &data.at(8 * entry));
-    storedImage(module) = newEEPROMImage(*productOf(module), productOf(module)->moduleCaps->variants[0].moduleID, data);
-}
-
-}
 
 TEST(InputRetrievers, correctTheErrorsOfAConverterWithTheConstantsOfItsChannelAndRange)
 {

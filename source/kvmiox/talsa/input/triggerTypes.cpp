@@ -196,8 +196,7 @@ private:
     {
         if (list.isSetByUser()) return;
         tVector<T> values;
-        values.resize(count);
-        std::ranges::fill(values, value);
+        values.resize(count, value);
         list.set(attributeState::setByExpert, values, status);
     }
 
