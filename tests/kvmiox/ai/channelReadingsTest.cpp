@@ -5,6 +5,8 @@
 #include "fixtures/tScratchRegistry.h"
 #include "numbers/controls.h"
 
+#include <cmath>
+
 using namespace channelCases;
 using nSimulation::constant;
 

@@ -292,6 +292,17 @@ TEST(ChannelSettings, thePhysicalNameCanBeReadButNotSet)
     });
 }
 
+TEST(ChannelSettings, anAccessoryNamesItsOwnTerminals)
+{
+    const tSettings gage = excitedBridge(2, 0.01, {{bridgeConfiguration, quarter}, {quarterBridgeResistance, 120}});
+    withTask({"kMOD-Q158", first, accessory::q230L}, gage, [](tTestTask& task) {
+        EXPECT_EQ(task.get<std::string>(wiringPositiveInput), "6");
+        EXPECT_EQ(task.get<std::string>(wiringPositiveVoltageExcitation), "1");
+        EXPECT_EQ(task.get<std::string>(wiringBridgeCompletionOrSense), "3a");
+        EXPECT_NE(task.get<std::string>(wiringConnectorName).find("Q230"), std::string::npos);
+    });
+}
+
 TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)
 {
     const struct
