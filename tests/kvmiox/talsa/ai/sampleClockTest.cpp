@@ -1,0 +1,148 @@
+#include "fixtures/tasks.h"
+#include "kvmior/records/inputSubsystemRecords.h"
+#include "kvrte2u/tRoutingSettings.h"
+#include "sim/routing.h"
+
+namespace id = attributes;
+
+namespace
+{
+
+// Its one converter takes 2 microseconds for each channel.
+constexpr char multiplexed[] = "kMOD-Q142";
+
+using tSettings = std::vector<std::pair<uint32_t, nKVVLU100::iValue>>;
+
+nKVVLU100::iValue text(tWideView units)
+{
+    return tCaseInsensitiveWString(units);
+}
+
+tTestTask& apply(tTestTask& task, const tSettings& settings)
+{
+    task.set(id::sampleTimingType, values::sampleTimingType::sampleClock);
+    for (const auto& [attribute, value] : settings) task.set(onTiming(), attribute, value);
+    return task;
+}
+
+const nKVMRX100::tTimingEngineRecord& engineOf(tTestTask& task)
+{
+    return task.verify().records<nKVMRX100::tTalsaAISubsystemSettings>().at(0)->subsystem.timing.engine;
+}
+
+bool isConnected(const std::string& connection)
+{
+    return std::ranges::count(nSimulation::connections(), connection) == 1;
+}
+
+TEST(ChassisSampleClock, isDividedFromTheFastestTimebaseThatReachesIt)
+{
+    struct tCase
+    {
+        tSettings settings;
+        std::string timebase;
+        double timebaseRate;
+        uint32_t divisor;
+    };
+    const tCase cases[] = {
+        {{}, "80MHzTimebase", 80e6, 80000},
+        {{{id::sampleClockRate, 30e3}}, "80MHzTimebase", 80e6, 2666},
+        {{{id::sampleClockRate, 0.01}}, "20MHzTimebase", 20e6, 2000000000},
+        {{{id::sampleClockRate, 0.001}}, "100kHzTimebase", 100e3, 100000000},
+        {{{id::sampleClockRate, 1e-6}}, "100kHzTimebase", 100e3, 0xFFFFFFFF},
+        {{{id::sampleClockTimebaseDivisor, 4001}}, "80MHzTimebase", 80e6, 4001},
+        {{{id::sampleClockTimebaseRate, 20e6}}, "20MHzTimebase", 20e6, 20000},
+        {{{id::sampleClockTimebaseSource, text(u"100khztimebase")}}, "100kHzTimebase", 100e3, 100},
+        {{{id::sampleClockTimebaseSource, text(u"OnboardClock")}}, "80MHzTimebase", 80e6, 80000},
+        {{{id::sampleClockTimebaseSource, text(u"PFI0")}, {id::sampleClockTimebaseRate, 1e6}}, "PFI0", 1e6, 1000},
+    };
+    for (const tCase& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{multiplexed};
+        tTestTask task(u"mod1/ai0");
+        EXPECT_EQ(engineOf(apply(task, c.settings)).sampleClockDivisor, c.divisor);
+        EXPECT_EQ(task.get<std::string>(id::sampleClockTimebaseSource), "/rack1/" + c.timebase);
+        EXPECT_EQ(task.get<double>(id::sampleClockTimebaseRate), c.timebaseRate);
+        EXPECT_DOUBLE_EQ(task.get<double>(id::sampleClockRate), c.timebaseRate / c.divisor);
+    }
+}
+
+TEST(ChassisSampleClock, whatCannotBeDividedIsRefusedWithItsSettings)
+{
+    struct tCase
+    {
+        tSettings settings;
+        int32_t code;
+        std::string description;
+    };
+    const auto external = std::pair(id::sampleClockSource, text(u"PFI1"));
+    const auto externalTimebase = std::pair(id::sampleClockTimebaseSource, text(u"PFI0"));
+    const auto divisor = [](int value) { return std::pair(id::sampleClockTimebaseDivisor, nKVVLU100::iValue(value)); };
+    const tCase cases[] = {
+        {{{id::sampleClockRate, 400e3}}, -200332, "166:attribute 4932 | 36:400000 | 83:400000 | newline | 115:250000"},
+        {{divisor(100)}, -200332, "166:attribute 6379 | 83:100 | newline | 116:320"},
+        {{{id::sampleClockRate, 200e3}, {id::sampleClockTimebaseRate, 100e3}}, -200332, "166:attribute 4932 | 83:200000 | newline | 115:100000"},
+        {{{id::sampleClockTimebaseRate, 1e6}}, -200308, "166:attribute 4872 | 83:\"80MHzTimebase\" | newline | 166:attribute 4867 | 83:1e+06"},
+        {{{id::sampleClockTimebaseRate, 80e6}, {id::sampleClockTimebaseSource, text(u"20MHzTimebase")}}, -200308, "166:attribute 4872"},
+        {{externalTimebase}, -200132, "166:attribute 4872 | 83:\"/rack1/PFI0\" | newline | 166:attribute 4867 | 83:\"-\""},
+        {{externalTimebase, divisor(10), {id::startDelayUnits, 10364}, {id::startDelay, 0.1}}, -200149, "166:attribute 4872"},
+        {{external, divisor(10)}, -201100, "166:attribute 6379 | 83:10 | newline | 166:attribute 6226 | 83:\"PFI1\""},
+        {{external, {id::startDelay, 8}}, -200436, "166:attribute 6230 | 83:8 | newline | 166:attribute 6226"},
+        {{{id::startDelayUnits, 10364}, {id::startDelay, 1e-8}}, -200336, "166:attribute 6230 | 83:1e-08 | newline | 116:2.5e-08"},
+        {{{id::startDelay, 5e9}}, -200337, "166:attribute 6230 | 83:5e+09 | newline | 115:4.29497e+09"},
+    };
+    for (const tCase& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{multiplexed};
+        tTestTask task(u"mod1/ai0:1");
+        const tStatus2 status = apply(task, c.settings).verify().takeStatus();
+        EXPECT_EQ(status.code(), c.code);
+        EXPECT_TRUE(descriptionText(status).starts_with(c.description)) << descriptionText(status);
+    }
+}
+
+TEST(ChassisSampleClock, theDelayReachesTheEngineInTicksWhateverItsUnit)
+{
+    using namespace values::digitalWidthUnits;
+    for (const auto& [unit, delay] : {std::pair(timebaseTicks, 20000.0), {seconds, 250e-6}, {sampleClockPeriods, 2.5}})
+    {
+        tTestBench bench{multiplexed};
+        tTestTask task(u"mod1/ai0");
+        task.clock(10e3, 10);
+        EXPECT_EQ(engineOf(task).sampleClockDelayTicks, 4u);
+        task.set(id::startDelayUnits, unit).set(id::startDelay, delay);
+        EXPECT_EQ(engineOf(task).sampleClockDelayTicks, 20000u) << unit;
+        EXPECT_DOUBLE_EQ(task.get<double>(id::startDelay), delay);
+    }
+}
+
+TEST(ChassisSampleClock, convertersGetUpToTenMicrosecondsOfTheTimeThatAScanLeaves)
+{
+    for (const auto& [rate, secondsPerConversion] : {std::pair(1e3, 12e-6), {50e3, 5e-6}, {125e3, 2e-6}})
+    {
+        tTestBench bench{multiplexed};
+        tTestTask task(u"mod1/ai0:3");
+        const double period = 1 / task.clock(rate, 10).get<double>(onTiming(u"mod1"), id::convertRate);
+        EXPECT_NEAR(period, secondsPerConversion, 50e-9) << rate;
+        EXPECT_LE(4 * period, 1 / rate * (1 + 1e-9));
+    }
+}
+
+TEST(ChassisSampleClock, anExternalClockKeepsTheRateThatItIsToldAndNeedsNoRouteBackToItself)
+{
+    tTestBench bench{multiplexed};
+    tTestTask task(u"mod1/ai0");
+    apply(task, {{id::sampleClockSource, text(u"PFI1")}, {id::sampleClockActiveEdge, values::edge::falling}, {id::requestedTimingEngine, 0}});
+    EXPECT_EQ(task.get<double>(id::sampleClockRate), 0);
+    EXPECT_EQ(task.set(id::sampleClockRate, 30e3).get<double>(id::sampleClockRate), 30e3);
+
+    task.set(id::sampleClockExportTerminals, tVector<tCaseInsensitiveWString>{u"/rack1/pfi1", u"PFI0"}).start();
+    EXPECT_TRUE(isConnected("/rack1/PFI1 -> /rack1/te0/SampleClock (2)"));
+    EXPECT_TRUE(isConnected("/rack1/80MHzTimebase -> /rack1/te0/SampleClockTimebase"));
+    EXPECT_TRUE(isConnected("/rack1/te0/SampleClock -> /rack1/PFI0"));
+    EXPECT_FALSE(isConnected("/rack1/te0/SampleClock -> /rack1/pfi1"));
+}
+
+}
