@@ -4,6 +4,7 @@
 #include "kvaqxfu/iDeviceExpert.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvdvcu/tDVHConfiguration.h"
+#include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/userSideRecords.h"
 #include "sim/tSyncService.h"
@@ -143,6 +144,26 @@ TEST(ChassisAIDevice, narrowSamplesAreWidenedToTheWidestOfTheScan)
     EXPECT_EQ(task.get<uint32_t>(onChannels(u"mod1/ai0"), id::aiRawSampleSize), 32u);
     EXPECT_NEAR(samples.at(0).at(0), -3, 20.0 / 4096);
     EXPECT_NEAR(samples.at(1).at(0), 4, 1e-5);
+}
+
+TEST(ChassisAIDevice, samplesOfEightBytesShareOnlyABufferedScanWithNarrowerOnes)
+{
+    tTestBench bench{narrow, "KTS-Q241"};
+    tTestTask task(u"mod1/ai0, mod2/power");
+    EXPECT_EQ(task.verify().takeCode(), -201444);
+    EXPECT_EQ(subsystemOf(task.clock(1e3, 10)).subsystem.control.bytesPerScan, 4u + 8u);
+}
+
+TEST(ChassisAIDevice, aSlowModuleConvertsAtEachClockOnlyWhileItKeepsUp)
+{
+    for (const auto& [rate, slowMode] : {std::pair(0.0, 1u), {1.0, 1u}, {10e3, 0u}})
+    {
+        tTestBench bench{slow, narrow};
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        if (rate != 0) task.clock(rate, 10);
+        const auto frontEnds = task.verify().records<tAIScanningFrontEndSettings>();
+        EXPECT_EQ(frontEnds.at(0)->configuration.slowMode, slowMode) << rate;
+    }
 }
 
 TEST(ChassisAIDevice, theSubsystemClaimsTheEngineByTheDriversNumber)
