@@ -23,7 +23,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
     virtual bool isSlowDevice() const = 0;
-    // In slow mode a module converts at its own pace, and repeats its last scan until it has the next.
+    // In slow mode a module converts once for each clock or read. Otherwise it runs at its own pace.
     virtual void setSlowMode(bool, tStatus2&) = 0;
 
     virtual uint32_t getChannelCount() const = 0;

@@ -26,10 +26,17 @@ const tFlow flows[] = {
      {"kMOD-Q135", "kMOD-Q142", "", "", "", "", "", "", "kMOD-Q155"},
      u"mod1/ai0:1, mod2/ai0",
      [](tTestTask& task) { task.clock(1e3, 4); }},
-    {"continuousDeltaSigmaOverTheNetwork", {"kMOD-Q136", "kMOD-Q169"}, u"mod1/ai0", [](tTestTask& task) { task.clock(10e3); }},
+    {"continuousDeltaSigmaOverTheNetwork",
+     {"kMOD-Q136", "kMOD-Q169"},
+     u"mod1/ai0",
+     [](tTestTask& task) { task.clock(10e3); }},
     {"finiteOnAController", {"kFPX-Q108", "kMOD-Q142"}, u"mod1/ai0", [](tTestTask& task) { task.clock(1e3, 4); }},
-    {"singlePoint", {"kFPX-Q108", "kMOD-Q142"}, u"mod1/ai0",
-     [](tTestTask& task) { task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint); }},
+    {"singlePoint",
+     {"kFPX-Q108", "kMOD-Q142"},
+     u"mod1/ai0",
+     [](tTestTask& task) {
+         task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
+     }},
 };
 
 class RefusedTask : public testing::TestWithParam<tFlow>
@@ -72,7 +79,8 @@ protected:
 // Some refusals reach the user in the library's own words.
 int32_t codeFor(const nSimulation::tLogEntry& refused, int32_t reported)
 {
-    if (refused.request == tRequest::service && refused.target == nSimulation::tSyncService::name) return statuses::syncServiceFailed;
+    if (refused.request == tRequest::service && refused.target == nSimulation::tSyncService::name)
+        return statuses::syncServiceFailed;
     if (refused.name == "getCapabilityByCLSID" && reported == statuses::capabilityDataMissing) return reported;
     // Whatever goes wrong in a module while it is offered a rate.
     if (refused.request == tRequest::storeLookUp && reported == statuses::moduleRefusesRate) return reported;
@@ -89,7 +97,9 @@ TEST_P(RefusedTask, namesTheRefusedRequestAndLeavesNothingBehind)
         tOutcome outcome;
         bench.refuseEachInTurn(
             kind, [&] { return (outcome = run([&] { return bench.isRefusalPending(); })).code; },
-            [&](const nSimulation::tLogEntry& refused, int32_t code) { expectCleanAfter(outcome, codeFor(refused, code)); });
+            [&](const nSimulation::tLogEntry& refused, int32_t code) {
+                expectCleanAfter(outcome, codeFor(refused, code));
+            });
     }
 }
 

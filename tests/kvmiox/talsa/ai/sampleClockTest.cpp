@@ -82,14 +82,26 @@ TEST(ChassisSampleClock, whatCannotBeDividedIsRefusedWithItsSettings)
     const tCase cases[] = {
         {{{id::sampleClockRate, 400e3}}, -200332, "166:attribute 4932 | 36:400000 | 83:400000 | newline | 115:250000"},
         {{divisor(100)}, -200332, "166:attribute 6379 | 83:100 | newline | 116:320"},
-        {{{id::sampleClockRate, 200e3}, {id::sampleClockTimebaseRate, 100e3}}, -200332, "166:attribute 4932 | 83:200000 | newline | 115:100000"},
-        {{{id::sampleClockTimebaseRate, 1e6}}, -200308, "166:attribute 4872 | 83:\"80MHzTimebase\" | newline | 166:attribute 4867 | 83:1e+06"},
-        {{{id::sampleClockTimebaseRate, 80e6}, {id::sampleClockTimebaseSource, text(u"20MHzTimebase")}}, -200308, "166:attribute 4872"},
-        {{externalTimebase}, -200132, "166:attribute 4872 | 83:\"/rack1/PFI0\" | newline | 166:attribute 4867 | 83:\"-\""},
-        {{externalTimebase, divisor(10), {id::startDelayUnits, 10364}, {id::startDelay, 0.1}}, -200149, "166:attribute 4872"},
+        {{{id::sampleClockRate, 200e3}, {id::sampleClockTimebaseRate, 100e3}},
+         -200332,
+         "166:attribute 4932 | 83:200000 | newline | 115:100000"},
+        {{{id::sampleClockTimebaseRate, 1e6}},
+         -200308,
+         "166:attribute 4872 | 83:\"80MHzTimebase\" | newline | 166:attribute 4867 | 83:1e+06"},
+        {{{id::sampleClockTimebaseRate, 80e6}, {id::sampleClockTimebaseSource, text(u"20MHzTimebase")}},
+         -200308,
+         "166:attribute 4872"},
+        {{externalTimebase},
+         -200132,
+         "166:attribute 4872 | 83:\"/rack1/PFI0\" | newline | 166:attribute 4867 | 83:\"-\""},
+        {{externalTimebase, divisor(10), {id::startDelayUnits, 10364}, {id::startDelay, 0.1}},
+         -200149,
+         "166:attribute 4872"},
         {{external, divisor(10)}, -201100, "166:attribute 6379 | 83:10 | newline | 166:attribute 6226 | 83:\"PFI1\""},
         {{external, {id::startDelay, 8}}, -200436, "166:attribute 6230 | 83:8 | newline | 166:attribute 6226"},
-        {{{id::startDelayUnits, 10364}, {id::startDelay, 1e-8}}, -200336, "166:attribute 6230 | 83:1e-08 | newline | 116:2.5e-08"},
+        {{{id::startDelayUnits, 10364}, {id::startDelay, 1e-8}},
+         -200336,
+         "166:attribute 6230 | 83:1e-08 | newline | 116:2.5e-08"},
         {{{id::startDelay, 5e9}}, -200337, "166:attribute 6230 | 83:5e+09 | newline | 115:4.29497e+09"},
     };
     for (const tCase& c : cases)
@@ -134,7 +146,9 @@ TEST(ChassisSampleClock, anExternalClockKeepsTheRateThatItIsToldAndNeedsNoRouteB
 {
     tTestBench bench{multiplexed};
     tTestTask task(u"mod1/ai0");
-    apply(task, {{id::sampleClockSource, text(u"PFI1")}, {id::sampleClockActiveEdge, values::edge::falling}, {id::requestedTimingEngine, 0}});
+    apply(task, {{id::sampleClockSource, text(u"PFI1")},
+                 {id::sampleClockActiveEdge, values::edge::falling},
+                 {id::requestedTimingEngine, 0}});
     EXPECT_EQ(task.get<double>(id::sampleClockRate), 0);
     EXPECT_EQ(task.set(id::sampleClockRate, 30e3).get<double>(id::sampleClockRate), 30e3);
 

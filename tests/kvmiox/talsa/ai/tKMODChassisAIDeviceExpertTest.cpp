@@ -80,17 +80,24 @@ TEST(ChassisAIDevice, transfersThatContradictTheTimingAreRefusedWithTheirSetting
     const std::string sampleClock = "43:attribute 4935 | 25:enum of 4935 10388";
     const tCase cases[] = {
         {{clocked, {id::inputBufferSize, 0}}, -201025, sampleClock + " | 43:attribute 6252 | 25:0"},
-        {{clocked, {id::aiTransferMechanism, 10264}}, -201026, sampleClock + " | 43:attribute 6177 | 25:enum of 6177 10264"},
+        {{clocked, {id::aiTransferMechanism, 10264}},
+         -201026,
+         sampleClock + " | 43:attribute 6177 | 25:enum of 6177 10264"},
         {{{id::aiTransferMechanism, 12590}}, -200218, onDemand + " | 43:attribute 6177 | 25:enum of 6177 12590"},
         {{{id::aiTransferMechanism, 12590}, {id::inputBufferSize, 0}}, -200218, onDemand},
         {{{id::inputBufferSize, 100}}, -200217, "43:attribute 6252 | 25:100 | " + onDemand},
         {{{id::aiUsbRequestSize, 2048}}, -200455, "43:attribute 10894"},
-        {{{id::inputWaitMode, 12547}}, -200924, "43:attribute 8754 | 36:enum of 8754 12547 | 197:enum of 8754 [12523, 12524, 12525]"},
+        {{{id::inputWaitMode, 12547}},
+         -200924,
+         "43:attribute 8754 | 36:enum of 8754 12547 | 197:enum of 8754 [12523, 12524, 12525]"},
         {{clocked, {id::acquisitionType, 12522}, {id::inputWaitMode, 12547}}, -200924, "43:attribute 8754", controller},
         {{clocked, {id::inputWaitMode, 12523}}, -200691, "43:attribute 8754 | 25:enum of 8754 12523 | " + sampleClock},
         {{clocked, {id::inputWaitMode, 12523}}, 0, "", controller},
         {{{id::inputBufferSize, 0}}, 0, ""},
-        {{{id::syncUnlockBehavior, 15862}}, -201298, "166:attribute 12604 | 25:enum of 12604 15862 | 86:attribute 4935", controller},
+        {{{id::syncUnlockBehavior, 15862}},
+         -201298,
+         "166:attribute 12604 | 25:enum of 12604 15862 | 86:attribute 4935",
+         controller},
     };
     for (const tCase& c : cases)
     {
@@ -120,15 +127,21 @@ TEST(ChassisAIDevice, channelsHaveToAgreeOnTheirTransfer)
 
 TEST(ChassisAIDevice, attributesAreThereOnlyWhereTheyMeanSomething)
 {
-    for (const auto& [attribute, chassis] : std::initializer_list<std::pair<uint32_t, std::string>>{
-             {id::aiUsbRequestSize, usb}, {id::aiUsbRequestCount, usb}, {id::singlePointInputSetting, controller},
-             {id::syncUnlockBehavior, controller}, {id::inputSyncUnlocked, controller},
-             {id::inputSyncUnlockedChannels, controller}, {id::aiTransferRequestResult, ""}, {id::aiStatus5Reported, ""}})
+    for (const auto& [attribute, chassis] :
+         std::initializer_list<std::pair<uint32_t, std::string>>{{id::aiUsbRequestSize, usb},
+                                                                 {id::aiUsbRequestCount, usb},
+                                                                 {id::singlePointInputSetting, controller},
+                                                                 {id::syncUnlockBehavior, controller},
+                                                                 {id::inputSyncUnlocked, controller},
+                                                                 {id::inputSyncUnlockedChannels, controller},
+                                                                 {id::aiTransferRequestResult, ""},
+                                                                 {id::aiStatus5Reported, ""}})
         for (const char* tried : {usb, network, controller})
         {
             tTestBench bench{tried, narrow};
             tTestTask task(u"mod1/ai0");
-            EXPECT_EQ(task.attribute(nKVEXL200::anywhere, attribute) != nullptr, tried == chassis) << attribute << " on " << tried;
+            EXPECT_EQ(task.attribute(nKVEXL200::anywhere, attribute) != nullptr, tried == chassis)
+                << attribute << " on " << tried;
         }
 }
 
@@ -162,14 +175,19 @@ TEST(ChassisAIDevice, aSlowModuleConvertsAtEachClockOnlyWhileItKeepsUp)
         tTestTask task(u"mod1/ai0, mod2/ai0");
         if (rate != 0) task.clock(rate, 10);
         const auto frontEnds = task.verify().records<tAIScanningFrontEndSettings>();
-        EXPECT_EQ(frontEnds.at(0)->configuration.slowMode, slowMode) << rate;
+        EXPECT_EQ(frontEnds.at(0)->frontEnd.slowMode, slowMode) << rate;
     }
 }
 
 TEST(ChassisAIDevice, theSubsystemClaimsTheEngineByTheDriversNumber)
 {
-    for (const auto& [chassis, engine, index, mask] : std::initializer_list<std::tuple<const char*, int, int, uint32_t>>{
-             {usb, -1, -1, 7}, {usb, 0, 1, 7}, {usb, 1, 2, 7}, {usb, 2, 0, 7}, {controller, -1, -1, 0xFF}, {controller, 2, 2, 0xFF}})
+    for (const auto& [chassis, engine, index, mask] :
+         std::initializer_list<std::tuple<const char*, int, int, uint32_t>>{{usb, -1, -1, 7},
+                                                                            {usb, 0, 1, 7},
+                                                                            {usb, 1, 2, 7},
+                                                                            {usb, 2, 0, 7},
+                                                                            {controller, -1, -1, 0xFF},
+                                                                            {controller, 2, 2, 0xFF}})
     {
         SCOPED_TRACE(testing::Message() << chassis << ", engine " << engine);
         tTestBench bench{chassis, narrow};
@@ -189,7 +207,8 @@ TEST(ChassisAIDevice, onlyANetworkChassisHasItsConnectionBroughtBack)
     {
         tTestBench bench{chassis, narrow};
         tTestTask task(u"mod1/ai0");
-        EXPECT_EQ(task.verify().records<nKVCNR100::tConnectionReestablishingSettings>().size(), chassis == network ? 1u : 0u);
+        EXPECT_EQ(task.verify().records<nKVCNR100::tConnectionReestablishingSettings>().size(),
+                  chassis == network ? 1u : 0u);
     }
 }
 
@@ -207,7 +226,8 @@ TEST(ChassisAIDevice, subsystemAndStreamAreStartedAndStoppedInTheOrderOfTheirCha
 {
     for (const auto& [chassis, expected] : std::initializer_list<std::pair<const char*, std::string>>{
              {usb, "ai1 stream1 stream2 ai4106 ai4100 ai2 ai3 ai4101 stream3 stream4 ai4 "},
-             {"kMOD-Q135", "ai1 stream1 merger1 stream2 merger4100 ai4106 ai4100 ai2 ai3 ai4101 merger4101 stream3 merger4 stream4 ai4 "},
+             {"kMOD-Q135", "ai1 stream1 merger1 stream2 merger4100 ai4106 ai4100 ai2 ai3 ai4101 merger4101 stream3 "
+                           "merger4 stream4 ai4 "},
              {controller, "ai1 stream1 ai4106 ai4100 stream2 stream3 ai4101 stream4 ai4 "}})
     {
         tTestBench bench{chassis, narrow};
@@ -216,8 +236,10 @@ TEST(ChassisAIDevice, subsystemAndStreamAreStartedAndStoppedInTheOrderOfTheirCha
 
         std::string sent;
         for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-            for (const auto& [part, name] : {std::pair("AISubsystem", "ai"), {"DMAInputStream", "stream"}, {"StreamFPGA", "merger"}})
-                if (entry.target.find(part) != std::string::npos && entry.code != 440) sent += name + std::to_string(entry.code) + " ";
+            for (const auto& [part, name] :
+                 {std::pair("AISubsystem", "ai"), {"DMAInputStream", "stream"}, {"StreamFPGA", "merger"}})
+                if (entry.target.find(part) != std::string::npos && entry.code != 440)
+                    sent += name + std::to_string(entry.code) + " ";
         EXPECT_EQ(sent, expected) << chassis;
     }
 }
@@ -249,7 +271,8 @@ TEST(ChassisAIDevice, aLossOfSynchronisationIsToldWithAllChannelsUntilItIsOver)
     const auto unlockedChannels = [&] {
         const uint32_t unlocked = task.get<uint32_t>(id::inputSyncUnlocked);
         using tNames = nKVEXL200::tAttribute<tVector<tCaseInsensitiveWString>>;
-        const size_t count = castTo<tNames>(task.attribute(onDevice(), id::inputSyncUnlockedChannels))->currentValue.size();
+        const size_t count =
+            castTo<tNames>(task.attribute(onDevice(), id::inputSyncUnlockedChannels))->currentValue.size();
         EXPECT_EQ(unlocked, count != 0);
         return count;
     };

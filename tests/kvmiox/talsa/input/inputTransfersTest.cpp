@@ -1,8 +1,8 @@
 #include "analogSignals.h"
 #include "fixtures/tasks.h"
 #include "kvmior/records/inputSubsystemRecords.h"
-#include "kvmiox/talsa/input/tKMODChassisInputHWTSPDataTransferSubExpert.h"
 #include "kvmior/records/transferRecords.h"
+#include "kvmiox/talsa/input/tKMODChassisInputHWTSPDataTransferSubExpert.h"
 #include "kvukpu/tDMAStreamSettings.h"
 
 using namespace nKVMRX100;
@@ -24,7 +24,8 @@ constexpr double oneCode = 20.0 / 4096;
 template <class Record> const Record& theRecord(const tTestTask& task)
 {
     const auto found = task.records<Record>();
-    if (found.size() != 1) throw std::runtime_error(std::to_string(found.size()) + " records: " + descriptionText(task.status));
+    if (found.size() != 1)
+        throw std::runtime_error(std::to_string(found.size()) + " records: " + descriptionText(task.status));
     return *found[0];
 }
 
@@ -78,7 +79,8 @@ TEST(InputTransfers, aControllerStreamsThroughTheTimingChipAndItsAdaptor)
     EXPECT_TRUE(stream.isEndless() && stream.overwrites());
     EXPECT_EQ(subsystem.data.dataID, stream.getRuntimePrimitiveID(task.status));
     EXPECT_EQ(stream.number(tDMASetting::engineID), subsystem.getRuntimePrimitiveID(task.status));
-    EXPECT_EQ(stream.number(tDMASetting::adaptorID), theRecord<tKMOD_DMAAdaptorSettings>(task).getRuntimePrimitiveID(task.status));
+    EXPECT_EQ(stream.number(tDMASetting::adaptorID),
+              theRecord<tKMOD_DMAAdaptorSettings>(task).getRuntimePrimitiveID(task.status));
     EXPECT_NE(stream.number(tDMASetting::timestampID), noRuntimePrimitiveID);
 
     task.set(id::sampleClockTimestampEnable, 0).verify();
@@ -107,7 +109,8 @@ TEST(InputTransfers, theBufferHasToHoldWholeBlocksAndFit32Bits)
     task.clock(10e3, 1000).set(id::inputBlockSize, 300).verify();
     const tStatus2 refusal = task.takeStatus();
     EXPECT_EQ(refusal.code(), -200877);
-    EXPECT_TRUE(descriptionText(refusal).starts_with("166:attribute 8980 | 36:300 | 84:1000")) << descriptionText(refusal);
+    EXPECT_TRUE(descriptionText(refusal).starts_with("166:attribute 8980 | 36:300 | 84:1000"))
+        << descriptionText(refusal);
 
     task.set(id::inputBlockSize, 250).verify();
     EXPECT_EQ(theRecord<tDMAStreamSettings>(task).number(tDMASetting::blockScans), 250u);
@@ -122,16 +125,17 @@ TEST(InputTransfers, eachSegmentHasItsStreamAndItsWordsInTheScan)
         std::vector<double> signals;
         uint32_t scanBytes, ownSlots, otherSlots, firstDivisor, secondDivisor;
     };
-    for (const tCase& c : {tCase{u"mod2/ai0:2", {2, 2.25, 2.5}, 8, 0b100, 0, 128, 0},
-                           tCase{u"mod3/ai0", {3}, 4, 0b10, 0, 0, 128},
-                           tCase{u"mod3/ai0, mod1/ai0", {3, 1}, 8, 0b1, 0b10, 1, 1},
-                           tCase{u"mod1/ai0:1, mod3/ai1, mod2/ai0", {1, 1.25, 3.25, 2}, 12, 0b101, 0b10, 2, 1}})
+    for (const tCase& c :
+         {tCase{u"mod2/ai0:2", {2, 2.25, 2.5}, 8, 0b100, 0, 128, 0}, tCase{u"mod3/ai0", {3}, 4, 0b10, 0, 0, 128},
+          tCase{u"mod3/ai0, mod1/ai0", {3, 1}, 8, 0b1, 0b10, 1, 1},
+          tCase{u"mod1/ai0:1, mod3/ai1, mod2/ai0", {1, 1.25, 3.25, 2}, 12, 0b101, 0b10, 2, 1}})
     {
         SCOPED_TRACE(asciiOf(c.channels));
         tTestBench bench(chassisWith(twoSegments, {0, 2, 8}));
         for (int module = 1; module <= 3; ++module)
             for (int channel = 0; channel < 3; ++channel)
-                setSignal(bench.device("mod" + std::to_string(module)), "ai" + std::to_string(channel), constant(module + channel / 4.0));
+                setSignal(bench.device("mod" + std::to_string(module)), "ai" + std::to_string(channel),
+                          constant(module + channel / 4.0));
         tTestTask task(c.channels);
         const tSamples samples = task.clock(1e3, 5).read(5);
         for (size_t i = 0; i < c.signals.size(); ++i) EXPECT_NEAR(samples.at(i).at(4), c.signals[i], oneCode);
@@ -205,10 +209,18 @@ TEST(InputTransfers, aPeriodBecomesFixedPointOrStopsAtItsEnds)
     using tWords = std::array<uint32_t, 4>;
     constexpr uint32_t ones = 0xFFFFFFFF;
     constexpr tWords largest{ones, ones, ones, ones >> 1};
-    for (const auto& [seconds, expected] : std::initializer_list<std::pair<double, tWords>>{
-             {0, {}}, {1e-310, {}}, {0x1p-65, {}}, {0x1p-64, {1}}, {1.5, {0, 1u << 31, 1, 0}},
-             {-1.5, {0, 1u << 31, ones - 1, ones}}, {0x1p62, {0, 0, 0, 1u << 30}}, {0x1p63, largest},
-             {INFINITY, largest}, {NAN, largest}, {-1e300, {0, 0, 0, 1u << 31}}})
+    for (const auto& [seconds, expected] :
+         std::initializer_list<std::pair<double, tWords>>{{0, {}},
+                                                          {1e-310, {}},
+                                                          {0x1p-65, {}},
+                                                          {0x1p-64, {1}},
+                                                          {1.5, {0, 1u << 31, 1, 0}},
+                                                          {-1.5, {0, 1u << 31, ones - 1, ones}},
+                                                          {0x1p62, {0, 0, 0, 1u << 30}},
+                                                          {0x1p63, largest},
+                                                          {INFINITY, largest},
+                                                          {NAN, largest},
+                                                          {-1e300, {0, 0, 0, 1u << 31}}})
         EXPECT_EQ(nKVMEX100::convertDoubleToFixed128(seconds).words, expected) << seconds;
 }
 
