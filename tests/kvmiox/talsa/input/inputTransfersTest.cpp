@@ -5,6 +5,8 @@
 #include "kvmiox/talsa/input/tKMODChassisInputHWTSPDataTransferSubExpert.h"
 #include "kvukpu/tDMAStreamSettings.h"
 
+#include <cmath>
+
 using namespace nKVMRX100;
 using namespace nSimulation;
 using nKVUKPRL100::tDMASetting;
