@@ -47,7 +47,7 @@ public:
 
     // The channel that speaks for all: the first that isn't just another's companion.
     tChannel* getReferenceChannel(tStatus2&) const;
-    // With auto-zeroing once, the channels that measure for it convert only before the first scan. At least 1.
+    // With auto-zeroing once, channels that only serve others don't count, but for the ground. At least 1.
     uint32_t getConversionCount(tStatus2&) const;
     bool autoZeroesOnce(tStatus2&) const;
 

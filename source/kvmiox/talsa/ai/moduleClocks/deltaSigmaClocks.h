@@ -1,5 +1,5 @@
-// The clocks of modules whose converters run freely on an oversample timebase. A sync pulse starts them all at once,
-// each after a delay that evens out how long their filters take.
+// The clocks of modules whose converters run freely on an oversample timebase. A sync pulse starts them all at once;
+// each then counts off a delay until its converter has settled.
 #pragma once
 
 #include "kvmiorlp/oversampling.h"
