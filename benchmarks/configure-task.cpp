@@ -46,7 +46,8 @@ double timeTask(tWideView names, tStatus2& status)
     nKVEXL200::tTask task;
     return microsecondsOf([&] {
         task.createChannels(names, status);
-        task.setAttribute(nKVEXL200::onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, status);
+        task.setAttribute(nKVEXL200::onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock,
+                          status);
         task.setAttribute(nKVEXL200::onTiming(), attributes::sampleClockRate, 1000.0, status);
         task.verify(status);
     });
@@ -57,8 +58,8 @@ class tInstallers
 {
 public:
     tInstallers(const tProductDescriptor& product, const tProductFamily& family)
-        : _product(product), _device(family.sheets[tableColumn::aiDevice]), _timing(family.sheets[tableColumn::aiTiming]),
-          _channel(family.sheets[tableColumn::aiChannel])
+        : _product(product), _device(family.sheets[tableColumn::aiDevice]),
+          _timing(family.sheets[tableColumn::aiTiming]), _channel(family.sheets[tableColumn::aiChannel])
     {}
 
     double time(uint32_t devices, uint32_t channels, tStatus2& status)
@@ -69,7 +70,8 @@ public:
                 runProductInstaller(tableColumn::aiDevice, _product, _device, status);
                 runProductInstaller(tableColumn::aiTiming, _product, _timing, status);
             }
-            for (uint32_t i = 0; i < channels; ++i) runProductInstaller(tableColumn::aiChannel, _product, _channel, status);
+            for (uint32_t i = 0; i < channels; ++i)
+                runProductInstaller(tableColumn::aiChannel, _product, _channel, status);
         });
     }
 
@@ -99,7 +101,8 @@ void measure(const tProductDescriptor& chassis, const tProductDescriptor& module
         {
             simulation.clearLog();
             task = std::min(task, timeTask(names, status));
-            installers = std::min(installers, ofChassis.time(1, channels, status) + ofModule.time(modulesFor(channels), channels, status));
+            installers = std::min(installers, ofChassis.time(1, channels, status) +
+                                                  ofModule.time(modulesFor(channels), channels, status));
         }
         if (status.isError()) return;
         std::printf("%8u  %12.1f  %15.1f  %11.2f\n", channels, task, task / installers, task / channels);
@@ -114,6 +117,7 @@ int main()
     const tProductDescriptor* chassis = nKVMRX100::findProductDescriptorByName("kMOD-Q123", status);
     const tProductDescriptor* module = nKVMRX100::findProductDescriptorByName("kMOD-Q145", status);
     if (!status.isError()) measure(*chassis, *module, status);
-    if (status.isError()) std::fprintf(stderr, "error %d in %s, line %u\n", status.code(), status.path(), status.line());
+    if (status.isError())
+        std::fprintf(stderr, "error %d in %s, line %u\n", status.code(), status.path(), status.line());
     return status.isError();
 }

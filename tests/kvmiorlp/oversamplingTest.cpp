@@ -47,8 +47,12 @@ TEST(Oversampling, keepsToListedDecimationsThatTheTimebaseIsFastEnoughFor)
     const tDecimation decimations[] = {{1}, {2, 0, 0.5}, {8, 10e6}};
     const uint32_t fixedDelays[] = {10, 20, 30};
     const double delaysPerDivisor[] = {1, 1.5};
-    const tOversampleCaps caps{.modes = {{.factor = 100, .decimations = decimations, .fixedDelayTicks = fixedDelays, .delayPerDivisor = delaysPerDivisor}}};
-    expectChoices(caps, {{12e6, 20e3, 100, 2}, {12e6, 15e3, 100, 8}, {12e6, 1, 100, 8}, {8e6, 1, 100, 2}, {8e6, 81e3, 100, 0}});
+    const tOversampleCaps caps{.modes = {{.factor = 100,
+                                          .decimations = decimations,
+                                          .fixedDelayTicks = fixedDelays,
+                                          .delayPerDivisor = delaysPerDivisor}}};
+    expectChoices(
+        caps, {{12e6, 20e3, 100, 2}, {12e6, 15e3, 100, 8}, {12e6, 1, 100, 8}, {8e6, 1, 100, 2}, {8e6, 81e3, 100, 0}});
 
     const tOversampling halved{&caps.modes[0], 2}, last{&caps.modes[0], 8};
     EXPECT_EQ(halved.decimation()->gain, 0.5);

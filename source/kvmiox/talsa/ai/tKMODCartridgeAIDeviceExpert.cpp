@@ -214,6 +214,7 @@ void tExpert::analyzeChannels(tStatus2& status)
     if (!isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     _digitizer.arrangeChannels(status);
+    _timing->sampleClock().beginVerification(status);
 }
 
 void tExpert::analyzeTiming(tStatus2& status)

@@ -17,7 +17,7 @@ namespace
 
 const nKVEXL200::tAttributeScope onModule = onTiming(u"mod1");
 
-const tTimingEngineRecord& timingRecord(tTestTask& task, size_t module = 0)
+tTimingEngineRecord timingRecord(tTestTask& task, size_t module = 0)
 {
     return task.verify().records<tInputTimingControllerSettings>().at(module)->timing.engine;
 }
@@ -35,8 +35,11 @@ std::vector<int32_t> scanOrder(tTestTask& task)
 TEST(ConvertClock, takesWholeTicksAndNeverRunsSlowerThanAsked)
 {
     tTestBench bench{"kMOD-Q142"};
-    const std::tuple<uint32_t, double, uint32_t> cases[] = {
-        {convertRate, 100e3, 800}, {convertRate, 300e3, 266}, {convertRate, 500e3, 160}, {convertDivisor, 1234, 1234}, {extraConvertTime, 1.001e-6, 241}};
+    const std::tuple<uint32_t, double, uint32_t> cases[] = {{convertRate, 100e3, 800},
+                                                            {convertRate, 300e3, 266},
+                                                            {convertRate, 500e3, 160},
+                                                            {convertDivisor, 1234, 1234},
+                                                            {extraConvertTime, 1.001e-6, 241}};
     for (const auto& [id, value, divisor] : cases)
     {
         tTestTask task(u"mod1/ai0:1");
@@ -49,7 +52,8 @@ TEST(ConvertClock, takesWholeTicksAndNeverRunsSlowerThanAsked)
 TEST(ConvertClock, cutsADelayTo10NanosecondsAndRoundsItUpToTicks)
 {
     tTestBench bench{"kMOD-Q142"};
-    const std::tuple<int32_t, double, uint32_t> cases[] = {{seconds, 1.234567891e-6, 99}, {seconds, 1.25e-6, 100}, {seconds, 1.259e-6, 100}, {ticks, 6.5, 7}};
+    const std::tuple<int32_t, double, uint32_t> cases[] = {
+        {seconds, 1.234567891e-6, 99}, {seconds, 1.25e-6, 100}, {seconds, 1.259e-6, 100}, {ticks, 6.5, 7}};
     for (const auto& [unit, delay, expected] : cases)
     {
         tTestTask task(u"mod1/ai0");
@@ -109,7 +113,8 @@ TEST(MultiplexedClock, withAutoZeroingOnceScansTheGroundFirstAndLeavesOtherHelpe
 
 TEST(SlowModule, runsAtItsOwnPaceBesideAFasterClockAndWarnsOfAFarFasterOne)
 {
-    for (const auto& [module, scanRate] : {std::pair("kMOD-Q149", 80e6 / 160000 / 2), std::pair("kMOD-Q159", 80e6 / 800)})
+    for (const auto& [module, scanRate] :
+         {std::pair("kMOD-Q149", 80e6 / 160000 / 2), std::pair("kMOD-Q159", 80e6 / 800)})
     {
         SCOPED_TRACE(module);
         tTestBench bench{module};
@@ -150,11 +155,11 @@ TEST(ADCTimingMode, isTheNamedOneOrElseTheSlowestThatKeepsUp)
                  {"kMOD-Q123", "kMOD-Q159", 2e3, automatic, timingMode2},
                  {"kFPX-Q108", "kMOD-Q159", 1e3, unnamed, timingMode4},
                  {"kMOD-Q123", "kMOD-Q164", 40e3, automatic, custom},
-                 // Divides by 1 in mode 5 and by 64 in mode 4.
+                 // Divides by 1 in mode 5 and by 4 in mode 4.
                  {"kMOD-Q123", "kMOD-Q227", 1e3, unnamed, timingMode4},
                  {"kMOD-Q123", "kMOD-Q227", 1e3, timingMode5, timingMode5},
                  {"kMOD-Q123", "kMOD-Q227", 100e3, automatic, timingMode4},
-                 {"kMOD-Q123", "kMOD-Q227", 400e3, automatic, timingMode5}};
+                 {"kMOD-Q123", "kMOD-Q227", 10e6, automatic, timingMode5}};
     for (const auto& c : cases)
     {
         SCOPED_TRACE(testing::Message() << c.module << " in " << c.chassis << " at " << c.rate << ", " << c.asked);
@@ -200,17 +205,17 @@ TEST(DeltaSigmaClock, dividesItsTimebaseDownToTheNextRateAbove)
         const char* module;
         double timebase, asked;
         uint32_t factor, divisor;
-    } cases[] = {{"kMOD-Q179", 12.8e6, 50e3, 256, 1},      {"kMOD-Q179", 12.8e6, 25001, 256, 1},
-                 {"kMOD-Q179", 12.8e6, 25e3, 256, 2},      {"kMOD-Q179", 12.8e6, 3000, 256, 16},
-                 {"kMOD-Q179", 12.8e6, 1000, 256, 31},     {"kMOD-Q174", 13.1072e6, 10e3, 256, 5},
-                 {"kMOD-Q170", 13.1072e6, 5e3, 1024, 2},   {"kMOD-Q175", 12.8e6, 10e3, 256, 5},
-                 {"kMOD-Q227", 20e6, 100e3, 64, 3}};
+    } cases[] = {{"kMOD-Q179", 12.8e6, 50e3, 256, 1},    {"kMOD-Q179", 12.8e6, 25001, 256, 1},
+                 {"kMOD-Q179", 12.8e6, 25e3, 256, 2},    {"kMOD-Q179", 12.8e6, 3000, 256, 16},
+                 {"kMOD-Q179", 12.8e6, 1000, 256, 31},   {"kMOD-Q174", 13.1072e6, 10e3, 256, 5},
+                 {"kMOD-Q170", 13.1072e6, 5e3, 1024, 2}, {"kMOD-Q175", 12.8e6, 10e3, 256, 5},
+                 {"kMOD-Q227", 20e6, 300e3, 4, 16}};
     for (const auto& c : cases)
     {
         SCOPED_TRACE(testing::Message() << c.module << " at " << c.asked);
         tTestBench bench{c.module};
         tTestTask task(u"mod1/ai0");
-        const tTimingEngineRecord& record = timingRecord(task.clock(c.asked, 10));
+        const tTimingEngineRecord record = timingRecord(task.clock(c.asked, 10));
         EXPECT_EQ(std::pair(record.oversampleFactor, record.decimationDivisor), std::pair(c.factor, c.divisor));
         EXPECT_DOUBLE_EQ(task.get<double>(sampleClockRate), c.timebase / (c.factor * c.divisor));
         EXPECT_EQ(task.get<uint32_t>(onModule, sampleClockTimebaseDivisor), c.factor * c.divisor);
@@ -222,7 +227,9 @@ TEST(DeltaSigmaClock, waitsForItsConverterToSettleAndForTheDelayThatIsAdded)
     // At its highest rate a kMOD-Q179 needs 97 periods of 6.25 ticks. Both wait one period, 7 ticks, less 2.
     tTestBench bench{"kMOD-Q179", "kMOD-Q169"};
     tTestTask task(u"mod1/ai0, mod2/ai0");
-    const auto delayCounts = [&] { return std::pair(timingRecord(task, 0).totalDelayCount, timingRecord(task, 1).totalDelayCount); };
+    const auto delayCounts = [&] {
+        return std::pair(timingRecord(task, 0).totalDelayCount, timingRecord(task, 1).totalDelayCount);
+    };
     task.clock(50e3, 10);
     EXPECT_EQ(timingRecord(task).timebaseTicks, 7);
     EXPECT_EQ(delayCounts(), std::pair(611u, 5u));
@@ -235,15 +242,25 @@ TEST(DeltaSigmaClock, waitsForItsConverterToSettleAndForTheDelayThatIsAdded)
 
 TEST(ReferenceClock, waitsForASlowerModuleWithinOneSamplePeriod)
 {
-    // In mode 4 its own delay is 64 ticks, and a sample at 312.5 kHz takes 256. It always waits 4 - 2.
+    // In mode 4 its own delay is 4 ticks, and a sample at 312.5 kHz takes 256. It always waits 4 - 2.
     tTestBench bench{"kMOD-Q227"};
-    for (const auto& [slowest, count] : {std::pair(64, 2u), std::pair(164, 102u), std::pair(64 + 3 * 256, 2u), std::pair(64 + 3 * 256 + 7, 9u)})
+    for (const auto& [slowest, count] :
+         {std::pair(4, 2u), std::pair(104, 102u), std::pair(4 + 3 * 256, 2u), std::pair(4 + 3 * 256 + 7, 9u)})
     {
         tTestTask task(u"mod1/ai0");
-        task.clock(312.5e3, 10).set(onTiming(), moduleDelay, slowest / 80e6);
+        task.clock(312.5e3, 10).set(onModule, moduleDelay, slowest / 80e6);
         EXPECT_EQ(timingRecord(task).totalDelayCount, count) << slowest;
-        EXPECT_EQ(timingRecord(task).totalDelayCount, count) << "verified again";
     }
+}
+
+TEST(ReferenceClock, waitsForItsNeighbourOnlyWhileThatIsSlower)
+{
+    // In mode 5 its own delay is 1 tick; that of the neighbour is 606 at 50 kHz, and none below.
+    tTestBench bench{"kMOD-Q227", "kMOD-Q179"};
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.set(onChannels(u"mod1/ai0"), adcTimingMode, timingMode5);
+    for (const auto& [rate, count] : {std::pair(50e3, 607u), std::pair(50e3, 607u), std::pair(25e3, 2u)})
+        EXPECT_EQ(timingRecord(task.clock(rate, 10)).totalDelayCount, count) << rate;
 }
 
 TEST(ReferenceClock, followsTheChannelsFiltersAndFindsItsWayBackToHigherRates)
@@ -252,8 +269,8 @@ TEST(ReferenceClock, followsTheChannelsFiltersAndFindsItsWayBackToHigherRates)
     tTestTask task(u"mod1/ai0:1");
     task.clock(10e3, 10).set(adcTimingMode, automatic);
     EXPECT_EQ(task.get<int32_t>(adcTimingMode), timingMode4);
-    task.clock(1e6, 10);
-    EXPECT_EQ(task.get<double>(sampleClockRate), 1e6);
+    task.clock(10e6, 10);
+    EXPECT_EQ(task.get<double>(sampleClockRate), 10e6);
     EXPECT_EQ(task.get<uint32_t>(aiFilterEnable), 1u);
 
     task.clock(10e3, 10).set(aiFilterEnable, 1u).set(aiFilterDelay, 1e6);
@@ -291,7 +308,8 @@ TEST(ModuleRoutes, bringTheClockToTheSlotAsEachKindOfConverterNeedsIt)
         {"kMOD-Q155",
          {"/rack1/ai/SampleClock -> /rack1/Slot2/ActionBitZero", "/rack1/ai/SampleClock -> /rack1/Slot2/Timer",
           "/rack1/80MHzTimebase -> /rack1/Slot2/TimerTimebase", "/rack1/Slot2/Timer -> /rack1/Slot2/Interrupt",
-          "/rack1/ai/SampleClock -> /rack1/Slot2/ConvertPulse (2)", "/rack1/Slot2/ConvertPulse -> /mod1/ai/SampleClock"}},
+          "/rack1/ai/SampleClock -> /rack1/Slot2/ConvertPulse (2)",
+          "/rack1/Slot2/ConvertPulse -> /mod1/ai/SampleClock"}},
         {"kMOD-Q179",
          {"/rack1/ai/SampleClock -> /rack1/Slot2/ActionBitZero", "/rack1/ai/SampleClock -> /rack1/Slot2/Timer",
           "/rack1/80MHzTimebase -> /rack1/Slot2/TimerTimebase", "/rack1/Slot2/Timer -> /rack1/Slot2/Interrupt",
@@ -314,13 +332,17 @@ TEST(ModuleRoutes, countSlotsWithinTheirSegment)
 {
     tTestBench bench{"kMOD-Q135", "", "", "", "", "", "", "", "", "kMOD-Q142"};
     tTestTask task(u"mod1/ai0");
-    EXPECT_EQ(std::ranges::count(moduleConnections(task.clock(10e3, 10)), "/rack1/Segment2/Slot2/Timer -> /rack1/Segment2/Slot2/Interrupt"), 1);
+    EXPECT_EQ(std::ranges::count(moduleConnections(task.clock(10e3, 10)),
+                                 "/rack1/Segment2/Slot2/Timer -> /rack1/Segment2/Slot2/Interrupt"),
+              1);
 }
 
 tLines timebaseConnections(tTestTask& task)
 {
     tLines lines = moduleConnections(task);
-    std::erase_if(lines, [](const std::string& line) { return line.find("Oversample") == line.npos && line.find("HF") == line.npos; });
+    std::erase_if(lines, [](const std::string& line) {
+        return line.find("Oversample") == line.npos && line.find("HF") == line.npos;
+    });
     return lines;
 }
 
@@ -328,21 +350,24 @@ TEST(ModuleRoutes, shareOneModulesTimebaseAndFollowWhenTheMasterChanges)
 {
     tTestBench bench{"kMOD-Q179", "kMOD-Q169"};
     tTestTask task(u"mod1/ai0, mod2/ai0");
-    EXPECT_EQ(timebaseConnections(task.clock(10e3, 10)), (std::vector<std::string>{"/mod1/ai/SampleClockTimebaseHF -> /rack1/Slot1/ExportOversampleHF (2)",
-                            "/mod1/ai/SampleClockTimebaseHF -> /rack1/Slot2/ExportOversampleHF (2)",
-                            "/rack1/Slot2/ExportOversample -> /mod2/ai/SampleClockTimebase"}));
+    EXPECT_EQ(timebaseConnections(task.clock(10e3, 10)),
+              (std::vector<std::string>{"/mod1/ai/SampleClockTimebaseHF -> /rack1/Slot1/ExportOversampleHF (2)",
+                                        "/mod1/ai/SampleClockTimebaseHF -> /rack1/Slot2/ExportOversampleHF (2)",
+                                        "/rack1/Slot2/ExportOversample -> /mod2/ai/SampleClockTimebase"}));
 
     task.set(onTiming(), sampleClockTimebaseSource, tCaseInsensitiveWString(u"/mod2/ai/SampleClockTimebase"));
-    EXPECT_EQ(timebaseConnections(task), (std::vector<std::string>{"/mod2/ai/SampleClockTimebaseHF -> /rack1/Slot1/ExportOversampleHF (2)",
-                            "/mod2/ai/SampleClockTimebaseHF -> /rack1/Slot2/ExportOversampleHF (2)",
-                            "/rack1/Slot1/ExportOversample -> /mod1/ai/SampleClockTimebase"}));
+    EXPECT_EQ(timebaseConnections(task),
+              (std::vector<std::string>{"/mod2/ai/SampleClockTimebaseHF -> /rack1/Slot1/ExportOversampleHF (2)",
+                                        "/mod2/ai/SampleClockTimebaseHF -> /rack1/Slot2/ExportOversampleHF (2)",
+                                        "/rack1/Slot1/ExportOversample -> /mod1/ai/SampleClockTimebase"}));
 }
 
 TEST(ModuleRoutes, takeAControllersTimebaseDirectly)
 {
     tTestBench bench{"kFPX-Q108", "kMOD-Q179"};
     tTestTask task(u"mod1/ai0");
-    EXPECT_EQ(timebaseConnections(task.clock(10e3, 10)), (std::vector<std::string>{"/rack1/12.8MHzTimebase -> /mod1/ai/SampleClockTimebaseHF"}));
+    EXPECT_EQ(timebaseConnections(task.clock(10e3, 10)),
+              (std::vector<std::string>{"/rack1/12.8MHzTimebase -> /mod1/ai/SampleClockTimebaseHF"}));
 }
 
 TEST(ModuleTimebase, refusesASourceOrAnExportThatCannotCarryIt)
@@ -357,8 +382,11 @@ TEST(ModuleTimebase, refusesASourceOrAnExportThatCannotCarryIt)
     for (const auto& [source, rate, exported, code, line] : cases)
     {
         tTestTask task(u"mod1/ai0");
-        task.clock(10e3, 10).set(onTiming(), sampleClockTimebaseSource, tCaseInsensitiveWString(source)).set(onTiming(), sampleClockTimebaseRate, rate);
-        if (exported) task.set(onModule, sampleClockTimebaseExportTerminals, tVector<tCaseInsensitiveWString>{exported});
+        task.clock(10e3, 10)
+            .set(onTiming(), sampleClockTimebaseSource, tCaseInsensitiveWString(source))
+            .set(onTiming(), sampleClockTimebaseRate, rate);
+        if (exported)
+            task.set(onModule, sampleClockTimebaseExportTerminals, tVector<tCaseInsensitiveWString>{exported});
         const tStatus2 status = task.verify().takeStatus();
         EXPECT_EQ(std::pair(status.code(), status.line()), std::pair(code, line)) << status.path();
     }

@@ -57,17 +57,23 @@ TEST(ModuleRecords, ofAnSPIModuleNameItsSlotAndEachOther)
 
     EXPECT_EQ(only<tTandemBatchSettings>(task).batchSize, 1024u);
     EXPECT_EQ(std::tuple(fifo.isOutput, fifo.interfaceKind, fifo.frameBytes, fifo.sampleBits), std::tuple(0, 1, 6, 16));
-    EXPECT_EQ(std::tuple(misc.kindCode, misc.firstMode, misc.secondMode, misc.simultaneousSampling, misc.resolutionBits, misc.streamMode), std::tuple(2u, 1, 0, 0, 12u, 2));
-    EXPECT_EQ(std::tuple(spi.bus.parameter0, spi.bus.parameter2, spi.bus.parameter4, spi.bus.backplane.slotCount), std::tuple(8u, 40, 1u, 8u));
+    EXPECT_EQ(std::tuple(misc.kindCode, misc.firstMode, misc.secondMode, misc.simultaneousSampling, misc.resolutionBits,
+                         misc.streamMode),
+              std::tuple(2u, 1, 0, 0, 12u, 2));
+    EXPECT_EQ(std::tuple(spi.bus.parameter0, spi.bus.parameter2, spi.bus.parameter4, spi.bus.backplane.slotCount),
+              std::tuple(8u, 40, 1u, 8u));
 
-    const auto blocks = std::tuple(idOf<tKMODCartridgeMiscSettings>(task), idOf<tKMODCartridgeProcessorSettings>(task), idOf<tKMODCartridgeSPISettings>(task), 1u);
+    const auto blocks = std::tuple(idOf<tKMODCartridgeMiscSettings>(task), idOf<tKMODCartridgeProcessorSettings>(task),
+                                   idOf<tKMODCartridgeSPISettings>(task), 1u);
     const auto blocksOf = [](const auto& r) { return std::tuple(r.miscID, r.processorID, r.spiID, r.usesSPI); };
     const auto& controller = only<tInputTimingControllerSettings>(task);
     EXPECT_EQ(blocksOf(only<tAIScanningFrontEndSettings>(task).module), blocks);
     EXPECT_EQ(blocksOf(controller), blocks);
     EXPECT_EQ(only<tAIScanningFrontEndSettings>(task).frontEnd.conversionNanoseconds, 2000u);
     const tTimingEngineRecord& engine = controller.timing.engine;
-    EXPECT_EQ(std::tuple(engine.onDemand, engine.postTriggerCount, engine.clockPeriodNanoseconds, engine.timeoutMilliseconds), std::tuple(0u, 500u, 13u, -1));
+    EXPECT_EQ(
+        std::tuple(engine.onDemand, engine.postTriggerCount, engine.clockPeriodNanoseconds, engine.timeoutMilliseconds),
+        std::tuple(0u, 500u, 13u, -1));
 }
 
 TEST(ModuleRecords, ofAModuleWithTheHighSpeedInterfaceLeaveSPIOut)
@@ -77,7 +83,8 @@ TEST(ModuleRecords, ofAModuleWithTheHighSpeedInterfaceLeaveSPIOut)
     task.verify();
     EXPECT_TRUE(task.records<tKMODCartridgeSPISettings>().empty());
     const auto& link = only<tKMODCartridgeHSISettings>(task).link;
-    EXPECT_EQ(std::tuple(link.isInput, link.isOutput, link.input.mode, link.input.parameter1, link.input.parameter2), std::tuple(1u, 0u, 2, 1, 16u));
+    EXPECT_EQ(std::tuple(link.isInput, link.isOutput, link.input.mode, link.input.parameter1, link.input.parameter2),
+              std::tuple(1u, 0u, 2, 1, 16u));
     const auto& module = only<tAIScanningFrontEndSettings>(task).module;
     EXPECT_EQ(std::pair(module.usesSPI, module.spiID), std::pair(0u, noRuntimePrimitiveID));
     const auto& fifo = only<tKMODCartridgeFIFOSettings>(task);
@@ -88,14 +95,16 @@ TEST(ModuleRecords, ofAModuleWithTheHighSpeedInterfaceLeaveSPIOut)
 
 TEST(ModuleRecords, carryTheFirmwareForTheKindOfChassis)
 {
-    for (const auto& [chassis, image, hasWatchdog] : {std::tuple("kMOD-Q123", "kvQ142talsa2firmware", 0u), std::tuple("kFPX-Q108", "kvQ142talsa3firmware", 1u)})
+    for (const auto& [chassis, image, hasWatchdog] :
+         {std::tuple("kMOD-Q123", "kvQ142talsa2firmware", 0u), std::tuple("kFPX-Q108", "kvQ142talsa3firmware", 1u)})
     {
         tTestBench bench{chassis, "kMOD-Q142"};
         tTestTask task(u"mod1/ai0");
         const auto& processor = only<tKMODCartridgeProcessorSettings>(task.verify());
         const tModuleFirmware& expected = *findModuleFirmwareImage(image, task.status);
         EXPECT_TRUE(std::ranges::equal(processor.firmware.words, expected.words)) << chassis;
-        EXPECT_EQ(std::pair(processor.firmware.entryWord, processor.firmware.mask), std::pair(expected.entryWord, expected.mask));
+        EXPECT_EQ(std::pair(processor.firmware.entryWord, processor.firmware.mask),
+                  std::pair(expected.entryWord, expected.mask));
         EXPECT_EQ(processor.runtimeData.hasWatchdog, hasWatchdog);
     }
 }
@@ -105,10 +114,13 @@ TEST(ModuleRecords, tellTheCartridgeTimerItsCountsAndTimeout)
     tTestBench bench{"kMOD-Q227"};
     tTestTask task(u"mod1/ai0");
     task.clock(1250, 1250).set(aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer);
-    task.set(startTriggerType, values::triggerType::analogEdge).set(startTriggerAnalogEdgeSource, tCaseInsensitiveWString(u"mod1/ai0"));
+    task.set(startTriggerType, values::triggerType::analogEdge)
+        .set(startTriggerAnalogEdgeSource, tCaseInsensitiveWString(u"mod1/ai0"));
     task.set(startTriggerFirstDuration, 2.0).verify();
     const tTimingEngineRecord& engine = only<tInputTimingControllerSettings>(task).timing.engine;
-    EXPECT_EQ(std::tuple(engine.postTriggerCount, engine.firstDelayTicks, engine.secondDelayTicks, engine.timeoutMilliseconds), std::tuple(1250u, 2, -1, 3001));
+    EXPECT_EQ(std::tuple(engine.postTriggerCount, engine.firstDelayTicks, engine.secondDelayTicks,
+                         engine.timeoutMilliseconds),
+              std::tuple(1250u, 2, -1, 3001));
 }
 
 TEST(ModuleBlocks, goUpAndDownInsideOneBatch)
@@ -122,7 +134,7 @@ TEST(ModuleBlocks, goUpAndDownInsideOneBatch)
             if (entry.target.ends_with(block + "Supervisor")) steps += block + " " + std::to_string(entry.code) + ", ";
     // The last step is what the runtime still owes at its end.
     EXPECT_EQ(steps, "Batch 490, Misc 1, SPI 1, Processor 1, FIFO 1, Batch 491, FIFO 4100, FIFO 4101, "
-                                           "Batch 490, Processor 4, SPI 4, Misc 4, Batch 491, FIFO 4, ");
+                     "Batch 490, Processor 4, SPI 4, Misc 4, Batch 491, FIFO 4, ");
 }
 
 TEST(ModuleChannels, mayNotShareAPhysicalChannelAndARefusedOneLeavesNoTrace)
@@ -131,7 +143,8 @@ TEST(ModuleChannels, mayNotShareAPhysicalChannelAndARefusedOneLeavesNoTrace)
     tTestTask task(u"mod1/ai0:1", {.name = u"first"});
     const tStatus2 status = task.add(u"mod1/AI1", {.name = u"second"}).takeStatus();
     EXPECT_EQ(status.code(), statuses::physicalChannelUsedTwice);
-    EXPECT_TRUE(descriptionText(status).starts_with(R"(0:"first1" | 31:"second" | 108:"AI1")")) << descriptionText(status);
+    EXPECT_TRUE(descriptionText(status).starts_with(R"(0:"first1" | 31:"second" | 108:"AI1")"))
+        << descriptionText(status);
 
     task.add(u"mod1/ai2", {.name = u"second"});
     EXPECT_EQ(task.get<uint32_t>(onTiming(u"mod1"), moduleChannelCount), 3u);
@@ -144,8 +157,9 @@ TEST(ModuleFaults, areOfferedOnlyByModulesThatDetectThem)
                                   aiStatus5Channels, aiStatus6Channels,  aiStatus7Channels,  aiStatus8Channels,
                                   aiStatus9Channels, aiStatus10Channels, aiStatus11Channels, aiStatus12Channels};
     const std::tuple<const char*, const char16_t*, std::vector<int>> cases[] = {
-        {"kMOD-Q142", u"mod1/ai0", {}},     {"kMOD-Q153", u"mod1/ai0", {11, 12}}, {"kMOD-Q159", u"mod1/ai0", {5}},
-        {"kMOD-Q172", u"mod1/ai0", {4, 5}}, {"kMOD-Q227", u"mod1/ai0", {3}},      {"KTS-Q241", u"mod1/power", {5, 7, 8}}};
+        {"kMOD-Q142", u"mod1/ai0", {}},  {"kMOD-Q153", u"mod1/ai0", {11, 12}},
+        {"kMOD-Q159", u"mod1/ai0", {5}}, {"kMOD-Q172", u"mod1/ai0", {4, 5}},
+        {"kMOD-Q227", u"mod1/ai0", {3}}, {"KTS-Q241", u"mod1/power", {5, 7, 8}}};
     for (const auto& [module, channel, expected] : cases)
     {
         tTestBench bench{module};
@@ -161,7 +175,8 @@ TEST(ModuleFaults, ofTheUniversalModuleDependOnItsExcitation)
 {
     tTestBench bench{"kMOD-Q158"};
     tTestTask task(u"mod1/ai0:1");
-    for (const auto& [excitation, ofCurrent, ofOthers] : {std::tuple(0.0, false, false), std::tuple(0.002, true, false), std::tuple(3.3, false, true)})
+    for (const auto& [excitation, ofCurrent, ofOthers] :
+         {std::tuple(0.0, false, false), std::tuple(0.002, true, false), std::tuple(3.3, false, true)})
     {
         task.set(excitationValue, 0.0).set(onChannels(u"mod1/ai1"), excitationValue, excitation);
         EXPECT_EQ(moduleExpert(task).queryDeviceAttributePtr(aiStatus4Channels, task.status) != nullptr, ofCurrent);
@@ -171,7 +186,8 @@ TEST(ModuleFaults, ofTheUniversalModuleDependOnItsExcitation)
 
 std::vector<std::string> channelsWith(tTestTask& task, uint32_t list)
 {
-    auto* attribute = castTo<nKVEXL200::tAttribute<tVector<tCaseInsensitiveWString>>>(moduleExpert(task).queryDeviceAttributePtr(list, task.status));
+    auto* attribute = castTo<nKVEXL200::tAttribute<tVector<tCaseInsensitiveWString>>>(
+        moduleExpert(task).queryDeviceAttributePtr(list, task.status));
     std::vector<std::string> names;
     for (const tCaseInsensitiveWString& name : attribute->getValue(task.status)) names.push_back(asciiOf(name));
     return names;
@@ -206,7 +222,8 @@ TEST(ModuleTiming, answersByItsOwnNameAndExportsNothingThatTheUserHasSet)
     tTestBench bench{"kMOD-Q142"};
     tTestTask task(u"mod1/ai0");
     task.clock(1000, 10).verify();
-    auto& timing = *castTo<nKVEXL200::iTimingExpert>(moduleExpert(task).queryExpertInterface(staticGetClass<nKVEXL200::iTimingExpert>(), task.status));
+    auto& timing = *castTo<nKVEXL200::iTimingExpert>(
+        moduleExpert(task).queryExpertInterface(staticGetClass<nKVEXL200::iTimingExpert>(), task.status));
     EXPECT_TRUE(timing.queryTimingAttributePtr(convertRate, u"MOD1", task.status));
     EXPECT_FALSE(timing.queryTimingAttributePtr(convertRate, u"rack1", task.status));
 
