@@ -96,7 +96,8 @@ void tSession::printControlOperations() const
     for (const tLogEntry& entry : simulation.log())
     {
         const bool isToPrimitive = entry.request == tRequest::primitiveOperation;
-        if (entry.request == tRequest::storeLookUp || entry.code == 0) continue;
+        if (entry.request == tRequest::storeLookUp || entry.request == tRequest::runtimeStep || entry.code == 0)
+            continue;
         std::string name = entry.name;
         if (isToPrimitive)
         {

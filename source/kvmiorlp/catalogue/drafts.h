@@ -47,7 +47,8 @@ struct tModuleDraft
     std::optional<tModuleDIOCaps> dio{};
     std::optional<tModuleCounterCaps> counter{};
     tChannelCapsBlock channels{};
-    std::string_view connectorName{}; // where it is known
+    std::string_view connectorName{};     // where it is known
+    std::span<const int32_t> inputPins{}; // likewise: the positive and the negative one of each input
 };
 
 template <tKFPXScaledRange... ranges> constexpr std::array rangeList{ranges...};

@@ -199,8 +199,13 @@ constexpr auto q153 = [] {
     return m;
 }();
 
+// As its terminal block labels them.
+inline constexpr int32_t q154Pins[] = {45, 42, 46, 43, 47, 44, 39, 36, 40, 37, 41, 38, 33, 30, 34, 31,
+                                       35, 32, 28, 25, 29, 26, 22, 19, 23, 20, 16, 13, 17, 14, 10, 11};
+
 constexpr auto q154 = [] {
     auto m = multiplexed("kMOD-Q154", 0x752B);
+    m.inputPins = q154Pins;
     m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::differential)>;
     m.channels.internalInput =
         internalInputs<run(u"_cjtemp0-_cjtemp2", in::coldJunction), run(u"_aignd_vs_aignd", in::internalReferenced)>;

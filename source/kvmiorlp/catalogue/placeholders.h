@@ -287,6 +287,7 @@ constexpr tPinout pinoutOf(const tModuleDraft& m)
     tPinout pinout;
     for (const tChannelCaps& channel : m.channels.analogInput)
         addInputTerminals(pinout, channel, m.ai->differentialOffset);
+    for (size_t i = 0; i < m.inputPins.size(); ++i) pinout.terminals.items[i].pin = m.inputPins[i];
     if (std::ranges::count(m.channels.analogInput, senseTerminal, &tChannelCaps::nrseTerminalCode) != 0)
         pinout.add(senseTerminal, u"SENSE");
     for (uint32_t i = 0; m.counter && i < m.counter->counters; ++i) pinout.add(i, m.counter->primary[i].view());

@@ -14,8 +14,12 @@ constexpr tModuleDraft simultaneous(const char* name, uint32_t productID)
     return m;
 }
 
+// As its terminal blocks label them.
+inline constexpr int32_t q152Pins[] = {45, 42, 36, 33, 20, 17, 12, 9, 47, 44, 38, 35, 29, 26, 27, 24};
+
 constexpr auto q152 = [] {
     auto m = simultaneous("kMOD-Q152", 0x77AB);
+    m.inputPins = q152Pins;
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differential)>;
     m.channels.internalInput = internalInputs<run(u"_cjtemp0-_cjtemp1", in::coldJunction)>;
     m.ai->kind = placeholder::aiKind::q152;

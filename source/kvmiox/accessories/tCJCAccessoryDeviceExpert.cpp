@@ -45,13 +45,7 @@ public:
 
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
     void compile(tStatus2&) override;
-
-    const iInputExpression* getInputExpression(bool& changed, tStatus2& status) override
-    {
-        if (status.isError()) return nullptr;
-        changed = std::exchange(_expressionChanged, false) || changed;
-        return _expression;
-    }
+    const iInputExpression* getInputExpression(bool& changed, tStatus2&) override;
 
     iAttribute* getAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override { return nullptr; }
     iAttribute* getAttributePtr(uint32_t id, tStatus2& status) override
@@ -81,7 +75,6 @@ private:
     tEnumAttribute _scaleKind{attributes::sensorScaleKind};
     tAttribute<tVector<double>> _temperatures{attributes::sensorTemperatures};
     tAttribute<tVector<double>> _sensorValues{attributes::sensorValues};
-    const iInputExpression* _expression = nullptr;
     bool _expressionChanged = false;
 };
 
@@ -117,9 +110,21 @@ void tCJCAccessoryChannelExpert::exportChannelAttributes(iObjectWriter& out, tSt
 void tCJCAccessoryChannelExpert::compile(tStatus2& status)
 {
     const tChannelNameStatusAppender guard(_name, status);
-    tObject* above = _parent->queryChannelExpertInterfaceChainToParent(staticGetClass<iInputProviderExpert>(), status);
-    if (auto* provider = castTo<iInputProviderExpert>(above, status))
-        _expression = provider->getInputExpression(_expressionChanged, status);
+    bool changed = false;
+    getInputExpression(changed, status);
+    _expressionChanged = changed;
+}
+
+// Asked anew each time: an auto-zeroed channel needs the expression of its ground before that has been compiled here.
+const iInputExpression* tCJCAccessoryChannelExpert::getInputExpression(bool& changed, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    tObject* above =
+        _parent ? _parent->queryChannelExpertInterfaceChainToParent(staticGetClass<iInputProviderExpert>(), status)
+                : nullptr;
+    auto* provider = castTo<iInputProviderExpert>(above, status);
+    changed = std::exchange(_expressionChanged, false) || changed;
+    return provider ? provider->getInputExpression(changed, status) : nullptr;
 }
 
 class tCJCAccessoryDeviceExpert final : public tAccessoryDeviceExpert

@@ -1,0 +1,281 @@
+// Any bytes, as a bench of products and as what a user does to two tasks on it. Every step succeeds or is refused;
+// verifying again changes nothing; and in the end all hardware and memory are back.
+#include "bench.h"
+#include "kvaqxfu/channelNames.h"
+#include "kvaqxfu/tTask.h"
+#include "kvmiox/ai/aiAttributeHashes.h"
+#include "kvobxu/byteStreams.h"
+#include "numbers/values.h"
+#include "os/allocationScript.h"
+
+#include <cstdio>
+#include <limits>
+
+using namespace nKVEXL200;
+using nKVMRX100::tProductDescriptor;
+using nKVVLU100::iValue;
+
+namespace
+{
+
+using tLimits = std::numeric_limits<double>;
+
+// clang-format off
+constexpr double numbers[] = {
+    0, 1, -1, 2, 3, 4, 5, 10, -10, 100, 120, 350, 1000, 2000, 25600, 1e5, 1e6, 12.8e6, 20e6, 80e6, 0.5, 2.5, 3.3, 0.02,
+    1e-3, 1e-6, 1e-9, 65535, 65536, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, 0x1p32, 0x1p63, 0x1.fffffffffffffp63,
+    tLimits::denorm_min(), tLimits::min(), tLimits::max(), tLimits::lowest(), tLimits::infinity(), tLimits::quiet_NaN()};
+
+constexpr const char16_t* texts[] = {
+    u"", u"/", u"//", u"?", u"PFI0", u"/rack1/PFI0", u"/rack1/PFI1", u"/rack2/PFI0", u"/mod1/PFI0", u"/mod2/PFI3",
+    u"OnboardClock", u"80MHzTimebase", u"20MHzTimebase", u"/rack1/100kHzTimebase", u"12.8MHzTimebase",
+    u"/rack1/ai/SampleClock", u"/rack1/te0/StartTrigger", u"/mod1/ai/SampleClockTimebase", u"/mod1/SyncPulse",
+    u"mod1/ai0", u"mod1/ai1", u"mod2/ai0", u"ai0", u"_aignd_vs_aignd", u"/rack1/Slot99/Timer", u"\"\\\xFFFF%s"};
+// clang-format on
+
+constexpr uint32_t accessories[] = {0x753E, 0x77B7, 0x7184, 0x7796, 0x7798, 0x779B, 0x7818, 0x77A0, 0x1234};
+
+void expect(bool promise, const char* what)
+{
+    if (promise) return;
+    std::fprintf(stderr, "broken promise: %s\n", what);
+    std::abort();
+}
+
+template <class Condition> std::vector<const tProductDescriptor*> productsThat(Condition isMeant)
+{
+    std::vector<const tProductDescriptor*> found;
+    for (const tProductDescriptor& product : nKVMRX100::productDescriptors())
+        if (!product.unsupported && isMeant(product)) found.push_back(&product);
+    return found;
+}
+
+std::vector<uint32_t> attributesOfInputTasks()
+{
+    using namespace nKVMEX100::hashes;
+    const nKVMEX100::tAttributeHash lists[] = {
+        tAIWiringSubExpertAttributeHash(),           tKMODCartridgeAIChannelExpertAttributeHash(),
+        tKMODCartridgeAIDeviceExpertAttributeHash(), tKMODCartridgeAITimingExpertAttributeHash(),
+        tKMODChassisAIChannelExpertAttributeHash(),  tKMODChassisAIDeviceExpertAttributeHash(),
+        tKMODChassisAITimingExpertAttributeHash()};
+    std::vector<uint32_t> ids;
+    for (uint32_t id = 0; id < 0x4000; ++id)
+        if (std::ranges::any_of(lists, [&](const auto& list) { return list.indexOf(id) != list.notServed; }))
+            ids.push_back(id);
+    return ids;
+}
+
+class tScript
+{
+public:
+    explicit tScript(std::span<const uint8_t> bytes) : _bytes(bytes) {}
+
+    void assemble(nSimulation::tSimulation&);
+    void play();
+
+private:
+    size_t below(size_t count);
+    template <class List> auto oneOf(const List& list) { return list[below(std::size(list))]; }
+    template <class T> T anyValue(const tAttribute<T>*);
+    template <class T> bool setIfOfType(tTask&, const tAttributeScope&, iAttribute&, tStatus2&);
+    tAttributeScope anyScope(tTask&);
+    void addChannels(tTask&, tStatus2&);
+    void setAnything(tTask&, tStatus2&);
+    void step(tTask&, tStatus2&);
+
+    std::span<const uint8_t> _bytes;
+    std::vector<nSimulation::tDevice*> _modules;
+    tCaseInsensitiveWString _name;
+};
+
+// 0 once the bytes have run out.
+size_t tScript::below(size_t count)
+{
+    size_t number = 0;
+    for (size_t reach = 1; reach < count && !_bytes.empty(); reach *= 256, _bytes = _bytes.subspan(1))
+        number += reach * _bytes.front();
+    return number % count;
+}
+
+void tScript::assemble(nSimulation::tSimulation& simulation)
+{
+    static const auto chassis = productsThat([](auto& product) { return product.aiCaps.chassis; });
+    static const auto inputs = productsThat([](auto& product) { return product.aiCaps.module; });
+    static const auto modules = productsThat([](auto& product) { return product.moduleCaps; });
+    std::vector<const tProductDescriptor*> products;
+    for (size_t racks = below(8) == 7 ? 2 : 1; racks > 0; --racks)
+    {
+        products.push_back(oneOf(chassis));
+        const size_t slots = products.back()->chassisCaps->moduleSlots;
+        const size_t count = 1 + below(std::min<size_t>(slots, 4));
+        products.resize(products.size() + below(slots - count + 1));
+        for (size_t i = 0; i < count; ++i) products.push_back(oneOf(below(16) == 15 ? modules : inputs));
+    }
+    tStatus2 status;
+    assembleBench(simulation, products, status);
+    expect(status.code() == 0, "every product can be installed");
+
+    const bool admitIt = below(8) == 7;
+    for (nSimulation::tDevice& device : simulation.devices())
+    {
+        device.saysItIsSimulated = admitIt;
+        if (device.kind == nSimulation::tDeviceKind::module) _modules.push_back(&device);
+    }
+    for (nSimulation::tDevice* module : _modules)
+        if (const size_t connector = below(8); connector >= 6)
+            addAccessory(simulation, *module, oneOf(accessories), static_cast<uint32_t>(connector - 6));
+}
+
+// Mostly one that the range lists, since few others get past it.
+template <class T> T tScript::anyValue(const tAttribute<T>* attribute)
+{
+    if constexpr (std::is_arithmetic_v<T> || std::is_same_v<T, tCaseInsensitiveWString>)
+    {
+        if (attribute && attribute->range && attribute->range->kind() == tRangeKind::discrete && below(8) != 7)
+            if (const auto allowed = static_cast<const tDiscreteRangeFlyweight<T>*>(attribute->flyweight)->allowed();
+                !allowed.empty())
+                return oneOf(allowed);
+        if constexpr (std::is_arithmetic_v<T>)
+            return withDroppedStatus([&](tStatus2& dropped) { return iValue(oneOf(numbers)).convertTo<T>(dropped); });
+        else
+            return oneOf(texts);
+    }
+    else if constexpr (std::is_same_v<T, tSSTimeAbsolute>)
+    {
+        constexpr int64_t seconds[] = {0, 1, -1, 3'900'000'000, INT64_MAX, INT64_MIN};
+        return {anyValue<uint64_t>(nullptr), oneOf(seconds)};
+    }
+    else
+    {
+        T list;
+        for (size_t count = below(4); count > 0; --count) list.append(anyValue<typename T::value_type>(nullptr));
+        return list;
+    }
+}
+
+template <class T>
+bool tScript::setIfOfType(tTask& task, const tAttributeScope& scope, iAttribute& attribute, tStatus2& status)
+{
+    const auto* typed = castTo<tAttribute<T>>(&attribute);
+    if (typed) task.setAttribute(scope, attribute.getID(), anyValue(typed), status);
+    return typed;
+}
+
+tAttributeScope tScript::anyScope(tTask& task)
+{
+    const size_t kind = below(4);
+    if (kind < 2 || task.channels().empty()) return anywhere;
+    _name = kind == 2 ? oneOf(task.channels())->name
+                      : nKVTAI100::numberedName(u"mod", static_cast<uint32_t>(1 + below(_modules.size())));
+    return kind == 2 ? onChannels(_name) : onTiming(_name);
+}
+
+void tScript::setAnything(tTask& task, tStatus2& status)
+{
+    static const std::vector<uint32_t> ids = attributesOfInputTasks();
+    const tAttributeScope scope = anyScope(task);
+    iAttribute* attribute = task.findAttribute(scope, oneOf(ids), status);
+    if (!attribute) return;
+    if (below(8) == 7) return static_cast<void>(getAttributeValue(*attribute, status));
+    [&]<class... Types>(const std::variant<Types...>*) {
+        expect((setIfOfType<Types>(task, scope, *attribute, status) || ...), "every attribute has a known type");
+    }(static_cast<const iValue::tContent*>(nullptr));
+}
+
+void tScript::addChannels(tTask& task, tStatus2& status)
+{
+    nSimulation::tDevice& module = *oneOf(_modules);
+    const nKVMRX100::tChannelCapsBlock* block = productOf(module)->channelCaps;
+    const nKVMRX100::tChannelList list = !block          ? nKVMRX100::tChannelList()
+                                         : below(8) == 7 ? block->internalInput
+                                                         : block->analogInput;
+    std::u16string names;
+    for (size_t count = 1 + below(4); count > 0; --count)
+        names += std::u16string(module.name.begin(), module.name.end()) + u"/" +
+                 (list.empty() ? oneOf(texts) : oneOf(list).name) + u",";
+    task.createChannels(names, {.name = below(8) == 7 ? oneOf(texts) : u""}, status);
+}
+
+tVector<uint8_t> recordsOf(const tTask& task)
+{
+    tStatus2 status;
+    tVector<uint8_t> bytes;
+    nKVOBX100::tByteWriter writer(bytes);
+    for (const nKVRTL100::tPrimitiveSpecification& record : task.records())
+        record.settings->writeExternal(writer, status);
+    return bytes;
+}
+
+void verifyTwice(tTask& task, tStatus2& status)
+{
+    task.verify(status);
+    const tVector<uint8_t> records = recordsOf(task);
+    tStatus2 again;
+    task.verify(again);
+    expect(again.isError() == status.isError(), "a second verification comes to the same end");
+    expect(status.isError() || recordsOf(task) == records, "a second verification changes no record");
+}
+
+void tScript::step(tTask& task, tStatus2& status)
+{
+    constexpr int32_t acquisitions[] = {values::acquisitionType::finite, values::acquisitionType::continuous,
+                                        values::acquisitionType::hardwareTimedSinglePoint};
+    constexpr double timeouts[] = {0.01, 0, 0.1};
+    switch (below(16))
+    {
+    case 0: return addChannels(task, status);
+    case 1:
+        task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, status);
+        task.setAttribute(onTiming(), attributes::acquisitionType, oneOf(acquisitions), status);
+        return task.setAttribute(onTiming(), attributes::sampleClockRate, oneOf(numbers), status);
+    case 2: return verifyTwice(task, status);
+    case 3: return task.commit(status);
+    case 4: return task.stop(status);
+    case 5: return task.unreserve(status);
+    case 6:
+    {
+        const size_t scans = 1 + below(8);
+        std::vector<double> values(scans * task.channels().size());
+        const size_t got = task.read(values, oneOf(timeouts), status);
+        return expect(got == scans || status.isError(), "a read is whole or says that it isn't");
+    }
+    default: return setAnything(task, status);
+    }
+}
+
+void tScript::play()
+{
+    constexpr size_t mostSteps = 60;
+    tTask tasks[2];
+    withDroppedStatus([&](tStatus2& dropped) { addChannels(tasks[0], dropped); });
+    for (size_t steps = 0; !_bytes.empty() && steps < mostSteps; ++steps)
+        withDroppedStatus([&](tStatus2& dropped) { step(tasks[below(8) == 7], dropped); });
+    for (tTask& task : tasks)
+    {
+        withDroppedStatus([&](tStatus2& dropped) { verifyTwice(task, dropped); });
+        withDroppedStatus([&](tStatus2& dropped) { task.start(dropped); });
+    }
+}
+
+void run(std::span<const uint8_t> bytes)
+{
+    nSimulation::tSimulation simulation;
+    tScript script(bytes);
+    script.assemble(simulation);
+    script.play();
+    for (const std::string& leftover : simulation.leftovers()) expect(false, leftover.c_str());
+}
+
+}
+
+void fuzzTasks(std::span<const uint8_t> bytes)
+{
+    // The library keeps a driver parameter once it has read it, so only a run that has been made before must be clean.
+    for (const bool isRepeated : {false, true})
+    {
+        const int64_t blocksBefore = nAllocationScript::blocksInUse();
+        run(bytes);
+        if (nAllocationScript::blocksInUse() == blocksBefore) return;
+        expect(!isRepeated, "all memory is given back");
+    }
+}
