@@ -5,6 +5,7 @@
 #include "numbers/controls.h"
 #include "sim/terminals.h"
 
+#include <cmath>
 #include <regex>
 
 using namespace nSimulation;
