@@ -4,6 +4,8 @@
 #include "kvmior/records/timingRecords.h"
 #include "kvmiox/tChannelExpert.h"
 
+#include <cmath>
+
 using namespace attributes;
 using namespace nSimulation;
 using nKVEXL200::iAttribute;

@@ -5,6 +5,8 @@
 #include "numbers/controls.h"
 #include "sim/tSyncService.h"
 
+#include <cmath>
+
 using namespace attributes;
 using namespace nSimulation;
 using namespace std::chrono_literals;

@@ -10,6 +10,7 @@ namespace
 {
 
 const tRegistration<tKMODChassisAITimingExpert> registration{"nKVMEX100::tKMODChassisAITimingExpert"};
+const tAbstractRegistration<iKMODChassisInputTimingExpert> inputTiming{"nKVMEX100::iKMODChassisInputTimingExpert"};
 
 }
 
