@@ -81,7 +81,7 @@ tClock::tFilterWishes tClock::gatherFilterWishes(tStatus2& status) const
         agree = agree && *wishes.cutoff == cutoff->userDesiredValue;
     });
     if (!_module.caps().timingModes->filterFollowsMode) wishes.cutoff.reset();
-    if (wishes.cutoff && !agree && !status.isError()) reportAttributeError(*cutoff, sourceFile, __LINE__, status);
+    if (wishes.cutoff && !agree && !status.isError()) reportAttributeError(*cutoff, __FILE__, __LINE__, status);
     return wishes;
 }
 
