@@ -168,6 +168,18 @@ INSTANTIATE_TEST_SUITE_P(, EveryInputModule,
                          testing::ValuesIn(productsThat([](auto& p) { return p.aiCaps.module && !p.powerCaps; })),
                          asTestName);
 
+TEST(InternalChannels, readTheBoardsOwnVoltagesBesideTheUsersChannel)
+{
+    tTestBench bench{"kMOD-Q145", "kMOD-Q159"};
+    setSignal(bench.device("mod2"), "ai1", constant(0.01));
+    setSignal(bench.device("mod2"), "_cjtemp1", constant(0.11));
+    tTestTask task(u"mod1/_calref_vs_aignd,mod1/_aignd_vs_aignd,mod1/_boardTempSensor_vs_aignd,mod2/_cjtemp1");
+    task.add(u"mod2/ai1", {.usage = values::usageTypeAI::thermocouple}).range(-0.1, 0.1, u"mod2/ai1");
+    const tSamples samples = task.read();
+    const double expected[] = {5, 0, 0.73, 0.11, 0.01};
+    for (size_t i = 0; i < std::size(expected); ++i) EXPECT_NEAR(samples.at(i).at(0), expected[i], 20.0 / 65536);
+}
+
 TEST(PowerModule, readsItsVoltageAndItsCurrent)
 {
     tTestBench bench{"KTS-Q241"};
