@@ -234,7 +234,8 @@ TEST(Catalogue, letsTheOversampleModesReachBothEndsOfTheRateRange)
         for (const tOversampleMode& mode : oversample->modes)
             reached.insert({mode.factor * mode.divisors.least, mode.factor * mode.divisors.most});
         EXPECT_EQ(*reached.begin(), oversample->smallestDivisor);
-        EXPECT_EQ(*reached.rbegin(), oversample->largestDivisor);
+        // With a reference clock the limit is that of the divisor alone: 20 MHz / 4 / 65536 is the lowest rate.
+        EXPECT_EQ(*reached.rbegin(), oversample->largestDivisor * (product.timebaseCaps->singleReference ? 4 : 1));
     }
 }
 
@@ -251,8 +252,8 @@ TEST(ChannelCaps, areFoundInTheirOwnListWhateverTheCase)
                  {findAIChannelCaps, 0x72C5, u"ai", ""},
                  {findAIChannelCaps, 0x7739, u"ai0", ""},
                  {findAIChannelCaps, 0x7739, u"_ai63", "_ai63"},
-                 {findAIChannelCaps, 0x7749, u"Neutral", "neutral on _neutral"},
-                 {findAIChannelCaps, 0x72CA, u"_CJTemp2", "_cjtemp2 on _cjtemp2"},
+                 {findAIChannelCaps, 0x7749, u"Neutral", "neutral on _ai3"},
+                 {findAIChannelCaps, 0x72CA, u"_CJTemp2", "_cjtemp2 on _ai34"},
                  {findAIChannelCapsInSecondList, 0x72CA, u"ai0", ""},
                  {findAOChannelCaps, 0x7739, u"_ao15", "_ao15"},
                  {findAOChannelCaps, 0x72C5, u"ao0", ""},

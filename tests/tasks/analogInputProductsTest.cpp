@@ -180,6 +180,17 @@ TEST(InternalChannels, readTheBoardsOwnVoltagesBesideTheUsersChannel)
     for (size_t i = 0; i < std::size(expected); ++i) EXPECT_NEAR(samples.at(i).at(0), expected[i], 20.0 / 65536);
 }
 
+TEST(InternalChannels, theNeutralOfAThreePhaseModuleKeepsItsPlaceBehindThePhases)
+{
+    tTestBench bench{"kMOD-Q180"};
+    setSignal(bench.device("mod1"), "neutral", constant(3));
+    setSignal(bench.device("mod1"), "ai2", constant(230));
+    tTestTask task(u"mod1/neutral,mod1/ai2");
+    const tSamples samples = task.clock(2000, 2).read();
+    EXPECT_NEAR(samples.at(0).at(0), 3, 1e-4);
+    EXPECT_NEAR(samples.at(1).at(0), 230, 1e-4);
+}
+
 TEST(PowerModule, readsItsVoltageAndItsCurrent)
 {
     tTestBench bench{"KTS-Q241"};

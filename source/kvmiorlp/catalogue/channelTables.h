@@ -64,6 +64,22 @@ constexpr auto channelNames = [] {
     return text;
 }();
 
+inline constexpr auto chassisInputNames = [] {
+    std::array<tShortText<char16_t, 5>, 64> names{};
+    for (uint32_t i = 0; i < names.size(); ++i) names[i] = tShortText<char16_t, 5>(u"_ai") + i;
+    return names;
+}();
+
+// A chassis has only numbered inputs, and orders the samples of a simultaneous module by them. So those that carry a
+// module's other inputs have to keep the module's order: the internal ones come behind the 32 that a module can have.
+constexpr const char16_t* carrierOfInput(int32_t index)
+{
+    constexpr int32_t mostInputs = 32;
+    return chassisInputNames[static_cast<size_t>(index < mostInputs ? index
+                                                                    : index - firstColdJunctionIndex + mostInputs)]
+        .c_str();
+}
+
 template <const auto& drafts>
 constexpr auto channelTable = [] {
     std::array<tChannelCaps, drafts.size()> records{};
@@ -74,9 +90,8 @@ constexpr auto channelTable = [] {
         records[i] = drafts[i].caps;
         records[i].name = text + 1;
         if (drafts[i].hasParent) records[i].parentName = name.starts_with(u'_') ? text + 1 : text;
-        // A chassis has only numbered inputs, and any of them can carry a module's other ones.
         if (drafts[i].hasParent && records[i].kind == channelCapsKind::analogInput && !name.starts_with(u"ai"))
-            records[i].parentName = u"_ai0";
+            records[i].parentName = carrierOfInput(records[i].index);
         text += name.size() + 2;
     }
     return records;
