@@ -49,18 +49,13 @@ uint32_t tDriverParameterCache::get(const tDriverParameter& parameter, tRead rea
 {
     if (status.isError()) return parameter.defaultValue;
     const std::scoped_lock lock(_lock);
-    tEntry* known = std::ranges::find(_entries, parameter.name, [](const tEntry& entry) { return entry.name.units(); });
-    if (known != _entries.end() && read == tRead::cached) return known->value;
+    const auto place = std::ranges::find_if(
+        _entries, [&](const tEntry& entry) { return entry.name == parameter.name || entry.name.empty(); });
+    const bool hasPlace = place != _entries.end();
+    if (hasPlace && !place->name.empty() && read == tRead::cached) return place->value;
 
     const uint32_t value = _provider.read(KV_COMPONENT, parameter.name, status).value_or(parameter.defaultValue);
-    if (status.isError()) return value;
-    if (known != _entries.end())
-    {
-        known->value = value;
-        return value;
-    }
-    tEntry entry{tCaseInsensitiveWString(parameter.name), value};
-    if (entry.name.allocationFailed() || !_entries.tryAppend(std::move(entry))) report(status, statuses::outOfMemory);
+    if (hasPlace && !status.isError()) *place = {parameter.name, value};
     return value;
 }
 

@@ -54,7 +54,8 @@ public:
     std::optional<uint32_t> read(std::string_view component, std::u16string_view name, tStatus2&) const override;
 };
 
-// For any thread. Names that differ in case are different entries; a failure isn't remembered.
+// For any thread. Names that differ in case are different entries; a failure isn't remembered. It has room for all
+// parameters above and refers to their names, so it takes no memory.
 class tDriverParameterCache
 {
 public:
@@ -66,13 +67,13 @@ public:
 private:
     struct tEntry
     {
-        tCaseInsensitiveWString name;
-        uint32_t value;
+        std::u16string_view name;
+        uint32_t value = 0;
     };
 
     const iGlobalDriverParametersDataProvider& _provider;
     std::mutex _lock;
-    tVector<tEntry> _entries;
+    std::array<tEntry, 16> _entries{};
 };
 
 }

@@ -72,8 +72,8 @@ TEST(FFT, touchesOnlyTheElementsAtItsStrides)
             tStrided re(x.re, in), im(x.im, in), half(n, out), outRe(n, out), outIm(n, out);
             EXPECT_EQ(executeRealFFT(plan.get(), re.data(), half.data(), in, out, n), 0);
             EXPECT_EQ(executeComplexFFT(plan.get(), re.data(), im.data(), outRe.data(), outIm.data(), in, out, n), 0);
-            EXPECT_LT(reference.errorOfHalfComplex(half.samples()), rounding);
-            EXPECT_LT(reference.errorOfComplex(outRe.samples(), outIm.samples()), rounding);
+            EXPECT_LT(reference.errorOfHalfComplex(half.samples()), roundingError);
+            EXPECT_LT(reference.errorOfComplex(outRe.samples(), outIm.samples()), roundingError);
             EXPECT_EQ(re.samples(), x.re);
             EXPECT_EQ(im.samples(), x.im);
         }

@@ -106,7 +106,7 @@ TEST(FFTPlan, isBuiltUsedAndReleasedOnSeveralThreadsAtOnce)
             const tSignal x(n);
             tSamples half(n);
             EXPECT_EQ(executeRealFFT(tHeldPlan(acquireFFTPlan(n)).get(), x.re.data(), half.data(), 1, 1, n), 0);
-            EXPECT_LT(tReference(x.re, x.im).errorOfHalfComplex(half), rounding) << n;
+            EXPECT_LT(tReference(x.re, x.im).errorOfHalfComplex(half), roundingError) << n;
         }
     };
     {

@@ -75,7 +75,7 @@ TEST(FFTModules, realKernelsTransformAtAnyStrideAndInPlace)
         const tSignal x(module.r);
         tStrided in(x.re, 3), out(module.r, 5);
         module.realKernel(in.data(), out.data(), 3, 5);
-        EXPECT_LT(tReference(x.re, x.im).errorOfHalfComplex(out.samples()), rounding);
+        EXPECT_LT(tReference(x.re, x.im).errorOfHalfComplex(out.samples()), roundingError);
         EXPECT_EQ(in.samples(), x.re);
 
         module.realKernel(in.data(), in.data(), 3, 3);
@@ -91,7 +91,7 @@ TEST(FFTModules, complexKernelsTransformAtAnyStrideAndInPlace)
         const tSignal x(module.r);
         tStrided re(x.re, 3), im(x.im, 3), outRe(module.r, 5), outIm(module.r, 5);
         module.complexKernel(re.data(), im.data(), outRe.data(), outIm.data(), 3, 5);
-        EXPECT_LT(tReference(x.re, x.im).errorOfComplex(outRe.samples(), outIm.samples()), rounding);
+        EXPECT_LT(tReference(x.re, x.im).errorOfComplex(outRe.samples(), outIm.samples()), roundingError);
 
         module.complexKernel(re.data(), im.data(), re.data(), im.data(), 3, 3);
         EXPECT_EQ(re.samples(), outRe.samples());

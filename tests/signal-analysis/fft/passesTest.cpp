@@ -138,8 +138,8 @@ TEST(FFTPasses, leavesTransformInterleavedSequencesIntoBlocks)
         {
             const tReference reference(pick(x.re, t, count, r), pick(x.im, t, count, r));
             const auto block = [&](const tStrided& out) { return pick(out.samples(), t * r, 1, r); };
-            EXPECT_LT(reference.errorOfHalfComplex(block(half)), rounding);
-            EXPECT_LT(reference.errorOfComplex(block(outRe), block(outIm)), rounding);
+            EXPECT_LT(reference.errorOfHalfComplex(block(half)), roundingError);
+            EXPECT_LT(reference.errorOfComplex(block(outRe), block(outIm)), roundingError);
         }
 
         // No transforms, no access.
@@ -159,7 +159,7 @@ TEST(FFTPasses, realPassesJoinBlocksInPlaceAndReadHalfOfTheTwiddles)
             const tHeldPlan blockPlan(acquireFFTPlan(m));
             for (int k = 0; k < r; ++k) executeRealFFT(blockPlan.get(), &x.re[k], data.data() + 2 * k * m, r, 2, m);
             tPassesOf(r).realPass(data.data(), 2, m);
-            EXPECT_LT(tReference(x.re, x.im).errorOfHalfComplex(data.samples()), rounding) << m;
+            EXPECT_LT(tReference(x.re, x.im).errorOfHalfComplex(data.samples()), roundingError) << m;
         }
     });
 }
@@ -179,7 +179,7 @@ TEST(FFTPasses, complexPassesJoinBlocksInPlaceInEveryLane)
             for (ptrdiff_t lane = 0; lane < kernels->width; ++lane)
             {
                 const auto of = [&](const tSamples& samples) { return pick(samples, lane, stride, n); };
-                EXPECT_LT(tReference(of(x.re), of(x.im)).errorOfComplex(of(re), of(im)), rounding) << lane;
+                EXPECT_LT(tReference(of(x.re), of(x.im)).errorOfComplex(of(re), of(im)), roundingError) << lane;
             }
             EXPECT_EQ(pick(re, kernels->width, stride, n), tSamples(n)) << "between the elements";
         });

@@ -13,7 +13,7 @@ using tExact = std::complex<long double>;
 using tSamples = std::vector<double>;
 
 // Enough for any single transform; a wrong one is off by far more.
-inline constexpr double rounding = 2e-15;
+inline constexpr double roundingError = 2e-15;
 
 // Noise, the same for the same length.
 struct tSignal
