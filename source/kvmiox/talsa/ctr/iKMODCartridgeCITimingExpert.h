@@ -1,0 +1,38 @@
+// What the counter experts of a chassis ask of the timing expert of a counter module. The rest goes by attributes: the
+// chassis sets the module's sample clock and arm-start trigger, and reads its channel count, highest rate and record
+// ID.
+#pragma once
+
+#include "kvaqxfu/iTimingExpert.h"
+
+namespace nKVMRX100
+{
+struct tDeferredRoutingSettings;
+}
+
+namespace nKVMEX100
+{
+struct tExpertContext;
+template <class Record> class tSettingsManager;
+
+class iKMODCartridgeCITimingExpert : public virtual nKVEXL200::iTimingExpert
+{
+public:
+    static inline tClassKey<iKMODCartridgeCITimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iTimingExpert>(this, key); }
+
+    // Has the module's GUID, name, product and slot.
+    virtual const tExpertContext& getContext() const = 0;
+
+    // Coerces the clock's attributes. The chassis calls it several times in each verification.
+    virtual void refreshTiming(tStatus2&) = 0;
+
+    // The module that has the source of the arm-start trigger, which may be this one; null when the chassis supplies
+    // the trigger.
+    virtual void setArmStartMaster(const iKMODCartridgeCITimingExpert*) = 0;
+
+    // Before every compile. The module enters its routes from the timing engine, and commits the record unless it is
+    // empty.
+    virtual void lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) = 0;
+};
+}
