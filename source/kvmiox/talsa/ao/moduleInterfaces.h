@@ -1,0 +1,71 @@
+// What the analog-output experts of a chassis ask of those of its modules. All else goes by attribute.
+#pragma once
+
+#include "kvaqxfu/iDeviceExpert.h"
+#include "kvaqxfu/iTimingExpert.h"
+
+namespace nKVMRX100
+{
+struct tDeferredRoutingSettings;
+}
+
+namespace nKVMEX100
+{
+
+struct tExpertContext;
+template <class Record> class tSettingsManager;
+
+// How a channel's values reach its converter: the values of the attribute aoRouteMode.
+namespace outputRouteMode
+{
+inline constexpr int32_t immediate = 0;
+inline constexpr int32_t streamed = 1;
+inline constexpr int32_t simultaneous = 2; // written on demand, and put out together by the timing engine
+}
+
+// By which records know an output. The slot is the physical one.
+constexpr uint32_t outputAddress(uint32_t slotIndex, uint32_t channelIndex)
+{
+    return slotIndex << 5 | channelIndex % 32;
+}
+
+// The module's device expert.
+class iKMODCartridgeAODeviceExpert : public virtual nKVEXL200::iDeviceExpert
+{
+public:
+    static inline tClassKey<iKMODCartridgeAODeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iDeviceExpert>(this, key); }
+
+    virtual const tExpertContext& getContext() const = 0;
+    // Before its compile: the bits of the widest sample of the task.
+    virtual void setSampleWidth(uint32_t bits, tStatus2&) = 0;
+};
+
+// The chassis's records of routes whose ends are only known once the task holds its hardware. The chassis empties them
+// at each compile, before its modules enter their routes.
+struct tLentOutputRoutes
+{
+    using tRecord = tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
+
+    tRecord* syncPulse = nullptr;
+    tRecord* sampleClock = nullptr; // the timebase into the engine, the sample clock out to the slots
+    tRecord* triggers = nullptr;    // the modules only hand it over
+};
+
+// The module's timing expert. One that answers for syncPulseTerminal needs the chassis's sync pulse.
+class iKMODCartridgeAOTimingExpert : public virtual nKVEXL200::iTimingExpert
+{
+public:
+    static inline tClassKey<iKMODCartridgeAOTimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iTimingExpert>(this, key); }
+
+    virtual const tExpertContext& getContext() const = 0;
+    // Once, when the module joins the task. Both outlive the module's expert.
+    virtual void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes&, tStatus2&) = 0;
+
+    virtual void verifyTiming(tStatus2&) = 0;
+    // After verifyTiming of all modules, when syncPulseMinimumDelay holds the delay of the task.
+    virtual void alignOutputDelay(tStatus2&) = 0;
+};
+
+}
