@@ -1,5 +1,5 @@
 // Any bytes, as a bench of products and as what a user does to two tasks on it. Every step succeeds or is refused;
-// verifying again changes nothing; and in the end all hardware and memory are back.
+// verifying again changes nothing; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the steps.
 #include "bench.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
@@ -7,9 +7,11 @@
 #include "kvobxu/byteStreams.h"
 #include "numbers/values.h"
 #include "os/allocationScript.h"
+#include "os/debugOutput.h"
 
 #include <cstdio>
 #include <limits>
+#include <sstream>
 
 using namespace nKVEXL200;
 using nKVMRX100::tProductDescriptor;
@@ -40,6 +42,23 @@ void expect(bool promise, const char* what)
     if (promise) return;
     std::fprintf(stderr, "broken promise: %s\n", what);
     std::abort();
+}
+
+void trace(const auto&... parts)
+{
+    std::ostringstream line;
+    ((line << parts << ' '), ...) << '\n';
+    outputDebugString(line.str().c_str());
+}
+
+template <class T> auto shown(const T& value)
+{
+    if constexpr (std::is_arithmetic_v<T>)
+        return value;
+    else if constexpr (std::is_convertible_v<T, tWideView>)
+        return std::string(tWideView(value).begin(), tWideView(value).end());
+    else
+        return "...";
 }
 
 template <class Condition> std::vector<const tProductDescriptor*> productsThat(Condition isMeant)
@@ -118,6 +137,7 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
     const bool admitIt = below(8) == 7;
     for (nSimulation::tDevice& device : simulation.devices())
     {
+        trace(device.name, productOf(device)->productName.c_str(), "at", device.position, admitIt ? "says it is simulated" : "");
         device.saysItIsSimulated = admitIt;
         if (device.kind == nSimulation::tDeviceKind::module) _modules.push_back(&device);
     }
@@ -157,8 +177,11 @@ template <class T>
 bool tScript::setIfOfType(tTask& task, const tAttributeScope& scope, iAttribute& attribute, tStatus2& status)
 {
     const auto* typed = castTo<tAttribute<T>>(&attribute);
-    if (typed) task.setAttribute(scope, attribute.getID(), anyValue(typed), status);
-    return typed;
+    if (!typed) return false;
+    const T value = anyValue(typed);
+    trace("set", shown(scope.names), attribute.getID(), shown(value));
+    task.setAttribute(scope, attribute.getID(), value, status);
+    return true;
 }
 
 tAttributeScope tScript::anyScope(tTask& task)
@@ -193,27 +216,39 @@ void tScript::addChannels(tTask& task, tStatus2& status)
     for (size_t count = 1 + below(4); count > 0; --count)
         names += std::u16string(module.name.begin(), module.name.end()) + u"/" +
                  (list.empty() ? oneOf(texts) : oneOf(list).name) + u",";
+    trace("add", shown(names));
     task.createChannels(names, {.name = below(8) == 7 ? oneOf(texts) : u""}, status);
 }
 
-tVector<uint8_t> recordsOf(const tTask& task)
+std::vector<tVector<uint8_t>> recordsOf(const tTask& task)
 {
     tStatus2 status;
-    tVector<uint8_t> bytes;
-    nKVOBX100::tByteWriter writer(bytes);
+    std::vector<tVector<uint8_t>> streams;
     for (const nKVRTL100::tPrimitiveSpecification& record : task.records())
+    {
+        nKVOBX100::tByteWriter writer(streams.emplace_back());
         record.settings->writeExternal(writer, status);
-    return bytes;
+    }
+    return streams;
 }
 
 void verifyTwice(tTask& task, tStatus2& status)
 {
     task.verify(status);
-    const tVector<uint8_t> records = recordsOf(task);
+    const std::vector<tVector<uint8_t>> records = recordsOf(task);
     tStatus2 again;
     task.verify(again);
+    trace("verified twice:", status.code(), again.code(), again.path(), again.line());
     expect(again.isError() == status.isError(), "a second verification comes to the same end");
-    expect(status.isError() || recordsOf(task) == records, "a second verification changes no record");
+    if (status.isError()) return;
+    const std::vector<tVector<uint8_t>> later = recordsOf(task);
+    expect(later.size() == records.size(), "a second verification adds no record");
+    for (size_t i = 0; i < later.size(); ++i)
+    {
+        const auto [was, is] = std::ranges::mismatch(records[i], later[i]);
+        if (was != records[i].end()) trace("changed at byte", was - records[i].begin(), "from", +*was);
+        expect(later[i] == records[i], task.records()[i].supervisorClassName.c_str());
+    }
 }
 
 void tScript::step(tTask& task, tStatus2& status)
@@ -221,7 +256,10 @@ void tScript::step(tTask& task, tStatus2& status)
     constexpr int32_t acquisitions[] = {values::acquisitionType::finite, values::acquisitionType::continuous,
                                         values::acquisitionType::hardwareTimedSinglePoint};
     constexpr double timeouts[] = {0.01, 0, 0.1};
-    switch (below(16))
+    constexpr const char* names[] = {"add", "clock", "verify", "commit", "stop", "unreserve", "read"};
+    const size_t kind = below(16);
+    if (kind != 0 && kind < std::size(names)) trace(names[kind]);
+    switch (kind)
     {
     case 0: return addChannels(task, status);
     case 1:
@@ -249,7 +287,13 @@ void tScript::play()
     tTask tasks[2];
     withDroppedStatus([&](tStatus2& dropped) { addChannels(tasks[0], dropped); });
     for (size_t steps = 0; !_bytes.empty() && steps < mostSteps; ++steps)
-        withDroppedStatus([&](tStatus2& dropped) { step(tasks[below(8) == 7], dropped); });
+    {
+        tStatus2 status;
+        const bool isSecond = below(8) == 7;
+        if (isSecond) trace("on the second task:");
+        step(tasks[isSecond], status);
+        if (status.code() != 0) trace("   ", status.code(), status.path(), status.line());
+    }
     for (tTask& task : tasks)
     {
         withDroppedStatus([&](tStatus2& dropped) { verifyTwice(task, dropped); });
