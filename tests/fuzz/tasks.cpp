@@ -220,13 +220,14 @@ void tScript::addChannels(tTask& task, tStatus2& status)
     task.createChannels(names, {.name = below(8) == 7 ? oneOf(texts) : u""}, status);
 }
 
-std::vector<tVector<uint8_t>> recordsOf(const tTask& task)
+// By their IDs: a record that is withdrawn and added again changes its place.
+std::map<uint32_t, tVector<uint8_t>> recordsOf(const tTask& task)
 {
     tStatus2 status;
-    std::vector<tVector<uint8_t>> streams;
+    std::map<uint32_t, tVector<uint8_t>> streams;
     for (const nKVRTL100::tPrimitiveSpecification& record : task.records())
     {
-        nKVOBX100::tByteWriter writer(streams.emplace_back());
+        nKVOBX100::tByteWriter writer(streams[record.id]);
         record.settings->writeExternal(writer, status);
     }
     return streams;
@@ -235,20 +236,18 @@ std::vector<tVector<uint8_t>> recordsOf(const tTask& task)
 void verifyTwice(tTask& task, tStatus2& status)
 {
     task.verify(status);
-    const std::vector<tVector<uint8_t>> records = recordsOf(task);
+    auto before = recordsOf(task);
     tStatus2 again;
     task.verify(again);
     trace("verified twice:", status.code(), again.code(), again.path(), again.line());
     expect(again.isError() == status.isError(), "a second verification comes to the same end");
     if (status.isError()) return;
-    const std::vector<tVector<uint8_t>> later = recordsOf(task);
-    expect(later.size() == records.size(), "a second verification adds no record");
-    for (size_t i = 0; i < later.size(); ++i)
-    {
-        const auto [was, is] = std::ranges::mismatch(records[i], later[i]);
-        if (was != records[i].end()) trace("changed at byte", was - records[i].begin(), "from", +*was);
-        expect(later[i] == records[i], task.records()[i].supervisorClassName.c_str());
-    }
+
+    auto after = recordsOf(task);
+    for (const nKVRTL100::tPrimitiveSpecification& record : task.records())
+        if (const tVector<uint8_t>&was = before[record.id], &is = after[record.id]; was != is)
+            trace(record.supervisorClassName.c_str(), "changed at byte", std::ranges::mismatch(was, is).in1 - was.begin());
+    expect(before == after, "a second verification changes no record");
 }
 
 void tScript::step(tTask& task, tStatus2& status)

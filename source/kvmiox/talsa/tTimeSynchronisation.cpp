@@ -12,8 +12,8 @@ namespace nKVMEX100
 tTimeSynchronisation::~tTimeSynchronisation()
 {
     tStatus2 dropped;
-    if (_ownsSyncDomain && _domainStarted.currentValue != 0)
-        tSyncDomainCoordinator::stopAndDeleteSyncDomain(_domain.currentValue, dropped);
+    if (_ownDomain) tSyncDomainCoordinator::stopAndDeleteSyncDomain(*_ownDomain, dropped);
+    dropped.clear();
     deleteCorrelator(dropped);
 }
 
@@ -62,6 +62,7 @@ void tTimeSynchronisation::joinSyncDomain(tStatus2& status)
     if (status.isError() || !keepsTime() || _context->simulated || _context->remote) return;
     if (_domainSuppressed.getValue(status) || _domainStarted.getValue(status) || _excluded.getValue(status)) return;
     _ownsSyncDomain = true;
+    if (const auto former = std::exchange(_ownDomain, {})) tSyncDomainCoordinator::stopAndDeleteSyncDomain(*former, status);
 
     tCaseInsensitiveWString host, domain, domainTimescale, systemTimescale;
     _context->task->getHostName(host, status);
@@ -71,25 +72,26 @@ void tTimeSynchronisation::joinSyncDomain(tStatus2& status)
     if (tSyncDomainCoordinator::startSyncDomain(domain, status))
     {
         _domainStarted.currentValue = 1;
-        _domain.currentValue = std::move(domain);
+        _ownDomain = std::move(domain);
+        _domain.setValueIfChanged(*_ownDomain, status);
         deleteCorrelator(status);
     }
     else
         tSyncDomainCoordinator::stopAndDeleteSyncDomain(domain, status);
 
-    if (status.isError() || _hasCorrelator) return;
-    _domainTimescale.currentValue = std::move(domainTimescale);
-    _systemTimescale.currentValue = std::move(systemTimescale);
-    tSyncDomainCoordinator::createTimestampCorrelator(_domainTimescale.currentValue, _systemTimescale.currentValue,
-                                                      status);
-    _hasCorrelator = true;
+    if (status.isError() || _correlator) return;
+    _domainTimescale.setValueIfChanged(domainTimescale, status);
+    _systemTimescale.setValueIfChanged(systemTimescale, status);
+    if (status.isError()) return;
+    tSyncDomainCoordinator::createTimestampCorrelator(domainTimescale, systemTimescale, status);
+    _correlator.emplace(std::move(domainTimescale), std::move(systemTimescale));
 }
 
 void tTimeSynchronisation::deleteCorrelator(tStatus2& status)
 {
-    if (std::exchange(_hasCorrelator, false))
-        tSyncDomainCoordinator::deleteTimestampCorrelator(_domainTimescale.currentValue, _systemTimescale.currentValue,
-                                                          status);
+    if (status.isError() || !_correlator) return;
+    tSyncDomainCoordinator::deleteTimestampCorrelator(_correlator->first, _correlator->second, status);
+    _correlator.reset();
 }
 
 void tTimeSynchronisation::verifyTimestamps(tStatus2& status)

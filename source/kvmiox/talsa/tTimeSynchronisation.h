@@ -60,7 +60,9 @@ private:
     tTextAttribute _domainTimescale{attributes::domainTimescaleName};
     tTextAttribute _systemTimescale{attributes::systemTimescaleName};
     bool _ownsSyncDomain = false;
-    bool _hasCorrelator = false;
+    // What was made here, under names of its own: the user can set the attributes to anything.
+    std::optional<tCaseInsensitiveWString> _ownDomain;
+    std::optional<std::pair<tCaseInsensitiveWString, tCaseInsensitiveWString>> _correlator;
 
     tVector<std::unique_ptr<tChassisTimestampSubExpert>> _timestamps;
     int32_t _syncUnlockBehavior = values::syncUnlockBehavior::monitor;
