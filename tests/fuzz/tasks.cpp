@@ -1,5 +1,6 @@
 // Any bytes, as a bench of products and as what a user does to two tasks on it. Every step succeeds or is refused;
-// verifying again changes nothing; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the steps.
+// verifying again changes nothing; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the
+// steps.
 #include "bench.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
@@ -137,7 +138,8 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
     const bool admitIt = below(8) == 7;
     for (nSimulation::tDevice& device : simulation.devices())
     {
-        trace(device.name, productOf(device)->productName.c_str(), "at", device.position, admitIt ? "says it is simulated" : "");
+        trace(device.name, productOf(device)->productName.c_str(), "at", device.position,
+              admitIt ? "says it is simulated" : "");
         device.saysItIsSimulated = admitIt;
         if (device.kind == nSimulation::tDeviceKind::module) _modules.push_back(&device);
     }
@@ -245,8 +247,9 @@ void verifyTwice(tTask& task, tStatus2& status)
 
     auto after = recordsOf(task);
     for (const nKVRTL100::tPrimitiveSpecification& record : task.records())
-        if (const tVector<uint8_t>&was = before[record.id], &is = after[record.id]; was != is)
-            trace(record.supervisorClassName.c_str(), "changed at byte", std::ranges::mismatch(was, is).in1 - was.begin());
+        if (const tVector<uint8_t>& was = before[record.id], &is = after[record.id]; was != is)
+            trace(record.supervisorClassName.c_str(), "changed at byte",
+                  std::ranges::mismatch(was, is).in1 - was.begin());
     expect(before == after, "a second verification changes no record");
 }
 
