@@ -77,6 +77,9 @@ void tFixedFreqTimebaseSubExpert::specifyTimebaseRoute(uint32_t divisor, tWideVi
 {
     if (status.isError()) return;
     _rateIsKnown = true;
+    // What the last analysis chose for the user mustn't pass for their choice.
+    _route.source.setValueIfChanged(_route.source.userDesiredValue, status);
+    _rate.setValueIfChanged(_rate.userDesiredValue, status);
     const tCaseInsensitiveWString source =
         fullTerminalName(*_context, _context->device, settleSourceAndRate(divisor, status), status);
 

@@ -16,6 +16,7 @@ public:
     // An ID that the hash doesn't serve, or that is taken, is a fault of the expert.
     void addAttribute(nKVEXL200::iAttribute&, tStatus2&);
     void addAttributes(tAttributeList, tStatus2&);
+    bool serves(uint32_t id) const { return _hash.indexOf(id) != tAttributeHash::notServed; }
 
     using iAttributeProvider::getAttributePtr;
     nKVEXL200::iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;

@@ -61,7 +61,8 @@ bool tUpdateRateCommittalStrategy::sendDivisor(uint32_t divisor, tStatus2& statu
 
 void tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& status)
 {
-    if (attribute.getID() != attributes::sampleClockRate) return;
+    // Until the task holds its hardware, the next compile takes the rate there.
+    if (attribute.getID() != attributes::sampleClockRate || !_task->isRuntimeAvailable(status)) return;
     auto* rate = castTo<tDoubleAttribute>(&attribute, status);
     if (!rate) return;
     const double wanted = limitRate(rate->getValue(status), status);

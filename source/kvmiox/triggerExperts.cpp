@@ -206,6 +206,8 @@ void tStartTriggerExpert::setEngineTerminal(tEngineSide side, tStatus2& status)
     else
     {
         if (_context->keepsTime()) _timeTrigger.detach(status);
+        _input.attachAttributeToSource(static_cast<int32_t>(_input.source.getID()), status);
+        _input.attachAttributeToPolarity(static_cast<int32_t>(_input.edge.getID()), status);
         _routes->sourceDriverID =
             desiredValueOfAttribute<uint32_t>(*_attributes, attributes::sourceTimingControllerSettingsID, status);
         _routes->sourceNameKind =

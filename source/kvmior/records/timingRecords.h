@@ -174,8 +174,8 @@ struct tTMX5InputTimingControllerSettings : tSettingsRecord<tTMX5InputTimingCont
         std::array<uint32_t, 6> reserved2{4};
         uint64_t reserved3 = 0;
         uint32_t reserved4 = 0;
-        uint32_t streamID = noRuntimePrimitiveID;
-        void fields(tFields& f) { f(reserved1, reserved2, reserved3, reserved4, streamID); }
+        uint32_t rawDataWidth = specialValue::none;
+        void fields(tFields& f) { f(reserved1, reserved2, reserved3, reserved4, rawDataWidth); }
     };
     struct tTimingRecord
     {

@@ -85,6 +85,12 @@ void tChassisTimeTriggerSubExpert::configureRoute(tStatus2& status)
     _trigger.commit(1, status);
 }
 
+void tChassisTimeTriggerSubExpert::detach(tStatus2& status)
+{
+    iKMODChassisTriggerSubExpert::detach(status);
+    _trigger.uncommit(status);
+}
+
 uint64_t tChassisTimeTriggerSubExpert::ticksOfDomainTime(tStatus2& status)
 {
     const tSSTimeAbsolute time = _time.getValue(status);

@@ -46,6 +46,8 @@ public:
     void attach(tStatus2&) override;
     // Works out the tick, compiles the route and hands over the record.
     void configureRoute(tStatus2&) override;
+    // A chassis has few time triggers, so this one is given back.
+    void detach(tStatus2&) override;
     void addControlOperations(uint32_t code, tControlList&, tStatus2&) override;
 
 private:

@@ -65,7 +65,7 @@ void tChassisTimestampSubExpert::verify(tStatus2& status)
 void tChassisTimestampSubExpert::chooseSource(tStatus2& status)
 {
     const bool isExternal =
-        valueOfAttribute<uint32_t>(*_attributes, attributes::sampleClockTimestampIsExternal, status);
+        moduleValue<uint32_t>(*_attributes, attributes::sampleClockTimestampIsExternal, status).value_or(0) != 0;
     const auto* startTime = optionalAttribute<tSSTimeAbsolute>(*_attributes, attributes::absoluteStartTime, status);
     if (status.isError()) return;
     if (isExternal)
@@ -136,13 +136,17 @@ void tChassisTimestampSubExpert::dropMeasurement(tStatus2& status)
     _latch.uncommit(status);
 }
 
-void tChassisTimestampSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisTimestampSubExpert::addControlOperations(tPhase phase, tLatchOrder order, tControlList& list,
+                                                      tStatus2& status)
 {
     using namespace controls::supervisor;
     using controls::supervisor::commit;
+    const bool isFirst = order == tLatchOrder::beforeRoute;
     switch (phase)
     {
-    case tPhase::commit: return addOperations(list, {{_latch, commit}, {_deferredRoute, commit}}, status);
+    case tPhase::commit:
+        return addOperations(list, {{_latch, commit, isFirst}, {_deferredRoute, commit}, {_latch, commit, !isFirst}},
+                             status);
     case tPhase::start: return addOperation(list, _latch, prepareStart, status);
     case tPhase::stop: return addOperation(list, _latch, finishStop, status);
     case tPhase::uncommit: return addOperations(list, {{_deferredRoute, uncommit}, {_latch, uncommit}}, status);

@@ -41,6 +41,13 @@ inline constexpr tTimestampEvent referenceTrigger{
     attributes::referenceTriggerTerminal};
 }
 
+// When the latch is committed.
+enum class tLatchOrder
+{
+    beforeRoute,
+    afterRoute
+};
+
 class tChassisTimestampSubExpert final : public tPlatformAllocated, private nKVEXL200::iAttributeRetrievalStrategy
 {
 public:
@@ -57,7 +64,7 @@ public:
     void verify(tStatus2&);
     // Hands over what that takes, the deferred route from the event's terminal included.
     void commit(tStatus2&);
-    void addControlOperations(tPhase, tControlList&, tStatus2&);
+    void addControlOperations(tPhase, tLatchOrder, tControlList&, tStatus2&);
 
     // The operation that answers the time while the task runs.
     nKVRTL100::tControlOperation getTimestampPair(tStatus2&);

@@ -25,9 +25,12 @@ void tTimeSynchronisation::initialize(const tExpertContext& context, tMIOAttribu
     _context = &context;
     _attributes = &attributes;
     attributes.addAttributes(listOf(&_domainSuppressed, &_excluded, &_domainStarted, &_domain, &_domainTimescale,
-                                    &_systemTimescale, &_syncPulseCoordinator, &_triggerCoordinator,
-                                    &_timestampControlCode, &_timestampSettingsID, &_timestampIsExternal),
+                                    &_systemTimescale, &_triggerCoordinator),
                              status);
+    // Not every kind of task has a sync pulse, or shares the time of its first sample.
+    for (iAttribute* attribute :
+         listOf(&_syncPulseCoordinator, &_timestampControlCode, &_timestampSettingsID, &_timestampIsExternal))
+        if (attributes.serves(attribute->getID())) attributes.addAttribute(*attribute, status);
     for (const tTimestampEvent* event : events)
     {
         auto timestamp = takeNew(new tChassisTimestampSubExpert(*event), status);
@@ -124,11 +127,11 @@ void tTimeSynchronisation::checkStartFollowsSyncPulse(tStatus2& status)
         report(status, statuses::startTimeTooCloseToSyncPulse);
 }
 
-void tTimeSynchronisation::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tTimeSynchronisation::addControlOperations(tPhase phase, tControlList& list, tStatus2& status, tLatchOrder order)
 {
     const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
     for (size_t i = 0; i < _timestamps.size(); ++i)
-        _timestamps[goesUp ? i : _timestamps.size() - 1 - i]->addControlOperations(phase, list, status);
+        _timestamps[goesUp ? i : _timestamps.size() - 1 - i]->addControlOperations(phase, order, list, status);
 }
 
 void tTimeSynchronisation::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
