@@ -1,0 +1,50 @@
+// The steps from a channel's value to its raw sample. An expression only points to the next step, which belongs to the
+// same expert or to another of the task; one that lacks it makes no scaler.
+#pragma once
+
+#include "kvaqxfu/iExpression.h"
+
+#include <limits>
+
+namespace nKVEXS200
+{
+
+using tOutputScalerPtr = std::unique_ptr<nKVSCL100::iOutputScaler>;
+
+struct tOutputLimits
+{
+    double low = -std::numeric_limits<double>::infinity();
+    double high = std::numeric_limits<double>::infinity();
+};
+
+// Where a channel's raw sample lies in the scans of a stream. It takes the nearest code that its format has.
+struct tOutputDataSpecification final : iOutputExpression
+{
+    tOutputScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    uint32_t streamID = 0xFFFFFFFF;
+    uint32_t byteOffset = 0;
+    uint32_t format = 0; // rawSampleFormat
+};
+
+struct tOutputLinearScaleExpression final : iOutputExpression
+{
+    tOutputScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iOutputExpression* output = nullptr;
+    double slope = 1;
+    double offset = 0;
+    tOutputLimits results; // at which it saturates
+};
+
+// Refuses a value beyond the limits, and keeps any other to those that the hardware reaches.
+struct tOutputLimitVerifyingExpression final : iOutputExpression
+{
+    tOutputScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iOutputExpression* output = nullptr;
+    tOutputLimits limits;
+    tOutputLimits coercedLimits;
+};
+
+}
