@@ -20,8 +20,9 @@ tTimescaleTime tSyncService::tTimescale::timeAt(long double elapsedNanoseconds) 
 {
     const long double nanoseconds = std::round(elapsedNanoseconds * rate) + offset.count();
     const long double seconds = std::floor(nanoseconds / billion);
-    return {static_cast<int64_t>(seconds + secondsAtStart(*this)),
-            static_cast<uint32_t>(nanoseconds - seconds * billion)};
+    // A caller may ask about any time, and its counterpart may lie beyond what the type holds.
+    return {static_cast<int64_t>(std::clamp<long double>(seconds + secondsAtStart(*this), -0x1p62L, 0x1p62L)),
+            static_cast<uint32_t>(std::clamp<long double>(nanoseconds - seconds * billion, 0, billion - 1))};
 }
 
 long double tSyncService::tTimescale::elapsedNanosecondsAt(tTimescaleTime time) const
