@@ -7,9 +7,8 @@ namespace
 
 size_t countPFILines(const tProductDescriptor& product)
 {
-    size_t lines = 0;
-    if (product.dioCaps.chassis)
-        for (const tPort& port : product.dioCaps.chassis->ports) lines += port.lines;
+    constexpr size_t linesOfSegment = 5;
+    size_t lines = product.dioCaps.chassis ? linesOfSegment * product.chassisCaps->segments : 0;
     // Only a module whose lines can reach a counter has them on the backplane.
     if (const tModuleCounterCaps* counter = product.counterCaps.module)
         for (const tTerminalList list : {counter->primary, counter->second, counter->third, counter->pause})

@@ -361,7 +361,7 @@ TEST(AttributeReflector, describesDigitalLines)
         {usbChassis, deviceDIMaximumRate, "10000000f"},
         {fourLines, deviceDOMaximumRate, noAnswer, u"", bareChassis},
         {fourLines, deviceDILineCount, "4u", u"port0"},
-        {usbChassis, deviceDOLineCount, "1u", u"_port1"},
+        {usbChassis, deviceDOLineCount, "32u", u"_port1"},
         {fourLines, deviceDILineCount, "refused at 2243", u"port0/line1"},
         {parallelInput, deviceDOLineCount, "refused at 2243", u"port0"},
         {fourLines, deviceDILineCount, "refused at 2227", u"port1"},

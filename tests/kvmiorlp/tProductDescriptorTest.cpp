@@ -161,7 +161,7 @@ TEST(Catalogue, givesEverySlotADigitalPortOfItsChassis)
             EXPECT_EQ(port->port, slot.chassisPort);
         }
     }
-    EXPECT_EQ(productWithID(0x77F4).channelCaps->digital.size(), 302u);
+    EXPECT_EQ(productWithID(0x77F4).channelCaps->digital.size(), 4 * 33u + 16 * (9 + 33));
 }
 
 TEST(Catalogue, givesEveryDigitalPortASubdeviceOfItsKind)
@@ -179,9 +179,9 @@ TEST(Catalogue, givesEveryDigitalPortASubdeviceOfItsKind)
             if (product.dioCaps.module)
                 EXPECT_EQ(kind, product.dioCaps.module->portKind);
             else if (name.starts_with(u"_slot"))
-                EXPECT_EQ(kind, name.find(u"/port0") != name.npos ? portKind::parallelModule : portKind::serialModule);
+                EXPECT_EQ(kind, name.find(u"/port0") != name.npos ? portKind::slotPort : portKind::serialModule);
             else
-                EXPECT_LT(kind, portKind::parallelModule);
+                EXPECT_EQ(kind, portKind::ownPort);
         }
     }
 }

@@ -176,8 +176,8 @@ constexpr auto modulePortDrafts = [] {
 // The chassis's own ports, then the parallel port of every slot position, then the serial one.
 template <tChassisDIOCaps dio, uint32_t slotPositions>
 constexpr auto chassisPortDrafts = [] {
-    const char* expert = "nKVMEX100::tKMODChassisCDIODeviceExpert";
-    tPortDrafts<320> drafts;
+    const char* expert = "nKVMEX100::tVardoChassisCDIODeviceExpert";
+    tPortDrafts<(dio.ports.size() + dio.slotPorts.size() * slotPositions) * 33> drafts;
     for (uint32_t i = 0; i < dio.ports.size(); ++i) drafts.addPort(tChannelName(u"_port") + i, dio.ports[i], expert);
     for (uint32_t i = 0; i < dio.slotPorts.size(); ++i)
         for (uint32_t slot = 0; slot < slotPositions; ++slot)

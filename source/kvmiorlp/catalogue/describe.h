@@ -28,9 +28,8 @@ inline constexpr tTimebaseCaps chassisTimebases{.baseRate = clockRate::timebase8
 template <tChassisDIOCaps dio, uint32_t slotPositions>
 constexpr auto chassisSubdevices = [] {
     std::array<tSubdeviceCaps, dio.ports.size() + dio.slotPorts.size() * slotPositions> subdevices{};
-    auto next = subdevices.begin();
-    for (const tPort& port : dio.ports) *next++ = placeholder::subdevice(placeholder::kindOfChassisPort(port));
-    for (const uint32_t kind : {portKind::parallelModule, portKind::serialModule})
+    auto next = std::fill_n(subdevices.begin(), dio.ports.size(), placeholder::subdevice(portKind::ownPort));
+    for (const uint32_t kind : {portKind::slotPort, portKind::serialModule})
         next = std::fill_n(next, slotPositions, placeholder::subdevice(kind));
     return subdevices;
 }();

@@ -48,22 +48,15 @@ template <tRun... own>
 constexpr tChannelList chassisCounters =
     chassisChannels<own..., run(u"_slotCtr0-_slotCtr7", carriedCounter), run(u"_ctrStatus", carriedCounter)>;
 
-inline constexpr tPort fourLines{4, tPortDirection::both};
-inline constexpr tPort oneLine{1, tPortDirection::both};
 inline constexpr tPort eightLines{8, tPortDirection::both};
+// Each of a chassis's own ports carries the clocked outputs of four slots.
+inline constexpr tPort widePort{32, tPortDirection::both};
 
-// Of a chassis's own ports only the two kinds are known, and not which port has which.
-constexpr uint32_t kindOfChassisPort(const tPort& port)
-{
-    return port.lines > 1 ? 1 : 4;
-}
-
-// The ports of slots and modules can be clocked, those of a chassis can't.
 constexpr tSubdeviceCaps subdevice(uint32_t kind)
 {
     return {.kind = kind,
             .supervisor = "nKVMRX100::tKMODChassisDigSupervisor",
-            .hardwareTimed = kind == portKind::parallelModule || kind == portKind::serialModule,
+            .hardwareTimed = true,
             .memoryMapped = true};
 }
 
@@ -91,7 +84,7 @@ constexpr tChassisDraft chassis()
             .sampleLimits = {.mostPretrigger = mostSamplesAroundTrigger, .mostPosttrigger = mostSamplesAroundTrigger},
             .firstConversionTicks = 2};
     c.ao = {.loopLimits = {16777215, 2, 8191}, .startTriggerWords = {2, 2}, .rateCommittal = true};
-    c.dio = {.ports = {fourLines, oneLine}, .slotPorts = {eightLines, eightLines}};
+    c.dio = {.ports = {widePort, widePort}, .slotPorts = {eightLines, widePort}};
     c.cdio.externalTimebaseRate = 20e6;
     c.counter = {.sampleLimits = c.ai.sampleLimits, .onboardMemory = 2047 * 8};
     c.channels.counter = chassisCounters<run(u"_ctr0-_ctr3", chassisCounter), run(u"_freqout", frequencyOutput)>;
@@ -110,7 +103,7 @@ constexpr void makeTwoSegment(tChassisDraft& c)
     c.chassis.syncPulseLines = 2;
     c.ai.subsystemSupervisor = "nKVMRX100::tTovinAISubsystemSupervisor";
     c.ao.bulkSupervisor = c.cdio.outputSupervisor = "nKVMRX100::tTovinOutputBulkTransferSupervisor";
-    c.dio.ports = {fourLines, oneLine, fourLines, oneLine};
+    c.dio.ports = {widePort, widePort, widePort, widePort};
     c.cdio.inputSupervisor = "nKVMRX100::tTovinInputBulkTransferSupervisor";
     c.counter.subsystemSupervisor = "nKVMRX100::tTovinCISubsystemSupervisor";
     c.channels.counter = chassisCounters<run(u"_ctr0-_ctr7", chassisCounter), run(u"_freqout", frequencyOutput),
