@@ -55,7 +55,7 @@ void fitOscillator(tDevice& module, const tProductDescriptor& product)
 {
     if (!product.timebaseCaps || !product.timebaseCaps->deltaSigma) return;
     applyOversampleClocks(module);
-    for (const char* name : {"Oversample", "ai/SampleClockTimebase"})
+    for (const char* name : {"Oversample", product.aoCaps ? "ao/SampleClockTimebase" : "ai/SampleClockTimebase"})
         terminalOf(module, name).apply(squareWave(product.timebaseCaps->baseRate));
 }
 
@@ -65,11 +65,6 @@ void fitEEPROM(tDevice& module, const tProductDescriptor& product)
     const tBytes image = newEEPROMImage(product, product.moduleCaps->variants[0].moduleID);
     module.states.get<tEEPROM>().bytes = image;
     module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData] = image;
-}
-
-std::string segmentPrefix(const nKVMRX100::tChassisCaps& chassis, uint32_t segment)
-{
-    return chassis.segments > 1 ? "Segment" + std::to_string(segment + 1) + "/" : "";
 }
 
 }
@@ -123,6 +118,11 @@ std::string nameOf(const nKVMRX100::tChannelCaps& channel)
 {
     const std::u16string_view name = channel.name;
     return {name.begin(), name.end()};
+}
+
+std::string segmentPrefix(const nKVMRX100::tChassisCaps& chassis, uint32_t segment)
+{
+    return chassis.segments > 1 ? "Segment" + std::to_string(segment + 1) + "/" : "";
 }
 
 tSlotPlace slotPlaceOf(tDevice& chassis, const tDevice& module)

@@ -17,6 +17,9 @@ const nKVMRX100::tProductDescriptor* productOf(nSimulation::tDevice&);
 
 std::string nameOf(const nKVMRX100::tChannelCaps&);
 
+// In front of the terminals of one segment, which counts from 0. Empty when the chassis has only one.
+std::string segmentPrefix(const nKVMRX100::tChassisCaps&, uint32_t segment);
+
 // Where a module sits on the backplane. All count from 0.
 struct tSlotPlace
 {

@@ -41,7 +41,8 @@ private:
 }
 
 tEngineTerminals::tEngineTerminals(tDevice& chassis, const std::string& engineName)
-    : software(terminalOf(chassis, "Software")), timebase(terminalOf(chassis, engineName + "/SampleClockTimebase")),
+    : software(terminalOf(chassis, "Software")), high(terminalOf(chassis, "High")),
+      timebase(terminalOf(chassis, engineName + "/SampleClockTimebase")),
       sampleClock(terminalOf(chassis, engineName + "/SampleClock")),
       startTrigger(terminalOf(chassis, engineName + "/StartTrigger")),
       referenceTrigger(terminalOf(chassis, engineName + "/ReferenceTrigger")),
@@ -68,7 +69,7 @@ tEngineRun::tEngineRun(const tEngineTerminals& terminals, const tRunPlan& plan, 
     : _terminals(terminals), _plan(plan), _armed(armed),
       _startsAtOnce(terminals.startTrigger.source() == &terminals.software),
       _hasReference(terminals.referenceTrigger.source() && terminals.referenceTrigger.source() != &terminals.software),
-      _canPause(terminals.pauseTrigger.source()),
+      _canPause(terminals.pauseTrigger.source() && terminals.pauseTrigger.source() != &terminals.high),
       _dividesTimebase(terminals.sampleClock.source() == &terminals.timebase),
       _ticksOnDemand(terminals.sampleClock.source() == &terminals.software)
 {}
@@ -154,11 +155,36 @@ tEdges tEngineRun::_endlessTicks(tTime from, tTime until, uint64_t most) const
     if (!started) return {};
     from = std::max(from, *started);
     if (!_dividesTimebase) return _unpaused(_terminals.sampleClock.input(), from, until, most);
+    return _dividedTicks(*started, from, until, most, true);
+}
 
-    const long double timebase = _terminals.timebase.signal().frequencyAt(*started);
+tEdges tEngineRun::_dividedTicks(tTime started, tTime from, tTime until, uint64_t most, bool heedsPause) const
+{
+    const long double timebase = _terminals.timebase.signal().frequencyAt(started);
     if (timebase <= 0 || _plan.divisor == 0) return {};
-    const tPulseTrain clock(*started + timeOf(_plan.delayTicks / timebase), timebase / _plan.divisor);
-    return _unpaused(clock, from, until, most);
+    tEdges found;
+    tDivisorChange stretch{started + timeOf(_plan.delayTicks / timebase), _plan.divisor};
+    for (auto next = _divisorChanges.begin();; stretch = *next++)
+    {
+        const bool isLast = next == _divisorChanges.end();
+        const tTime end = isLast ? until : std::min(until, next->firstTick - instant);
+        const tPulseTrain clock(stretch.firstTick, timebase / stretch.divisor);
+        if (from <= end)
+            found.add(heedsPause ? _unpaused(clock, from, end, most - found.count)
+                                 : clock.countEdges(tEdge::rising, from, end, most - found.count));
+        if (isLast) return found;
+    }
+}
+
+void tEngineRun::changeDivisor(uint32_t divisor)
+{
+    const std::optional<tTime> started = start(now());
+    const tEdges next = started ? _dividedTicks(*started, now() + instant, never, 1, false) : tEdges();
+    if (next.count == 0)
+        _plan.divisor = divisor;
+    else
+        _divisorChanges.push_back({next.last, divisor});
+    noteSignalChange();
 }
 
 // It runs while the pause trigger is high.
@@ -197,6 +223,11 @@ std::shared_ptr<const tEngineRun> tTimingEngine::start(const tRunPlan& plan)
                      _terminals.startTrigger.drive(std::make_shared<tMoment>(_run, &tEngineRun::start)),
                      _terminals.referenceTrigger.drive(std::make_shared<tMoment>(_run, &tEngineRun::reference))};
     return _run;
+}
+
+void tTimingEngine::changeDivisor(uint32_t divisor)
+{
+    if (_run) _run->changeDivisor(divisor);
 }
 
 void tTimingEngine::stop()

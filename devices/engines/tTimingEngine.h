@@ -25,6 +25,8 @@ struct tEngineTerminals
 
     // A trigger that comes from here is none, and a sample clock ticks when it is asked to.
     const tSimulatedTerminal& software;
+    // A pause trigger that comes from here is none, inverted or not.
+    const tSimulatedTerminal& high;
     tSimulatedTerminal& timebase;
     tSimulatedTerminal& sampleClock;
     tSimulatedTerminal& startTrigger;
@@ -38,6 +40,8 @@ class tEngineRun
 public:
     tEngineRun(const tEngineTerminals&, const tRunPlan&, tTime armed = now());
     void stop() { _lastMoment = now() - instant; }
+    // The period that has begun ends as it would have.
+    void changeDivisor(uint32_t);
 
     bool ticksOnDemand() const { return _ticksOnDemand; }
     bool isStopped() const { return _lastMoment != never; }
@@ -62,15 +66,23 @@ private:
         mutable std::optional<tTime> _found;
     };
 
+    struct tDivisorChange
+    {
+        tTime firstTick;
+        uint32_t divisor;
+    };
+
     std::optional<tTime> _endOfRecord(tTime until) const;
     // Null while this one lasts, and after the last.
     const tEngineRun* _nextRecord(tTime until) const;
     tEdges _endlessTicks(tTime from, tTime until, uint64_t most) const;
+    tEdges _dividedTicks(tTime started, tTime from, tTime until, uint64_t most, bool heedsPause) const;
     tEdges _unpaused(const iDigitalSignal& clock, tTime from, tTime until, uint64_t most) const;
     std::optional<tTime> _nthTick(uint64_t n, tTime from, tTime until) const;
 
     const tEngineTerminals _terminals;
-    const tRunPlan _plan;
+    tRunPlan _plan;
+    std::vector<tDivisorChange> _divisorChanges;
     const tTime _armed;
     tTime _lastMoment = never;
     const bool _startsAtOnce, _hasReference, _canPause, _dividesTimebase, _ticksOnDemand;
@@ -89,6 +101,7 @@ public:
     bool isRunning() const { return _run != nullptr; }
 
     std::shared_ptr<const tEngineRun> start(const tRunPlan&);
+    void changeDivisor(uint32_t);
     void stop();
 
 private:

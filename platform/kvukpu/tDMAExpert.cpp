@@ -43,6 +43,12 @@ bool tDMAStreamSettings::overwrites() const
            number(tDMASetting::overwriteMode) == uint64_t{values::overwriteMode::overwrite};
 }
 
+bool tDMAStreamSettings::regenerates() const
+{
+    return number(tDMASetting::regenerates).value_or(0) != 0 ||
+           number(tDMASetting::regenerationMode) == uint64_t{values::regenerationMode::allow};
+}
+
 int32_t tDMAStreamSettings::overflowError() const
 {
     const std::optional<uint64_t> code = number(tDMASetting::overflowError);

@@ -65,7 +65,18 @@ enum class tDMASetting : uint32_t
     engineID,
     adaptorID,
     firstScan,
-    usesAdaptor
+    usesAdaptor,
+
+    // Output.
+    regenerates, // over USB and the network; the timing chip is told the regenerationMode
+    regenerationMode,
+    onboardOnly,   // the buffer is sent once, and the chassis repeats it
+    progressCode,  // asks the primitive of engineID how many scans are out
+    writeOffset,   // scans
+    onboardBytes,  // what may have left the buffer without being out yet
+    primingBytes,  // what the timing chip fetches before it starts
+    leastBytes,    // of one transfer
+    mappedIntoUser // the user writes to the chip's memory
 };
 
 namespace dmaWaitKind
@@ -95,6 +106,7 @@ struct tDMAStreamSettings : tSettingsRecord<tDMAStreamSettings>
     uint64_t bufferScans() const;
     bool isEndless() const;
     bool overwrites() const;
+    bool regenerates() const;
     // The error of a read after scans were lost.
     int32_t overflowError() const;
 

@@ -12,6 +12,12 @@ namespace
 constexpr std::string_view sharedNames[] = {"kMODDMAAdaptor", "TandemEndpointManager", "kMODMultiChangeDetection",
                                             "Removal"};
 
+// Analog and digital output take their timing engines from one pool.
+std::string poolOf(std::string_view name)
+{
+    return std::string(name == "CDOTiming" ? "AOTiming" : name);
+}
+
 struct tHolding
 {
     std::string name;
@@ -32,7 +38,7 @@ struct tResources : iState
     const tHolding* find(const std::string& name, int32_t index) const
     {
         for (const tHolding& held : holdings)
-            if (held.index == index && held.name == name) return &held;
+            if (held.index == index && poolOf(held.name) == poolOf(name)) return &held;
         return nullptr;
     }
 
