@@ -24,6 +24,8 @@ public:
         if (!status.isError()) setValuePtr(key, nKVVLU100::tValue<T>(std::move(value)), status);
     }
 
+    bool contains(uint32_t key) const { return std::ranges::count(_entries, key, &tEntry::key) != 0; }
+
     // Converts like iValue. An absent key is an internal fault. Under an error int32_t gives -1, the others 0 or empty.
     template <class T> T getValue(uint32_t key, tStatus2& status) const
     {

@@ -2,8 +2,10 @@
 
 #include "kvdvcu/tStore.h"
 #include "os/thisComputer.h"
+#include "sim/accessoryClasses.h"
 
 using namespace nKVDVC100;
+using namespace nSimulation;
 
 namespace nKVRSC100
 {
@@ -28,6 +30,102 @@ tNarrowString tStorageSession::getHostURL(tStatus2& status) const
     tNarrowString url(_store->host.empty() ? loopbackAddress : _store->host.c_str());
     checkAllocation(url, status);
     return url;
+}
+
+void tStorageSession::_read(const tGUID& device, const char* request, const std::function<void(tDevice&)>& read,
+                            tStatus2& status) const
+{
+    if (!_store) report(status, statuses::missingObject);
+    if (status.isError()) return;
+    const auto lookUp = [&](tSimulation& simulation) {
+        tDevice* entry = simulation.findDevice(_store->host, device);
+        if (entry) read(*entry);
+        return entry ? 0 : statuses::storeEntryNotFound;
+    };
+    report(status, _store->lookUp(request, 0, lookUp));
+}
+
+void tStorageSession::_write(const tGUID& device, const char* request, std::function<void(tDevice&)> change,
+                             tStatus2& status)
+{
+    _read(
+        device, request, [&](tDevice&) { _unsaved.emplace_back(device, std::move(change)); }, status);
+}
+
+void tStorageSession::save(tStatus2& status)
+{
+    if (!_store) report(status, statuses::missingObject);
+    if (status.isError()) return;
+    const auto apply = [&](tSimulation& simulation) {
+        for (const auto& [device, change] : std::exchange(_unsaved, {}))
+            if (tDevice* entry = simulation.findDevice(device)) change(*entry);
+        return 0;
+    };
+    report(status, _store->lookUp("save", 0, apply));
+}
+
+void tStorageSession::setBlob(const tGUID& device, const tGUID& capability, uint32_t id, std::span<const uint8_t> bytes,
+                              tStatus2& status)
+{
+    const auto change = [=, blob = tBytes(bytes.begin(), bytes.end())](tDevice& entry) {
+        entry.capabilities[capability][id] = blob;
+    };
+    _write(device, "setBlob", change, status);
+}
+
+tGUID tStorageSession::getConnectedAccessory(const tGUID& device, uint32_t connector, tStatus2& status) const
+{
+    tGUID accessory;
+    const auto find = [&](tDevice&) {
+        for (const tDevice& other : tSimulation::inUse()->devices())
+            if (other.kind == tDeviceKind::accessory && other.parent == device && other.position == connector)
+                accessory = other.guid;
+    };
+    _read(device, "getConnectedAccessory", find, status);
+    return accessory;
+}
+
+tVector<uint32_t> tStorageSession::getSupportedClassIDs(const tGUID& device, tStatus2& status) const
+{
+    tVector<uint32_t> ids;
+    const auto list = [&](tDevice& entry) { ids.assign(entry.states.get<tSupportedAccessories>().classIDs); };
+    _read(device, "getSupportedClassIDs", list, status);
+    checkAllocation(ids, status);
+    return ids;
+}
+
+tCaseInsensitiveWString tStorageSession::getAccessoryClassName(uint32_t classID, tStatus2& status) const
+{
+    if (!_store) report(status, statuses::missingObject);
+    if (status.isError()) return {};
+    tCaseInsensitiveWString name;
+    const auto lookUp = [&](tSimulation& simulation) {
+        const auto& names = simulation.states.get<tAccessoryClasses>().names;
+        const auto known = names.find(classID);
+        if (known == names.end()) return statuses::storeEntryNotFound;
+        name.assign(std::u16string(known->second.begin(), known->second.end()));
+        return 0;
+    };
+    report(status, _store->lookUp("getAccessoryClassName", classID, lookUp));
+    checkAllocation(name, status);
+    return name;
+}
+
+tGUID tStorageSession::createAccessory(uint32_t classID, const tGUID& device, uint32_t connector, tStatus2& status)
+{
+    const tGUID guid = tGUID::createNew(status);
+    if (guid.isNull()) return {};
+    const auto plugIn = [=](tDevice& entry) {
+        tSimulation::inUse()->addDevice({.name = entry.name + "-connector" + std::to_string(connector),
+                                         .kind = tDeviceKind::accessory,
+                                         .productID = classID,
+                                         .host = entry.host,
+                                         .guid = guid,
+                                         .parent = entry.guid,
+                                         .position = connector});
+    };
+    _write(device, "createAccessory", plugIn, status);
+    return status.isError() ? tGUID() : guid;
 }
 
 }

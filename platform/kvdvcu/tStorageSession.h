@@ -1,13 +1,23 @@
-// A use of a host's store during which no other thread changes it.
+// A use of a host's store during which no other thread changes it. What is written counts from save on, and is
+// forgotten without it.
 #pragma once
 
 #include "kvdiagu/tReport.h"
+#include "kvobxu/tGUID.h"
 
+#include <functional>
 #include <mutex>
+#include <span>
+#include <vector>
 
 namespace nKVDVC100
 {
 struct tStore;
+}
+
+namespace nSimulation
+{
+struct tDevice;
 }
 
 namespace nKVRSC100
@@ -22,7 +32,25 @@ public:
     // The loopback address for this computer.
     tNarrowString getHostURL(tStatus2&) const;
 
+    // Null where there is none.
+    tGUID getConnectedAccessory(const tGUID& device, uint32_t connector, tStatus2&) const;
+    // The classes of accessories that fit the device, and what a class is called.
+    tVector<uint32_t> getSupportedClassIDs(const tGUID& device, tStatus2&) const;
+    tCaseInsensitiveWString getAccessoryClassName(uint32_t classID, tStatus2&) const;
+    tGUID createAccessory(uint32_t classID, const tGUID& device, uint32_t connector, tStatus2&);
+
+    // Into one of the device's capabilities.
+    void setBlob(const tGUID& device, const tGUID& capability, uint32_t id, std::span<const uint8_t>, tStatus2&);
+
+    void save(tStatus2&);
+
 private:
+    // Both as one request to the store. A device that it doesn't have is storeEntryNotFound.
+    void _read(const tGUID& device, const char* request, const std::function<void(nSimulation::tDevice&)>&,
+               tStatus2&) const;
+    void _write(const tGUID& device, const char* request, std::function<void(nSimulation::tDevice&)>, tStatus2&);
+
+    std::vector<std::pair<tGUID, std::function<void(nSimulation::tDevice&)>>> _unsaved;
     std::unique_lock<std::recursive_mutex> _lock;
     std::shared_ptr<const nKVDVC100::tStore> _store;
 };

@@ -5,6 +5,7 @@
 #include "fixtures/products.h"
 #include "fixtures/simulation.h"
 #include "kvmior/talsa/skmod/exports.h"
+#include "numbers/statuses.h"
 #include "os/tPlugIn.h"
 #include "simulatedProducts.h"
 

@@ -8,6 +8,7 @@
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/tDeferredRoutingSettings.h"
+#include "kvmior/records/tTEDSSettings.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmior/records/transferRecords.h"
 #include "kvmior/records/userSideRecords.h"
@@ -65,6 +66,7 @@ REGISTER(tKMODCartridgeDataMemorySettings);
 REGISTER(tKMODCartridgeDetectionSettings);
 REGISTER(tKMODCartridgeRemovalSettings);
 REGISTER(tEEPROMSettings);
+REGISTER(tTEDSSettings);
 REGISTER(tKMODCartridgeBaseEEPROMSettings);
 
 REGISTER(tKMODCartridgeSyncPulseSettings);

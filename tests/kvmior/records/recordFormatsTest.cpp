@@ -91,6 +91,7 @@ const std::map<string, string> formats = {
     {"nKVMRX100::tKMODCartridgeRemovalSettings", "id" + base},
     {"nKVMRX100::tKMODCartridgeBaseEEPROMSettings", "u32 0 ~ ~ ~" + base},
     {"nKVMRX100::tEEPROMSettings", "id i32 -1" + base},
+    {"nKVMRX100::tTEDSSettings", "u32 ~ ~ ~ ~ id" + base},
 
     // Analog and counter input
     {"nKVMRX100::tAIScanningFrontEndSettings",

@@ -80,5 +80,15 @@ extern "C"
     void sendTandemMessage(const char* device, uint8_t headerByte, uint16_t headerWord1, uint16_t headerWord2,
                            uint16_t headerWord3, uint16_t payloadSize, uint16_t replySize, const uint8_t* payload,
                            uint8_t* reply, int32_t* code);
+
+    // The EEPROM of a module, for manufacturing. Each answers its code; an address beyond the EEPROM is -50013.
+
+    // Leaves checksums and the store's copy of the EEPROM as they are.
+    int32_t writeEEPROM(const char* module, uint32_t address, uint8_t value);
+    // These two bring both up to date. A failure ends the writing where it is.
+    int32_t writeEEPROM_MultiByte(const char* module, uint32_t address, const uint8_t* data, uint32_t count);
+    int32_t setEEPROM(const char* module, uint32_t address, const uint8_t* value);
+    int32_t readEEPROM(const char* module, uint32_t address, uint8_t* value);
+    int32_t readEEPROM_MultiByte(const char* module, uint32_t address, uint8_t* data, uint32_t count);
 }
 #pragma GCC visibility pop

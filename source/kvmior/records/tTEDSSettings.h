@@ -1,0 +1,20 @@
+// The way to the electronic data sheets of the sensors on a device.
+#pragma once
+
+#include "kvfwku/tSettingsRecord.h"
+
+namespace nKVMRX100
+{
+
+struct tTEDSSettings : tSettingsRecord<tTEDSSettings>
+{
+    // The blocks of a module through which its sensors are reached.
+    uint32_t miscID = noRuntimePrimitiveID;
+    uint32_t processorID = noRuntimePrimitiveID;
+    uint32_t spiID = noRuntimePrimitiveID;
+    uint32_t batchID = noRuntimePrimitiveID;
+    tGeneralIdentifier resource;
+    void fields(tFields& f) { f(miscID, processorID, spiID, batchID, resource); }
+};
+
+}

@@ -1,0 +1,28 @@
+// Where a module is, as the store knows it: all that is needed to address its blocks outside a task.
+#pragma once
+
+#include "kvmiorlp/tProductDescriptor.h"
+#include "kvobxu/tGUID.h"
+
+namespace nKVMRX100
+{
+
+struct tModulePlace
+{
+    tNarrowString host; // empty for this computer
+    tGUID module;
+    const tProductDescriptor* product = nullptr;
+    tGUID chassis;
+    const tProductDescriptor* chassisProduct = nullptr;
+    uint32_t slotIndex = 0; // physical
+
+    // The chassis's names for a terminal of the module's segment, and for one of its slot: "Segment2/Slot1/Timer".
+    tNarrowString segmentTerminal(tNarrowView name) const;
+    tNarrowString slotTerminal(tNarrowView name) const;
+};
+
+// Without a product, that of the module's entry counts. Unless the status ends with an error, the products are a
+// module and a chassis.
+tModulePlace findModulePlace(tNarrowView host, const tGUID& module, const tProductDescriptor* product, tStatus2&);
+
+}
