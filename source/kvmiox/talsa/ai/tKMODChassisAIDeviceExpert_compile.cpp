@@ -53,7 +53,6 @@ private:
 
     void describeSubsystem();
     void setSlowModules();
-    void commitRecords();
 
     bool isOnDemand() const { return _timingType == timingType::onDemand; }
     bool isBuffered() const { return _buffer != tBufferWish::none; }
@@ -76,7 +75,7 @@ private:
 
 void tKMODChassisAIDeviceExpert::compile(tStatus2& status)
 {
-    if (!isReady(status)) return;
+    if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     tCompilation(*this, status).run();
 }
@@ -98,7 +97,8 @@ void tKMODChassisAIDeviceExpert::tCompilation::run()
     selectTransfer();
     describeSubsystem();
     setSlowModules();
-    commitRecords();
+    e._subsystem.commit(0, status);
+    e._commitCompanionRecords(status);
 }
 
 void tKMODChassisAIDeviceExpert::tCompilation::describeModules()
@@ -260,24 +260,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::settleWaitMode()
         return;
     }
 
-    const int32_t wanted = e._waitMode.getValue(status);
-    const uint64_t size = e._bufferSize.getValue(status);
-    const bool canSleep = isBuffered() && !_singlePoint;
-    constexpr int32_t wakeful[] = {waitMode::waitMode0, waitMode::waitMode1, waitMode::waitMode2};
-    if (!canSleep && wanted == waitMode::sleep)
-        refuse(statuses::sleepNotAllowed)
-            .attribute(reportItem::attributeID, id::inputWaitMode)
-            .valueOf(reportItem::requestedValue, id::inputWaitMode, wanted)
-            .enumValues(reportItem::attributeAllowedValues, id::inputWaitMode, wakeful)
-            .attributeWithValue(id::sampleTimingType, _timingType)
-            .attributeWithValue(id::aiTransferMechanism, _channels.mechanism)
-            .attributeWithValue(id::inputBufferSize, size);
-    if (canSleep && wanted == waitMode::waitMode0 && !e.caps().singlePoint)
-        refuse(statuses::waitModeNeedsNoBuffer)
-            .conflictingAttribute(id::inputWaitMode, wanted)
-            .conflictingAttribute(id::sampleTimingType, _timingType)
-            .conflictingAttribute(id::aiTransferMechanism, _channels.mechanism)
-            .conflictingAttribute(id::inputBufferSize, size);
+    e._checkWaitMode(isBuffered() && !_singlePoint, e.caps().singlePoint, id::aiTransferMechanism, _channels.mechanism, status);
 }
 
 void tKMODChassisAIDeviceExpert::tCompilation::activateTransfer()
@@ -355,18 +338,6 @@ void tKMODChassisAIDeviceExpert::tCompilation::setSlowModules()
         else if (!e._timing.allowsSlowModules())
             report(status, statuses::moduleSlowerThanTask);
     }
-}
-
-void tKMODChassisAIDeviceExpert::tCompilation::commitRecords()
-{
-    e._subsystem.commit(0, status);
-    e._filterLines.commitAttachments(status);
-    e._link.commit(status);
-    if (_context.chassisCaps().watchdog)
-        e._watchdog.commit(valueOfAttribute<uint32_t>(e._timing.attributeMap(), id::watchdogTaskFlag, status), status);
-    if (const auto behavior = e._syncMonitor.compile(e._syncUnlock, e._timing, e._digitizer.channels, status))
-        e._timing.timeSynchronisation().setSyncUnlockBehavior(*behavior);
-    e._routableResource.commit(status);
 }
 
 }

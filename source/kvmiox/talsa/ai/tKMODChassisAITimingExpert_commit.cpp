@@ -10,7 +10,7 @@ namespace code = controls::supervisor;
 
 void tKMODChassisAITimingExpert::commit(tStatus2& status)
 {
-    if (!checkInitialized(status)) return;
+    if (!_checkInitialized(status)) return;
     _clock.source.retrieval = nullptr;
     verifyAgainIfRateChanged(status);
     lendDeferredRoutes(status);
@@ -26,9 +26,7 @@ void tKMODChassisAITimingExpert::commit(tStatus2& status)
     commitSyncPulse(status);
 
     _attributes.markAllAttributes(status);
-    if (tTerminalNameBuilder(*_context, _segment)
-            .isSameTerminal(_clock.source.currentValue, u"?/SampleClockTimebase", status))
-        _clock.source.retrieval = &_engineRetrieval;
+    _attachSourceRetrieval(_clock.source, status);
 }
 
 // The strategy of a task over several chassis may have changed it. The triggers stay as that strategy left them.
@@ -75,32 +73,11 @@ void tKMODChassisAITimingExpert::fillSubsystemRecord(tStatus2& status)
 {
     if (status.isError()) return;
     nKVMRX100::tTimingEngineRecord& engine = _subsystem->subsystem.timing.engine;
-    _acquisition.fill(engine, getReferenceTriggerType(status), status);
-    engine.firstChassisOption = 0;
-    engine.secondChassisOption = 1;
-    engine.thirdChassisOption = 0;
+    _fillRecord(engine, _subsystem->data, status);
     engine.usesTimerTimebase = _deltaSigma.usesReferenceClock && _timer.isInUse();
     engine.recordCount = _timer.recordCount();
-
-    const uint32_t line = _exportedSignalLine.getValue(status);
-    const int32_t signal = line == specialValue::none ? 0 : _exportedSignal.getValue(status);
-    const uint8_t signalCode = signal == values::signal::sampleClock ? 1 : signal == values::signal::signal2 ? 2 : 0;
-    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes})
-    {
-        routes->settings.lineIndex = line;
-        routes->settings.signalCode = signalCode;
-    }
-    _subsystem->data.exportedSignalLine = line;
-    engine.exportedSignalKind = signalCode;
-
-    tVector<uint32_t>& controllers = _subsystem->data.moduleTimingControllerIDs;
-    controllers.clear();
-    for (iKMODCartridgeAITimingExpert* module : _modules.all)
-    {
-        const auto id = moduleValue<uint32_t>(*module, attributes::moduleTimingControllerSettingsID, status);
-        if (id && *id != nKVRTL100::noRuntimePrimitiveID) controllers.append(*id);
-    }
-    checkAllocation(controllers, status);
+    _clockRoutes.settings.lineIndex = _triggerRoutes.settings.lineIndex;
+    _clockRoutes.settings.signalCode = _triggerRoutes.settings.signalCode;
 }
 
 bool tKMODChassisAITimingExpert::sendsSyncPulseAtATime(tStatus2& status)
@@ -120,7 +97,7 @@ void tKMODChassisAITimingExpert::commitSyncPulse(tStatus2& status)
 
 void tKMODChassisAITimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
-    if (!checkInitialized(status)) return;
+    if (!_checkInitialized(status)) return;
     _timebase.addCommitControlOperations(list, status);
     _clock.addCommitControlOperations(list, status);
     if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::commit, list, status);
@@ -145,10 +122,8 @@ void tKMODChassisAITimingExpert::addLastCommitControlOperations(tControlList& li
 
 void tKMODChassisAITimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
-    if (!checkInitialized(status)) return;
-    _triggers.addControlOperations(code::prepareStart, list, status);
-    if (!_triggers.startsAtATime(status)) _triggers.addControlOperations(code::start, list, status);
-    _timeSync.addControlOperations(tPhase::start, list, status);
+    if (!_checkInitialized(status)) return;
+    tChassisInputTimingExpert::addStartControlOperations(list, status);
     if (sendsSyncPulseAtATime(status))
         for (const uint32_t step : {code::prepareStart, code::start})
             _syncPulse.timeTrigger.addControlOperations(step, list, status);
@@ -159,16 +134,9 @@ void tKMODChassisAITimingExpert::addStartControlOperations(tControlList& list, t
                   status);
 }
 
-// A start at a time is armed only when the engine is ready for it.
-void tKMODChassisAITimingExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (checkInitialized(status) && _triggers.startsAtATime(status))
-        _triggers.addControlOperations(code::start, list, status);
-}
-
 void tKMODChassisAITimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
 {
-    if (!checkInitialized(status)) return;
+    if (!_checkInitialized(status)) return;
     addOperation(list, _timerRouting.routing, code::stop, status);
     if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::finishStop, list, status);
     _timeSync.addControlOperations(tPhase::stop, list, status);
@@ -182,7 +150,7 @@ void tKMODChassisAITimingExpert::addPostStopControlOperations(tControlList& list
 
 void tKMODChassisAITimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
-    if (!checkInitialized(status)) return;
+    if (!_checkInitialized(status)) return;
     addOperation(list, _timerRouting.routing, code::uncommit, status);
     _filterLines->addUncommitControlOperations(list, status);
     addOperations(list,

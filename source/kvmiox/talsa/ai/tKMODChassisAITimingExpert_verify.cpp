@@ -25,7 +25,7 @@ void tKMODChassisAITimingExpert::verify(tStatus2& status)
 
 void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
 {
-    if (!checkInitialized(status)) return;
+    if (!_checkInitialized(status)) return;
     _timeSync.joinSyncDomain(status);
     if (_context->chassisCaps().segments > 1) followSegment(selectSegment(status), status);
 
@@ -51,7 +51,8 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     _acquisition.verify(_context->product->aiCaps.chassis->sampleLimits,
                         desiredValueOfAttribute<int32_t>(_attributes, attributes::referenceTriggerType, status),
                         status);
-    attachEngineRetrieval(status);
+    _attachEngineRetrieval(status);
+    if (_deltaSigma.hasChannels) _timebase.terminal.retrieval = nullptr;
     if (!_modules.deltaSigma.empty()) _syncPulse.mergeModuleDelays(parts(), waitAddedForTimer(status), status);
     if (const f64k rate = _clock.getCoercedRate(status); rate.isSet()) _verifiedRate = rate.getValue(status);
 }
@@ -104,18 +105,10 @@ iKMODCartridgeAITimingExpert* tKMODChassisAITimingExpert::findTriggerSourceModul
 void tKMODChassisAITimingExpert::followSegment(bool bothSegments, tStatus2& status)
 {
     if (status.isError()) return;
-    _filterLines->setSegment(_segment, status);
-    _engineRetrieval.setSegment(_segment);
     _syncPulse.setSegment(_segment, bothSegments);
     _timerRouting.timebaseRoute.setSegment(_segment);
     _timerRouting.timebaseRoute.setCrossSegmentRouting(bothSegments);
-    _triggers.setSegment(_segment, bothSegments);
-    _clock.setSegment(_segment, status);
-    _clock.setBothSegments(bothSegments, status);
-
-    auto& record = _subsystem->subsystem;
-    record.timing.engine.segment = record.control.segment = _segment;
-    record.timing.engine.bothSegments = record.control.bothSegments = bothSegments;
+    _followSegment(_clock, _subsystem->subsystem.timing.engine, _subsystem->subsystem.control, bothSegments, status);
 }
 
 void tKMODChassisAITimingExpert::handTimingTypeToModules(tStatus2& status)
@@ -169,12 +162,7 @@ void tKMODChassisAITimingExpert::clockDeltaSigmaModules(tWideView engineSampleCl
 void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, tStatus2& status)
 {
     if (!anyHasChannels(_modules.sampleClocked, status)) return;
-    tEnumAttribute& type = _acquisition.timingType;
-    if (!isSet(type))
-        type.set(attributeState::setByExpert,
-                 _clock.getRequestedRate(status).isSet() ? values::sampleTimingType::sampleClock
-                                                         : values::sampleTimingType::onDemand,
-                 status);
+    _defaultTimingType(_clock.getRequestedRate(status), status);
     handToModules<int32_t>(_modules.sampleClocked, attributes::sampleClockActiveEdge, values::edge::rising, status);
     handToModules<tCaseInsensitiveWString>(_modules.sampleClocked, attributes::sampleClockSource,
                                            parts().qualified(engineSampleClock, status), status);
@@ -207,19 +195,6 @@ void tKMODChassisAITimingExpert::verifySampleClock(tStatus2& status)
                          .moduleIsTimebase = moduleIsTimebase,
                          .clockedByModule = moduleIsTimebase && _timer.isInUse()};
     _clock.verify(status);
-}
-
-// Where the choice of the engine is left to the driver, it has to be asked for the engine's terminals.
-void tKMODChassisAITimingExpert::attachEngineRetrieval(tStatus2& status)
-{
-    if (status.isError()) return;
-    auto* retrieval = !isSet(_requestedEngine) ? &_engineRetrieval : nullptr;
-    _requestedEngine.retrieval = retrieval;
-    _timebase.terminal.retrieval = _deltaSigma.hasChannels ? nullptr : retrieval;
-    for (const uint32_t id : {attributes::sampleClockTerminal, attributes::startTriggerTerminal,
-                              attributes::referenceTriggerTerminal, attributes::pauseTriggerTerminal})
-        if (auto* terminal = typedAttribute<tCaseInsensitiveWString>(_attributes, id, status))
-            terminal->retrieval = retrieval;
 }
 
 // A timer that waits for no trigger needs one sample period more after the sync pulse.

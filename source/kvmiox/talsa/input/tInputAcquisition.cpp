@@ -94,7 +94,7 @@ void tInputAcquisition::fill(nKVMRX100::tTimingEngineRecord& engine, int32_t ref
     engine.pretriggerCount = counts ? getPretriggerCount(referenceTriggerType, status) : 0;
     engine.postTriggerCount =
         counts ? static_cast<uint32_t>(samplesPerChannel.getValue(status) - engine.pretriggerCount) : 0;
-    engine.timeoutWord = (floorToInteger(timeout.getValue(status) * 1000.0) & 0x3FFFFFFF) | 0x80000000;
+    engine.timeoutWord = std::min(floorToInteger(timeout.getValue(status) * 1000.0), 0x3FFFFFFFu) | 0x80000000;
 }
 
 }

@@ -1,0 +1,281 @@
+#include "kvmiox/talsa/input/tChassisInputTimingExpert.h"
+
+#include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmiox/talsa/input/tInputSampleClock.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+namespace id = attributes;
+
+const tAbstractRegistration<iKMODChassisInputTimingExpert> inputTiming{"nKVMEX100::iKMODChassisInputTimingExpert"};
+
+bool isAmong(uint32_t attribute, std::initializer_list<uint32_t> ids)
+{
+    return std::ranges::find(ids, attribute) != ids.end();
+}
+
+bool isOfFilter(uint32_t attribute)
+{
+    return (attribute >= id::sampleClockFilterEnable && attribute <= id::armStartTriggerFilterSecondEnable) ||
+           (attribute >= id::referenceTriggerFilterEnable && attribute <= id::referenceTriggerFilterSecondEnable);
+}
+
+}
+
+void* tChassisInputTimingExpert::___CPPKRLDynamicCast(const void* key)
+{
+    return castByKey<iKMODChassisInputTimingExpert, iSupportedSyncStrategies, iWaitForValidTimestamp,
+                     iSyncStrategyTaskInfoProvider>(this, key);
+}
+
+void tChassisInputTimingExpert::_initialize(const tExpertContext& context, tAttributeHash hash, uint32_t subsystemID, tFilterLines& filterLines, tStatus2& status)
+{
+    _context = &context;
+    _filterLines = &filterLines;
+    _attributes.initialize(context.task, hash, status);
+    _attributes.addAttributes(_acquisition.attributeList(), status);
+    _attributes.addAttributes(listOf(&_requestedEngine, &_engine, &_exportedSignalLine, &_exportedSignal, &_sourceSubsystemID, &_subsystemID,
+                                     &_watchdogFlag, &_inputBlockSize, &_transferValue1, &_transferValue2, context.numbersEngines() ? &_controllerTransferValue : nullptr),
+                              status);
+    _controllerTransferValue.setAllValues(specialValue::none, status);
+
+    const tDeferredEnd engine{subsystemID, deferredRouteSource::inputTimingEngine};
+    bindDeferredRoutes(_triggerRoutes, context, engine, engine, status);
+    bindDeferredRoutes(_startRoute, context, {}, engine, status);
+    _engineRetrieval.initialize(context, subsystemID);
+}
+
+void tChassisInputTimingExpert::_publishIDs(uint32_t subsystemID, tStatus2& status)
+{
+    _sourceSubsystemID.setAllValues(subsystemID, status);
+    _subsystemID.setAllValues(subsystemID, status);
+    _timeSync.publishSampleClockTimestamp(status);
+}
+
+void tChassisInputTimingExpert::_addModule(iTimingExpert& module, tStatus2& status)
+{
+    if (!status.isError() && !_moduleExperts.tryAppend(&module)) report(status, statuses::outOfMemory);
+}
+
+void tChassisInputTimingExpert::_followSegment(tInputSampleClock& clock, nKVMRX100::tTimingEngineRecord& engine, nKVMRX100::tWordsAndFlagRecord& control, bool bothSegments, tStatus2& status)
+{
+    _filterLines->setSegment(_segment, status);
+    _engineRetrieval.setSegment(_segment);
+    _triggers.setSegment(_segment, bothSegments);
+    clock.setSegment(_segment, status);
+    clock.setBothSegments(bothSegments, status);
+    engine.segment = control.segment = _segment;
+    engine.bothSegments = control.bothSegments = bothSegments;
+}
+
+void tChassisInputTimingExpert::_defaultTimingType(f64k requestedRate, tStatus2& status)
+{
+    using namespace values::sampleTimingType;
+    if (!isSet(_acquisition.timingType))
+        _acquisition.timingType.set(attributeState::setByExpert, requestedRate.isSet() ? sampleClock : onDemand, status);
+}
+
+void tChassisInputTimingExpert::_attachEngineRetrieval(tStatus2& status)
+{
+    if (status.isError()) return;
+    auto* retrieval = !isSet(_requestedEngine) ? &_engineRetrieval : nullptr;
+    _requestedEngine.retrieval = retrieval;
+    for (const uint32_t terminalID : {id::sampleClockTerminal, id::sampleClockTimebaseTerminal, id::startTriggerTerminal,
+                              id::referenceTriggerTerminal, id::pauseTriggerTerminal})
+        if (auto* terminal = typedAttribute<tCaseInsensitiveWString>(_attributes, terminalID, status))
+            terminal->retrieval = retrieval;
+}
+
+void tChassisInputTimingExpert::_attachSourceRetrieval(tTextAttribute& clockSource, tStatus2& status)
+{
+    if (tTerminalNameBuilder(*_context, _segment).isSameTerminal(clockSource.currentValue, u"?/SampleClockTimebase", status))
+        clockSource.retrieval = &_engineRetrieval;
+}
+
+void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engine, nKVMRX100::tTalsaAISubsystemData& data, tStatus2& status)
+{
+    if (status.isError()) return;
+    _acquisition.fill(engine, getReferenceTriggerType(status), status);
+    engine.firstChassisOption = 0;
+    engine.secondChassisOption = 1;
+    engine.thirdChassisOption = 0;
+
+    const uint32_t line = _exportedSignalLine.getValue(status);
+    const int32_t signal = line == specialValue::none ? 0 : _exportedSignal.getValue(status);
+    const uint8_t signalCode = signal == values::signal::sampleClock ? 1 : signal == values::signal::signal2 ? 2 : 0;
+    _triggerRoutes.settings.lineIndex = data.exportedSignalLine = line;
+    _triggerRoutes.settings.signalCode = signalCode;
+    engine.exportedSignalKind = signalCode;
+
+    data.moduleTimingControllerIDs.clear();
+    for (iTimingExpert* module : _moduleExperts)
+    {
+        const auto record = moduleValue<uint32_t>(*module, id::moduleTimingControllerSettingsID, status);
+        if (record && *record != nKVRTL100::noRuntimePrimitiveID) data.moduleTimingControllerIDs.append(*record);
+    }
+    checkAllocation(data.moduleTimingControllerIDs, status);
+}
+
+bool tChassisInputTimingExpert::_isAvailable(uint32_t attribute, tStatus2&) const
+{
+    if (isOfFilter(attribute)) return _context->hasFilterLines();
+    const uint32_t bus = _context->product->busCaps->kind;
+    switch (attribute)
+    {
+    case id::exportedSignal: return !_context->numbersEngines();
+    case id::transferValue1:
+    case id::transferValue2: return bus != busKind::usb && bus != busKind::network && !_context->simulated;
+    case id::startTriggerTimescale:
+    case id::startTriggerTime:
+    case id::startTriggerTimestampEnable:
+    case id::startTriggerTimestampTimescale:
+    case id::startTriggerTimestamp:
+    case id::referenceTriggerTimestampEnable:
+    case id::referenceTriggerTimestampTimescale:
+    case id::referenceTriggerTimestamp:
+    case id::sampleClockTimestampEnable:
+    case id::sampleClockTimestampTimescale:
+    case id::sampleClockTimestamp: return _context->keepsTime();
+    default: return true;
+    }
+}
+
+bool tChassisInputTimingExpert::_checkInitialized(tStatus2& status) const
+{
+    if (!_context) report(status, statuses::wrongInterface);
+    return !status.isError();
+}
+
+uint64_t tChassisInputTimingExpert::getInputBlockSize(tStatus2& status)
+{
+    return status.isError() ? 0 : _inputBlockSize.getValue(status);
+}
+
+bool tChassisInputTimingExpert::isEndless(tStatus2& status)
+{
+    return !_acquisition.isFinite(status) && !status.isError();
+}
+
+uint32_t tChassisInputTimingExpert::getTimingEngineIndex(tStatus2& status)
+{
+    return status.isError() ? 0 : _engine.userDesiredValue;
+}
+
+int32_t tChassisInputTimingExpert::getReferenceTriggerType(tStatus2& status)
+{
+    return status.isError() ? values::triggerType::none : _triggers.reference.getTriggerType(status);
+}
+
+uint32_t tChassisInputTimingExpert::getPretriggerSampleCount(tStatus2& status)
+{
+    return _acquisition.getPretriggerCount(getReferenceTriggerType(status), status);
+}
+
+bool tChassisInputTimingExpert::isUntriggeredSampleClockTiming(tStatus2& status)
+{
+    return !status.isError() && _acquisition.timingType.getValue(status) == values::sampleTimingType::sampleClock &&
+           _triggers.start.getTriggerType(status) == values::triggerType::none;
+}
+
+void tChassisInputTimingExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
+                                                       tStatus2& status)
+{
+    _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, status);
+}
+
+nKVEXL200::iTaskFacade* tChassisInputTimingExpert::getTaskFacade(tStatus2& status)
+{
+    return _context && !status.isError() ? _context->task : nullptr;
+}
+
+const nKVMRX100::tProductDescriptor* tChassisInputTimingExpert::getProductDescriptor(tStatus2& status)
+{
+    return _context && !status.isError() ? _context->product : nullptr;
+}
+
+void tChassisInputTimingExpert::refreshTerminalName(iAttribute& attribute, tStatus2& status)
+{
+    // Only the driver will know the engine.
+    if (_requestedEngine.retrieval) return;
+    const tTerminalNameBuilder names(*_context, _segment);
+    if (isAmong(attribute.getID(), {id::sampleClockSource, id::sampleClockTimebaseTerminal}))
+        names.buildSegmentTerminalName(attribute, status);
+    else if (isAmong(attribute.getID(), {id::sampleClockTerminal, id::startTriggerTerminal,
+                                         id::referenceTriggerTerminal, id::pauseTriggerTerminal}))
+        names.buildTimingEngineTerminalName(attribute, _engine.getValue(status), tEngineSide::input, status);
+}
+
+iAttribute* tChassisInputTimingExpert::lookUpOwnAttribute(uint32_t attributeID, tStatus2& status)
+{
+    if (status.isError() || !_context || !_isAvailable(attributeID, status)) return nullptr;
+    _bringUpToDate(attributeID, status);
+    iAttribute* attribute = _attributes.getAttributePtr(attributeID, status);
+    if (attribute) refreshTerminalName(*attribute, status);
+    return status.isError() ? nullptr : attribute;
+}
+
+iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
+{
+    if (iAttribute* own = lookUpOwnAttribute(attributeID, status)) return own;
+    for (iTimingExpert* module : _moduleExperts)
+        if (module->queryTimingAttributePtr(attributeID, status))
+            report(status, statuses::onlyModulesHaveAttribute).attribute(reportItem::firstAttributeID, attributeID);
+    return nullptr;
+}
+
+iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t attributeID,
+                                                                const tCaseInsensitiveWString& device, tStatus2& status)
+{
+    if (!checkAllocation(device, status) || !_context) return nullptr;
+    if (device == _context->name) return lookUpOwnAttribute(attributeID, status);
+    iAttribute* found = nullptr;
+    for (iTimingExpert* module : _moduleExperts)
+    {
+        iAttribute* its = module->queryTimingAttributePtr(attributeID, device, status);
+        if (its && std::exchange(found, its)) report(status, statuses::internalFault);
+    }
+    return status.isError() ? nullptr : found;
+}
+
+iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t, uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported);
+    return nullptr;
+}
+
+uint32_t tChassisInputTimingExpert::createTimingAttributeContainer(uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported);
+    return 0;
+}
+
+void tChassisInputTimingExpert::destroyTimingAttributeContainer(uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported);
+}
+
+void tChassisInputTimingExpert::exportTimingAttributes(iObjectWriter& out, tStatus2& status)
+{
+    _attributes.exportUserDesiredValues(out, status);
+    for (iTimingExpert* module : _moduleExperts) module->exportTimingAttributes(out, status);
+}
+
+// A start at a time is armed only when the engine is ready for it.
+void tChassisInputTimingExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
+{
+    if (_checkInitialized(status) && _triggers.startsAtATime(status))
+        _triggers.addControlOperations(controls::supervisor::start, list, status);
+}
+
+void tChassisInputTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    _triggers.addControlOperations(controls::supervisor::prepareStart, list, status);
+    if (!_triggers.startsAtATime(status)) _triggers.addControlOperations(controls::supervisor::start, list, status);
+    _timeSync.addControlOperations(tPhase::start, list, status);
+}
+
+}

@@ -1,0 +1,73 @@
+// The timebase from which a chassis divides the sample clock of an input task: one of the chassis's own or an external
+// one, and its route to the timing engine.
+#pragma once
+
+#include "kvmiox/tMIOAttributeMap.h"
+#include "kvmiox/tRoute.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+
+class tInputSampleTimebase
+{
+public:
+    virtual ~tInputSampleTimebase() = default;
+
+    // The map is the timing expert's.
+    virtual void initialize(const tExpertContext&, tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings& deferredRoutes,
+                    tStatus2&);
+    void setSegment(uint32_t segment, tStatus2&);
+    void setBothSegments(bool, tStatus2&);
+
+    // What was asked for.
+    virtual f64k getRate(tStatus2& status) { return _requestedRate(rate, source, status); }
+
+    // Unless told which timebase to take, verify takes the fastest that is left after narrowing: those stay from which
+    // a divisor within the limits gives the rate.
+    void resetCandidates();
+    void narrowCandidates(f64k dividedRate, const nKVMRX100::tCountLimits& divisors, tStatus2&);
+    virtual void verify(tStatus2&);
+    // Unknown for an external timebase whose rate wasn't told.
+    f64k getCoercedRate(tStatus2&);
+
+    virtual void commit(bool sampleClockIsExternal, tStatus2& status) { _compileRoute(sampleClockIsExternal, false, status); }
+    void addCommitControlOperations(tControlList&, tStatus2&);
+    void addUncommitControlOperations(tControlList&, tStatus2&);
+
+    tEnumAttribute activeEdge{attributes::sampleClockTimebaseActiveEdge};
+    tDoubleAttribute rate{attributes::sampleClockTimebaseRate};
+    tTextAttribute source{attributes::sampleClockTimebaseSource};
+    tTextListAttribute exportTerminals{attributes::sampleClockTimebaseExportTerminals};
+    tTextAttribute terminal{attributes::sampleClockTimebaseTerminal};
+
+protected:
+    struct tTimebase
+    {
+        tCaseInsensitiveWString source;
+        f64k rate;
+    };
+
+    f64k _requestedRate(const tDoubleAttribute& rateOfPair, const tTextAttribute& sourceOfPair, tStatus2&) const;
+    tTimebase _fastestCandidate(tStatus2&) const;
+    void _take(const tTimebase&, tStatus2&);
+    // A timebase that several devices share takes the fast paths.
+    void _compileRoute(bool sampleClockIsExternal, bool isShared, tStatus2&);
+
+    tMIOAttributeMap* _attributes = nullptr;
+    bool _rateIsKnown = false;
+
+private:
+    f64k rateOf(const tCaseInsensitiveWString& name, tStatus2&) const;
+    tTimebase onboardTimebase(f64k ofRate, tStatus2&) const;
+    tTimebase choose(tStatus2&);
+    tWideView engineTerminal(tStatus2&) const;
+
+    const tExpertContext* _context = nullptr;
+    tRoute _route;
+    tVector<double> _rates; // the slowest first
+    std::span<const double> _candidates;
+    uint32_t _segment = 0;
+};
+
+}
