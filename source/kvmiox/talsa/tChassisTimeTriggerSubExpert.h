@@ -28,6 +28,7 @@ namespace timeTriggers
 {
 inline constexpr tTimeTriggerIDs start{attributes::startTriggerTimescale, attributes::startTriggerTime,
                                        attributes::triggerCoordinatorSettingsID};
+inline constexpr tTimeTriggerIDs armStart{attributes::armStartTriggerTimescale, attributes::armStartTriggerTime, 0};
 inline constexpr tTimeTriggerIDs syncPulse{attributes::syncPulseTimescale, attributes::syncPulseTime,
                                            attributes::syncPulseCoordinatorSettingsID};
 }

@@ -40,6 +40,7 @@ void tChassisTimestampSubExpert::initialize(const tExpertContext& context, tMIOA
 
     _latch.settings.resource.assign(context.chassis, nKVMRX100::resourceNames::timestamp, tGeneralIdentifier::anyIndex,
                                     status);
+    _latch.settings.recordFlag = _event.recordFlag;
     correlation.tickMultiplier = caps.tickRatio[0];
     correlation.tickDivisor = caps.tickRatio[1];
     _pair = {_correlation.getSettingsID(), controls::primitive::getEventTime};

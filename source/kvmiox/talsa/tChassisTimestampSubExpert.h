@@ -25,6 +25,7 @@ struct tTimestampEvent
     uint32_t timescaleID;
     uint32_t valueID;
     uint32_t terminalID; // the attribute that names the event's terminal
+    uint32_t recordFlag = 1;
 };
 
 namespace timestampEvents
@@ -39,6 +40,10 @@ inline constexpr tTimestampEvent referenceTrigger{
     values::timestampKind::referenceTrigger, attributes::referenceTriggerTimestampEnable,
     attributes::referenceTriggerTimestampTimescale, attributes::referenceTriggerTimestamp,
     attributes::referenceTriggerTerminal};
+inline constexpr tTimestampEvent armStartTrigger{
+    values::timestampKind::armStartTrigger, attributes::armStartTriggerTimestampEnable,
+    attributes::armStartTriggerTimestampTimescale, attributes::armStartTriggerTimestamp,
+    attributes::armStartTriggerTerminal};
 }
 
 // When the latch is committed.

@@ -21,7 +21,9 @@ const tRegistration<tChannel> registration{"nKVMEX100::tKMODChassisAIChannelExpe
 }
 
 tChannel::tKMODChassisAIChannelExpert()
-    : tChassisInputChannelExpert({attributes::aiRawSampleFormat, attributes::aiTransferMechanism, attributes::aiTransferCondition, attributes::aiUsbRequestSize, attributes::aiUsbRequestCount})
+    : tChassisInputChannelExpert({attributes::aiRawSampleFormat, attributes::aiTransferMechanism,
+                                  attributes::aiTransferCondition, attributes::aiUsbRequestSize,
+                                  attributes::aiUsbRequestCount})
 {}
 
 void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
@@ -29,7 +31,8 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
                      tChannel* peer, tStatus2& status)
 {
     _setUp(context, hashes::tKMODChassisAIChannelExpertAttributeHash{}, name, configuration, parent, status);
-    _attributes.addAttributes(listOf(&_dataRate, &_requestResult, &_requestCount, &_justification, &_rawSampleBits), status);
+    _attributes.addAttributes(listOf(&_dataRate, &_requestResult, &_requestCount, &_justification, &_rawSampleBits),
+                              status);
     if (status.isError()) return;
 
     _caps = findAIChannelCaps(*context.product->channelCaps, _physicalName, status);
@@ -44,7 +47,8 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
 
 iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
 {
-    if (id != attributes::aiTransferRequestResult) return tChassisInputChannelExpert::queryChannelAttributePtr(id, status);
+    if (id != attributes::aiTransferRequestResult)
+        return tChassisInputChannelExpert::queryChannelAttributePtr(id, status);
     return _parent && !status.isError() ? _parent->queryChannelAttributePtr(id, status) : nullptr;
 }
 

@@ -34,10 +34,7 @@ class tKMODChassisAIChannelExpert final : public tChassisInputChannelExpert
 {
 public:
     static inline tClassKey<tKMODChassisAIChannelExpert> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override
-    {
-        return castByKey<tChassisInputChannelExpert>(this, key);
-    }
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputChannelExpert>(this, key); }
 
     tKMODChassisAIChannelExpert();
 

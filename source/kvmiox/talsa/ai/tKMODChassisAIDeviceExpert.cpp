@@ -19,7 +19,8 @@ const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisAIDeviceExpert
 }
 
 tExpert::tKMODChassisAIDeviceExpert()
-    : tChassisInputDeviceExpert(statuses::missingObject), _collectors{{attributes::aiStatus1Reported, attributes::aiStatus1Channels},
+    : tChassisInputDeviceExpert(statuses::missingObject),
+      _collectors{{attributes::aiStatus1Reported, attributes::aiStatus1Channels},
                   {attributes::aiStatus2Reported, attributes::aiStatus2Channels},
                   {attributes::aiStatus3Reported, attributes::aiStatus3Channels},
                   {attributes::aiStatus4Reported, attributes::aiStatus4Channels},
@@ -126,7 +127,8 @@ void tExpert::analyzeTiming(tStatus2& status)
 
 tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
-    if (!status.isError() && _initialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>()) return &_waiting;
+    if (!status.isError() && _initialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
+        return &_waiting;
     return tChassisInputDeviceExpert::queryExpertInterface(wanted, status);
 }
 

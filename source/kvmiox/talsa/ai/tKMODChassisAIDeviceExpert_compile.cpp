@@ -260,7 +260,8 @@ void tKMODChassisAIDeviceExpert::tCompilation::settleWaitMode()
         return;
     }
 
-    e._checkWaitMode(isBuffered() && !_singlePoint, e.caps().singlePoint, id::aiTransferMechanism, _channels.mechanism, status);
+    e._checkWaitMode(isBuffered() && !_singlePoint, e.caps().singlePoint, id::aiTransferMechanism, _channels.mechanism,
+                     status);
 }
 
 void tKMODChassisAIDeviceExpert::tCompilation::activateTransfer()

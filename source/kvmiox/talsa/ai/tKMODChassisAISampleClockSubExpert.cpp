@@ -6,7 +6,9 @@
 namespace nKVMEX100
 {
 
-void tKMODChassisAISampleClockSubExpert::initialize(const tSurroundings& around, const tVector<iKMODCartridgeAITimingExpert*>& modules, tStatus2& status)
+void tKMODChassisAISampleClockSubExpert::initialize(const tSurroundings& around,
+                                                    const tVector<iKMODCartridgeAITimingExpert*>& modules,
+                                                    tStatus2& status)
 {
     _modules = &modules;
     _initialize(around, terminalNames::aiSampleClock, status);

@@ -61,11 +61,14 @@ void orderChannels(tChassisChannels& channels, tStatus2& status)
 class tKMODChassisAISampleClockSubExpert::tVerification : tSampleClockVerification
 {
 public:
-    tVerification(tKMODChassisAISampleClockSubExpert& itsClock, const nKVMRX100::tChassisAICaps& caps, tStatus2& itsStatus)
-        : tSampleClockVerification(itsClock,
-                                   {caps.leastConvertTicks.oneChannel, caps.firstConversionTicks, caps.sampleClockDivisors, caps.delayTicks, caps.defaultDelayTicks},
-                                   itsClock.conditions.timingType,
-                                   (isSet(itsClock.multiTaskRate) ? itsClock.multiTaskRate : itsClock.rate).userDesiredValue, itsStatus),
+    tVerification(tKMODChassisAISampleClockSubExpert& itsClock, const nKVMRX100::tChassisAICaps& caps,
+                  tStatus2& itsStatus)
+        : tSampleClockVerification(
+              itsClock,
+              {caps.leastConvertTicks.oneChannel, caps.firstConversionTicks, caps.sampleClockDivisors, caps.delayTicks,
+               caps.defaultDelayTicks},
+              itsClock.conditions.timingType,
+              (isSet(itsClock.multiTaskRate) ? itsClock.multiTaskRate : itsClock.rate).userDesiredValue, itsStatus),
           analogClock(itsClock)
     {}
 
@@ -101,9 +104,9 @@ void tKMODChassisAISampleClockSubExpert::verify(tStatus2& status)
 void tKMODChassisAISampleClockSubExpert::tVerification::run()
 {
     if (status.isError()) return;
-    for (const auto step : {&tVerification::findRateLimits, &tVerification::chooseTimebase,
-                            &tVerification::chooseSource, &tVerification::chooseDivisor, &tVerification::estimateRate,
-                            &tVerification::negotiateRate})
+    for (const auto step :
+         {&tVerification::findRateLimits, &tVerification::chooseTimebase, &tVerification::chooseSource,
+          &tVerification::chooseDivisor, &tVerification::estimateRate, &tVerification::negotiateRate})
     {
         (this->*step)();
         if (status.isError()) return;
@@ -198,7 +201,8 @@ void tKMODChassisAISampleClockSubExpert::tVerification::chooseTimebase()
 
 void tKMODChassisAISampleClockSubExpert::tVerification::chooseSource()
 {
-    _chooseSource(_conditions.sharesTimebase, _conditions.hasDeltaSigma ? statuses::delayWithExternalClockDeltaSigma : statuses::startDelayConflict);
+    _chooseSource(_conditions.sharesTimebase, _conditions.hasDeltaSigma ? statuses::delayWithExternalClockDeltaSigma
+                                                                        : statuses::startDelayConflict);
 }
 
 void tKMODChassisAISampleClockSubExpert::tVerification::chooseDivisor()

@@ -10,14 +10,14 @@ namespace
 
 using tSubExpert = tKMODChassisAISampleTimebaseSubExpert;
 
-
 }
 
 void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
                             nKVMRX100::tDeferredRoutingSettings& deferredRoutes, tStatus2& status)
 {
     tInputSampleTimebase::initialize(context, map, deferredRoutes, status);
-    map.addAttributes(listOf(&dsaRate, &dsaSource, &chosenRate, &chosenSource, &multiTaskRate, &multiTaskSource), status);
+    map.addAttributes(listOf(&dsaRate, &dsaSource, &chosenRate, &chosenSource, &multiTaskRate, &multiTaskSource),
+                      status);
     multiTaskRate.setAllValues(0, status);
     multiTaskSource.setAllValues({}, status);
     chosenRate.setAllValues(0, status);

@@ -38,7 +38,8 @@ void tKMODChassisAITimingExpert::initialize(const tExpertContext& context, tChas
     if (status.isError()) return;
     _channels = &channels;
     _subsystem = &subsystem.settings;
-    _initialize(context, hashes::tKMODChassisAITimingExpertAttributeHash{}, subsystem.getSettingsID(), filterLines, status);
+    _initialize(context, hashes::tKMODChassisAITimingExpertAttributeHash{}, subsystem.getSettingsID(), filterLines,
+                status);
     addOwnAttributes(status);
 
     const tDeferredEnd engine{subsystem.getSettingsID(), deferredRouteSource::inputTimingEngine};
@@ -47,7 +48,8 @@ void tKMODChassisAITimingExpert::initialize(const tExpertContext& context, tChas
 
     _timebase.initialize(context, _attributes, _clockRoutes.settings, status);
     _clock.initialize({context, _attributes, channels, _timebase, _subsystem->subsystem.timing.engine,
-                       _clockRoutes.settings, _triggerRoutes.settings, filterLines}, _modules.all, status);
+                       _clockRoutes.settings, _triggerRoutes.settings, filterLines},
+                      _modules.all, status);
     _triggers.initialize(
         {context, _attributes, filterLines, _triggerRoutes.settings, _startRoute.settings, &_modules.all}, status);
     _timeSync.initialize(
@@ -65,11 +67,12 @@ void tKMODChassisAITimingExpert::initialize(const tExpertContext& context, tChas
 void tKMODChassisAITimingExpert::addOwnAttributes(tStatus2& status)
 {
     _attributes.addAttributes(_timer.attributeList(), status);
-    _attributes.addAttributes(listOf(&_segmentAttribute, &_multiTaskCaps, &_syncRole, &_hasFastModule, &_anyChassisHasFastModule, &_anyDeviceIsController), status);
+    _attributes.addAttributes(listOf(&_segmentAttribute, &_multiTaskCaps, &_syncRole, &_hasFastModule,
+                                     &_anyChassisHasFastModule, &_anyDeviceIsController),
+                              status);
     _multiTaskCaps.setAllValues({}, status);
     if (!_context->numbersEngines()) return;
-    _attributes.addAttributes(
-        listOf(&_singlePointSetting1, &_singlePointSetting2, &_singlePointWaitMode), status);
+    _attributes.addAttributes(listOf(&_singlePointSetting1, &_singlePointSetting2, &_singlePointWaitMode), status);
 }
 
 void tKMODChassisAITimingExpert::installDefaults(uint32_t subsystemID, tStatus2& status)

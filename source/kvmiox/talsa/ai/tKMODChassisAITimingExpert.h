@@ -113,7 +113,7 @@ private:
     tEnumAttribute _singlePointWaitMode{attributes::singlePointWaitMode};
 
     // It stands before the parts whose routes it collects.
-    tDeferredRoutes _clockRoutes;   // the timebase into the engine, the sample clock out of it
+    tDeferredRoutes _clockRoutes; // the timebase into the engine, the sample clock out of it
 
     tKMODChassisAISampleTimebaseSubExpert _timebase;
     tKMODChassisAISampleClockSubExpert _clock;

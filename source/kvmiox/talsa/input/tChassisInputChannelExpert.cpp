@@ -8,8 +8,10 @@
 namespace nKVMEX100
 {
 
-void tChassisInputChannelExpert::_setUp(const tExpertContext& context, tAttributeHash hash, const tCaseInsensitiveWString& name,
-                     const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent, tStatus2& status)
+void tChassisInputChannelExpert::_setUp(const tExpertContext& context, tAttributeHash hash,
+                                        const tCaseInsensitiveWString& name,
+                                        const nKVEXL200::tPhysicalChannelConfiguration& configuration,
+                                        iChannelExpert* parent, tStatus2& status)
 {
     initialize(name, *context.task, parent, status);
     if (configuration.getPhysicalChannelNameVtrRef().empty()) report(status, statuses::internalFault);
@@ -29,7 +31,9 @@ void tChassisInputChannelExpert::_takeOverFrom(tChassisInputChannelExpert* peer,
 {
     if (status.isError()) return;
     if (peer)
-        applyTransferValues({peer->_mechanism.getValue(status), peer->_condition.getValue(status), peer->_usbRequestSize.getValue(status), peer->_usbRequestCount.getValue(status)}, status);
+        applyTransferValues({peer->_mechanism.getValue(status), peer->_condition.getValue(status),
+                             peer->_usbRequestSize.getValue(status), peer->_usbRequestCount.getValue(status)},
+                            status);
     // Nobody watches the synchronisation of another host's chassis.
     if (_context->remote) _ignoreSyncLoss(status);
 }
@@ -45,7 +49,8 @@ bool tChassisInputChannelExpert::servesItself(uint32_t id) const
     return _context && _context->product->busCaps->kind == busKind::usb;
 }
 
-iAttribute* tChassisInputChannelExpert::queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2& status)
+iAttribute* tChassisInputChannelExpert::queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel,
+                                                                 tStatus2& status)
 {
     return _parent && !status.isError() ? _parent->queryChannelAttributePtr(id, channel, status) : nullptr;
 }

@@ -61,14 +61,16 @@ protected:
     };
 
     explicit tChassisInputChannelExpert(const tAttributeIDs& ids)
-        : _rawFormat(ids.rawFormat), _mechanism(ids.mechanism), _condition(ids.condition), _usbRequestSize(ids.usbRequestSize), _usbRequestCount(ids.usbRequestCount)
+        : _rawFormat(ids.rawFormat), _mechanism(ids.mechanism), _condition(ids.condition),
+          _usbRequestSize(ids.usbRequestSize), _usbRequestCount(ids.usbRequestCount)
     {}
 
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override;
 
-    // Before and after the installer. A channel starts with the transfer values of its peer, an earlier one of the task.
+    // Before and after the installer. A channel starts with the transfer values of its peer, an earlier one of the
+    // task.
     void _setUp(const tExpertContext&, tAttributeHash, const tCaseInsensitiveWString& name,
-               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tStatus2&);
+                const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tStatus2&);
     void _takeOverFrom(tChassisInputChannelExpert* peer, tStatus2&);
 
     // The first channel that takes part gives the value, the others have to agree.

@@ -20,10 +20,12 @@ void tChassisInputDeviceExpert::_addAttributes(tAttributeHash hash, tStatus2& st
 {
     _attributes.initialize(_context.task, hash, status);
     _attributes.addAttributes(listOf(&_bufferSize, &_onboardBufferSize, &_overwriteMode, &_waitMode, &_waitTime,
-                                     &_syncUnlock.unlocked, &_syncUnlock.channels), status);
+                                     &_syncUnlock.unlocked, &_syncUnlock.channels),
+                              status);
 }
 
-void tChassisInputDeviceExpert::_initializeSubsystem(nKVMRX100::tTalsaAISubsystemData& data, uint32_t engineMask, tStatus2& status)
+void tChassisInputDeviceExpert::_initializeSubsystem(nKVMRX100::tTalsaAISubsystemData& data, uint32_t engineMask,
+                                                     tStatus2& status)
 {
     data.simulated = _context.simulated;
     data.hasWatchdog = _context.chassisCaps().watchdog != nullptr;
@@ -40,10 +42,12 @@ void tChassisInputDeviceExpert::_initializeSubsystem(nKVMRX100::tTalsaAISubsyste
 void tChassisInputDeviceExpert::_verifySyncMonitor(tStatus2& status)
 {
     const auto timingType = valueOfAttribute<int32_t>(_timingExpert(), id::sampleTimingType, status);
-    if (timingType == values::sampleTimingType::onDemand) _syncMonitor.verifyUnclocked(timingType, _channelList(), status);
+    if (timingType == values::sampleTimingType::onDemand)
+        _syncMonitor.verifyUnclocked(timingType, _channelList(), status);
 }
 
-void tChassisInputDeviceExpert::_checkWaitMode(bool canSleep, bool canSpinOnBuffer, uint32_t mechanismID, int32_t mechanism, tStatus2& status)
+void tChassisInputDeviceExpert::_checkWaitMode(bool canSleep, bool canSpinOnBuffer, uint32_t mechanismID,
+                                               int32_t mechanism, tStatus2& status)
 {
     using namespace values::waitMode;
     const int32_t wanted = _waitMode.getValue(status);

@@ -31,14 +31,17 @@ void* tChassisInputTimingExpert::___CPPKRLDynamicCast(const void* key)
                      iSyncStrategyTaskInfoProvider>(this, key);
 }
 
-void tChassisInputTimingExpert::_initialize(const tExpertContext& context, tAttributeHash hash, uint32_t subsystemID, tFilterLines& filterLines, tStatus2& status)
+void tChassisInputTimingExpert::_initialize(const tExpertContext& context, tAttributeHash hash, uint32_t subsystemID,
+                                            tFilterLines& filterLines, tStatus2& status)
 {
     _context = &context;
     _filterLines = &filterLines;
     _attributes.initialize(context.task, hash, status);
     _attributes.addAttributes(_acquisition.attributeList(), status);
-    _attributes.addAttributes(listOf(&_requestedEngine, &_engine, &_exportedSignalLine, &_exportedSignal, &_sourceSubsystemID, &_subsystemID,
-                                     &_watchdogFlag, &_inputBlockSize, &_transferValue1, &_transferValue2, context.numbersEngines() ? &_controllerTransferValue : nullptr),
+    _attributes.addAttributes(listOf(&_requestedEngine, &_engine, &_exportedSignalLine, &_exportedSignal,
+                                     &_sourceSubsystemID, &_subsystemID, &_watchdogFlag, &_inputBlockSize,
+                                     &_transferValue1, &_transferValue2,
+                                     context.numbersEngines() ? &_controllerTransferValue : nullptr),
                               status);
     _controllerTransferValue.setAllValues(specialValue::none, status);
 
@@ -60,7 +63,9 @@ void tChassisInputTimingExpert::_addModule(iTimingExpert& module, tStatus2& stat
     if (!status.isError() && !_moduleExperts.tryAppend(&module)) report(status, statuses::outOfMemory);
 }
 
-void tChassisInputTimingExpert::_followSegment(tInputSampleClock& clock, nKVMRX100::tTimingEngineRecord& engine, nKVMRX100::tWordsAndFlagRecord& control, bool bothSegments, tStatus2& status)
+void tChassisInputTimingExpert::_followSegment(tInputSampleClock& clock, nKVMRX100::tTimingEngineRecord& engine,
+                                               nKVMRX100::tWordsAndFlagRecord& control, bool bothSegments,
+                                               tStatus2& status)
 {
     _filterLines->setSegment(_segment, status);
     _engineRetrieval.setSegment(_segment);
@@ -75,7 +80,8 @@ void tChassisInputTimingExpert::_defaultTimingType(f64k requestedRate, tStatus2&
 {
     using namespace values::sampleTimingType;
     if (!isSet(_acquisition.timingType))
-        _acquisition.timingType.set(attributeState::setByExpert, requestedRate.isSet() ? sampleClock : onDemand, status);
+        _acquisition.timingType.set(attributeState::setByExpert, requestedRate.isSet() ? sampleClock : onDemand,
+                                    status);
 }
 
 void tChassisInputTimingExpert::_attachEngineRetrieval(tStatus2& status)
@@ -83,19 +89,21 @@ void tChassisInputTimingExpert::_attachEngineRetrieval(tStatus2& status)
     if (status.isError()) return;
     auto* retrieval = !isSet(_requestedEngine) ? &_engineRetrieval : nullptr;
     _requestedEngine.retrieval = retrieval;
-    for (const uint32_t terminalID : {id::sampleClockTerminal, id::sampleClockTimebaseTerminal, id::startTriggerTerminal,
-                              id::referenceTriggerTerminal, id::pauseTriggerTerminal})
+    for (const uint32_t terminalID : {id::sampleClockTerminal, id::sampleClockTimebaseTerminal,
+                                      id::startTriggerTerminal, id::referenceTriggerTerminal, id::pauseTriggerTerminal})
         if (auto* terminal = typedAttribute<tCaseInsensitiveWString>(_attributes, terminalID, status))
             terminal->retrieval = retrieval;
 }
 
 void tChassisInputTimingExpert::_attachSourceRetrieval(tTextAttribute& clockSource, tStatus2& status)
 {
-    if (tTerminalNameBuilder(*_context, _segment).isSameTerminal(clockSource.currentValue, u"?/SampleClockTimebase", status))
+    if (tTerminalNameBuilder(*_context, _segment)
+            .isSameTerminal(clockSource.currentValue, u"?/SampleClockTimebase", status))
         clockSource.retrieval = &_engineRetrieval;
 }
 
-void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engine, nKVMRX100::tTalsaAISubsystemData& data, tStatus2& status)
+void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engine,
+                                            nKVMRX100::tTalsaAISubsystemData& data, tStatus2& status)
 {
     if (status.isError()) return;
     _acquisition.fill(engine, getReferenceTriggerType(status), status);
@@ -181,7 +189,7 @@ bool tChassisInputTimingExpert::isUntriggeredSampleClockTiming(tStatus2& status)
 }
 
 void tChassisInputTimingExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
-                                                       tStatus2& status)
+                                                      tStatus2& status)
 {
     _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, status);
 }
@@ -227,7 +235,7 @@ iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t attribut
 }
 
 iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t attributeID,
-                                                                const tCaseInsensitiveWString& device, tStatus2& status)
+                                                               const tCaseInsensitiveWString& device, tStatus2& status)
 {
     if (!checkAllocation(device, status) || !_context) return nullptr;
     if (device == _context->name) return lookUpOwnAttribute(attributeID, status);

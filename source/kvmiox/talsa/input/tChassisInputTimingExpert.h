@@ -75,7 +75,8 @@ protected:
     virtual void _bringUpToDate(uint32_t /*id*/, tStatus2&) {}
 
     // Tells _segment to all that depend on it.
-    void _followSegment(tInputSampleClock&, nKVMRX100::tTimingEngineRecord&, nKVMRX100::tWordsAndFlagRecord&, bool bothSegments, tStatus2&);
+    void _followSegment(tInputSampleClock&, nKVMRX100::tTimingEngineRecord&, nKVMRX100::tWordsAndFlagRecord&,
+                        bool bothSegments, tStatus2&);
     // Unless it is set: clocked when a rate was asked for.
     void _defaultTimingType(f64k requestedRate, tStatus2&);
     // Where the choice of the engine is left to the driver, it has to be asked for the engine's terminals.

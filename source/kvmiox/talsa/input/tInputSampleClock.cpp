@@ -9,7 +9,6 @@ namespace nKVMEX100
 namespace
 {
 
-
 enum
 {
     clockRoute,
@@ -51,7 +50,8 @@ void tInputSampleClock::_initialize(const tSurroundings& around, tWideView defau
     _around.emplace(around);
     filter.initialize(around.filterLines, status);
     around.attributes.addAttributes(listOf(&activeEdge, &delay, &delayUnits, &maximumRate, &rate, &firstConversionTime,
-                                           &conversionRate, &source, &divisor, &terminal, &exportTerminals, &pulseSource),
+                                           &conversionRate, &source, &divisor, &terminal, &exportTerminals,
+                                           &pulseSource),
                                     status);
     around.attributes.addAttributes(filter.attributeList(), status);
     terminal.setAllValues(tCaseInsensitiveWString(defaultTerminal), status);

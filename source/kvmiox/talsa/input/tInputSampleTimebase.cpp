@@ -18,7 +18,7 @@ constexpr tRouteRow timebaseRoute{.deferred = true,
 }
 
 void tInputSampleTimebase::initialize(const tExpertContext& context, tMIOAttributeMap& map,
-                            nKVMRX100::tDeferredRoutingSettings& deferredRoutes, tStatus2& status)
+                                      nKVMRX100::tDeferredRoutingSettings& deferredRoutes, tStatus2& status)
 {
     if (status.isError()) return;
     _context = &context;
@@ -38,7 +38,7 @@ void tInputSampleTimebase::initialize(const tExpertContext& context, tMIOAttribu
 }
 
 f64k tInputSampleTimebase::_requestedRate(const tDoubleAttribute& rateOfPair, const tTextAttribute& sourceOfPair,
-                               tStatus2& status) const
+                                          tStatus2& status) const
 {
     if (status.isError()) return {};
     return isSet(rateOfPair) ? rateOfPair.userDesiredValue : rateOf(sourceOfPair.userDesiredValue, status);

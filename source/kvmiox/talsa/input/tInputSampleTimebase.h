@@ -15,8 +15,8 @@ public:
     virtual ~tInputSampleTimebase() = default;
 
     // The map is the timing expert's.
-    virtual void initialize(const tExpertContext&, tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings& deferredRoutes,
-                    tStatus2&);
+    virtual void initialize(const tExpertContext&, tMIOAttributeMap&,
+                            nKVMRX100::tDeferredRoutingSettings& deferredRoutes, tStatus2&);
     void setSegment(uint32_t segment, tStatus2&);
     void setBothSegments(bool, tStatus2&);
 
@@ -31,7 +31,10 @@ public:
     // Unknown for an external timebase whose rate wasn't told.
     f64k getCoercedRate(tStatus2&);
 
-    virtual void commit(bool sampleClockIsExternal, tStatus2& status) { _compileRoute(sampleClockIsExternal, false, status); }
+    virtual void commit(bool sampleClockIsExternal, tStatus2& status)
+    {
+        _compileRoute(sampleClockIsExternal, false, status);
+    }
     void addCommitControlOperations(tControlList&, tStatus2&);
     void addUncommitControlOperations(tControlList&, tStatus2&);
 

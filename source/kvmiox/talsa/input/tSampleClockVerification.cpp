@@ -21,8 +21,10 @@ double valueOr(f64k number, double otherwise)
 
 }
 
-tSampleClockVerification::tSampleClockVerification(tInputSampleClock& itsClock, const tEngineLimits& limits, int32_t timingType, double requestedRate, tStatus2& itsStatus)
-    : clock(itsClock), status(itsStatus), _around(*itsClock._around), _requestedRate(requestedRate), _limits(limits), _timingType(timingType)
+tSampleClockVerification::tSampleClockVerification(tInputSampleClock& itsClock, const tEngineLimits& limits,
+                                                   int32_t timingType, double requestedRate, tStatus2& itsStatus)
+    : clock(itsClock), status(itsStatus), _around(*itsClock._around), _requestedRate(requestedRate), _limits(limits),
+      _timingType(timingType)
 {
     _offsets.reserve(_around.channels.size());
     for (const auto& channel : _around.channels)
@@ -43,8 +45,8 @@ auto tSampleClockVerification::_computeConversions() const -> tConversions
     if (status.isError()) return {};
     const double baseRate = _around.context.product->timebaseCaps->baseRate;
     const nKVMRX100::tChassisCaps& chassis = _around.context.chassisCaps();
-    const double wantedRate = clock.conversionRate.isSetByUser() ? clock.conversionRate.userDesiredValue
-                                                                 : baseRate / _limits.conversionTicks;
+    const double wantedRate =
+        clock.conversionRate.isSetByUser() ? clock.conversionRate.userDesiredValue : baseRate / _limits.conversionTicks;
     double wantedTime = _limits.firstConversionTicks / baseRate - chassis.firstConversionOffset;
     for (const tDoubleAttribute* offset : _offsets) wantedTime = std::max(wantedTime, offset->userDesiredValue);
     if (clock.firstConversionTime.isSetByUser()) wantedTime = clock.firstConversionTime.userDesiredValue;
@@ -54,7 +56,7 @@ auto tSampleClockVerification::_computeConversions() const -> tConversions
     found.firstTime = std::ceil((chassis.firstConversionOffset + wantedTime) * baseRate - defaultTolerance) / baseRate -
                       chassis.firstConversionOffset;
     found.highestScanRate = _isOnDemand() ? std::numeric_limits<double>::max()
-                                         : std::min(found.rate, 1 / (found.firstTime + chassis.conversionOverhead));
+                                          : std::min(found.rate, 1 / (found.firstTime + chassis.conversionOverhead));
     return found;
 }
 
@@ -115,7 +117,8 @@ void tSampleClockVerification::_mergeVerdictOfModules(const tStatus2& verdict)
 {
     // A lack of memory is no opinion about the rate.
     if (verdict.isError() && verdict.code() != statuses::outOfMemory)
-        withSetting(report(status, statuses::moduleRefusesRate), id::sampleClockRate, valueOr(_rate, clock.rate.defaultValue));
+        withSetting(report(status, statuses::moduleRefusesRate), id::sampleClockRate,
+                    valueOr(_rate, clock.rate.defaultValue));
     status.merge(verdict);
 }
 

@@ -38,7 +38,8 @@ protected:
         double rate = 0;
     };
 
-    tSampleClockVerification(tInputSampleClock&, const tEngineLimits&, int32_t timingType, double requestedRate, tStatus2&);
+    tSampleClockVerification(tInputSampleClock&, const tEngineLimits&, int32_t timingType, double requestedRate,
+                             tStatus2&);
 
     // As far as the chassis has a say.
     tConversions _computeConversions() const;

@@ -1,0 +1,225 @@
+#include "kvmiox/talsa/ctr/tKMODChassisArmStartTriggerSubExpert.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
+#include "numbers/values.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tSubExpert = tKMODChassisArmStartTriggerSubExpert;
+namespace id = attributes;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisArmStartTriggerSubExpert";
+
+constexpr tRouteRow routeRows[] = {{}, {.deferred = true}, {}};
+
+// A module's filter counts 16 bits of steps, each of so many ticks of its timebase.
+constexpr double ticksPerFilterStep = 8;
+constexpr double mostFilterSteps = 65535;
+
+tCaseInsensitiveWString lineOfSlot(const iKMODCartridgeCITimingExpert& module, tWideView signal, tStatus2& status)
+{
+    const tExpertContext& context = module.getContext();
+    tCaseInsensitiveWString name = slotTerminal(context, signal, status);
+    tTerminalNameBuilder(context, context.segment()).addSegmentPrefix(name, status);
+    return name;
+}
+
+template <class T> void takeBack(iKMODCartridgeCITimingExpert& module, uint32_t attributeID, tStatus2& status)
+{
+    tAttribute<T>* attribute = optionalAttribute<T>(module, attributeID, status);
+    if (attribute && attribute->state == attributeState::setByExpert) attribute->resetToDefault(status);
+}
+
+}
+
+void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
+                            const tVector<iKMODCartridgeCITimingExpert*>& modules, tFilterLines& filterLines,
+                            tDeferredEnd engine, tStatus2& status)
+{
+    if (status.isError()) return;
+    _context = &context;
+    _modules = &modules;
+    _filter.initialize(filterLines, status);
+    map.addAttributes(listOf(&_terminal, &_type, &_edge, &_source), status);
+    map.addAttributes(_filter.attributeList(), status);
+    _terminal.setAllValues(tCaseInsensitiveWString(u"ai/StartTrigger"), status);
+    _routes.initialize(context, routeRows, nullptr, status);
+    if (!context.keepsTime()) return;
+
+    bindDeferredRoutes(_timeRouteRecord, context, {}, engine, status);
+    _routes[timeRoute].setCollector(_timeRouteRecord.settings);
+    _timeTrigger.initialize(context, map, _routes[timeRoute], _timeRouteRecord.settings, status);
+}
+
+void tSubExpert::setSegment(uint32_t segment, bool spansBothSegments)
+{
+    _routes.setSegment(segment);
+    _routes.setCrossSegmentRouting(spansBothSegments);
+}
+
+bool tSubExpert::isTimed() const
+{
+    return _context->keepsTime() && _type.userDesiredValue == values::triggerType::time;
+}
+
+void tSubExpert::verify(tStatus2& status)
+{
+    if (status.isError()) return;
+    forgetEarlierSource(status);
+    if (isTimed())
+        _timeTrigger.attach(status);
+    else if (_context->keepsTime())
+    {
+        _timeTrigger.detach(status);
+        _routes[timeRoute].releaseAtOnce(status);
+        _timeRouteRecord.uncommit(status);
+    }
+    if (comesFromTerminal()) handSourceToModules(status);
+    if (!_master) handToModules<uint32_t>(*_modules, id::armStartFromBackplane, 1, status);
+}
+
+void tSubExpert::forgetEarlierSource(tStatus2& status)
+{
+    _master = nullptr;
+    for (iKMODCartridgeCITimingExpert* module : *_modules)
+    {
+        module->setArmStartMaster(nullptr);
+        takeBack<uint32_t>(*module, id::armStartFromBackplane, status);
+        takeBack<int32_t>(*module, _edge.getID(), status);
+        takeBack<tCaseInsensitiveWString>(*module, _source.getID(), status);
+        takeBack<uint32_t>(*module, _filter.enable.getID(), status);
+        takeBack<double>(*module, _filter.minimumPulseWidth.getID(), status);
+    }
+}
+
+void tSubExpert::handSourceToModules(tStatus2& status)
+{
+    const auto source = fullTerminalName(*_context, _context->chassis, _source.userDesiredValue, status);
+    tGUID owner;
+    tNarrowString local;
+    _context->terminals->splitTerminalName(source, owner, local, status);
+    // One that has lost its channels makes no routes.
+    for (iKMODCartridgeCITimingExpert* module : *_modules)
+        if (!_master && module->getContext().device == owner &&
+            valueOfAttribute<uint32_t>(*module, id::moduleChannelCount, status) != 0)
+            _master = module;
+
+    handToModules<tCaseInsensitiveWString>(*_modules, _source.getID(), source, status);
+    handToModules<int32_t>(*_modules, _edge.getID(), _edge.getValue(status), status);
+    for (iKMODCartridgeCITimingExpert* module : *_modules) module->setArmStartMaster(_master);
+}
+
+void tSubExpert::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    if (_modules->empty()) return _routes.release({fanOutRoute, sourceRoute}, status);
+
+    const tCaseInsensitiveWString timerLine = lineOfSlot(*_modules->front(), u"Timer", status);
+    _terminal.setValueIfChanged(lineOfSlot(*_modules->front(), u"Oversample", status), status);
+    _filter.release(status);
+    if (_master)
+    {
+        handFilterToMaster(status);
+        return _routes.release({fanOutRoute, sourceRoute}, status);
+    }
+
+    if (isTimed())
+    {
+        _routes[sourceRoute].release(status);
+        _timeRouteRecord.settings.clear(status);
+        _routes[timeRoute].setDestination(timerLine, status);
+        _timeTrigger.configureRoute(status);
+        _timeRouteRecord.commit(1, status);
+    }
+    else
+        routeToTimerLine(timerLine, status);
+    fanOut(timerLine, status);
+}
+
+// The module has a filter of its own, which runs on its timebase and on no other.
+void tSubExpert::handFilterToMaster(tStatus2& status)
+{
+    const uint32_t enable = _filter.enable.getValue(status);
+    if (status.isError() || enable == 0) return;
+
+    const double timebase = _master->getContext().product->counterCaps.module->timebaseRate;
+    const double shortest = ticksPerFilterStep / timebase;
+    const double longest = ticksPerFilterStep * mostFilterSteps / timebase;
+    tDoubleAttribute& width = _filter.minimumPulseWidth;
+    const double wanted = width.getValue(status);
+    if (!(wanted >= shortest && wanted <= longest))
+        report(status, statuses::valueOutOfRange, sourceFile, 430)
+            .continuousRangeError(width.getID(), wanted, shortest, longest);
+    width.setValueIfChanged(roundUpToUInt32(timebase * wanted / ticksPerFilterStep) * ticksPerFilterStep / timebase,
+                            status);
+
+    const auto refuse = [&](const iAttribute& attribute, uint32_t line) {
+        if (attribute.isSetByUser())
+            report(status, statuses::attributeNotSupported, sourceFile, line)
+                .attribute(reportItem::firstAttributeID, attribute.getID());
+    };
+    refuse(_filter.timebaseRate, 442);
+    refuse(_filter.timebaseSource, 450);
+    refuse(_filter.secondEnable, 458);
+
+    setByExpert<uint32_t>(*_master, _filter.enable.getID(), enable, status);
+    setByExpert<double>(*_master, width.getID(), width.currentValue, status);
+}
+
+void tSubExpert::routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2& status)
+{
+    tRoute& route = _routes[sourceRoute];
+    const bool isTold = comesFromTerminal();
+    route.setSource(isTold ? _source.getValue(status).view() : terminalNames::software, status);
+    route.setDestination(timerLine, status);
+    route.attachAttributeToSource(
+        isTold ? static_cast<int32_t>(_source.getID()) : nKVMRX100::tRouteOptions::noAttribute, status);
+
+    const bool isFiltered = isTold && _filter.enable.getValue(status) != 0;
+    if (isFiltered)
+    {
+        _filter.setSource(route.getSource(), status);
+        _filter.setDestination(route.getDestination(), status);
+        _filter.specify(_source, false, status);
+    }
+    route.setPassthroughTerminalGroupName(isFiltered ? _filter.passthroughGroup(status) : tNarrowView(), status);
+    route.compile(status);
+}
+
+void tSubExpert::fanOut(const tCaseInsensitiveWString& timerLine, tStatus2& status)
+{
+    tVector<tCaseInsensitiveWString> slots;
+    for (const iKMODCartridgeCITimingExpert* module : *_modules)
+        slots.append(lineOfSlot(*module, u"Oversample", status));
+    tRoute& route = _routes[fanOutRoute];
+    route.setSource(timerLine, status);
+    route.setDestinations(slots, status);
+    route.compile(status);
+}
+
+void tSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    namespace code = controls::supervisor;
+    const auto ofTimeTrigger = [&](uint32_t step) {
+        if (isTimed()) _timeTrigger.addControlOperations(step, list, status);
+    };
+    switch (phase)
+    {
+    case tPhase::commit:
+        _routes[fanOutRoute].addCommitControlOperations(list, status);
+        _routes[sourceRoute].addCommitControlOperations(list, status);
+        return ofTimeTrigger(code::commit);
+    case tPhase::start: ofTimeTrigger(code::prepareStart); return ofTimeTrigger(code::start);
+    case tPhase::stop: return ofTimeTrigger(code::finishStop);
+    case tPhase::uncommit:
+        ofTimeTrigger(code::uncommit);
+        _routes[fanOutRoute].addUncommitControlOperations(list, status);
+        return _routes[sourceRoute].addUncommitControlOperations(list, status);
+    }
+}
+
+}

@@ -1,0 +1,62 @@
+// Brings the arm-start trigger to the counters of all modules of a task at the same moment. A command, a time or a
+// signal from outside goes to the timer line of the first slot, and from there to every slot. A signal on a line of one
+// of the modules is passed on by that module.
+#pragma once
+
+#include "kvmiox/tRoute.h"
+#include "kvmiox/talsa/chassisTiming.h"
+#include "kvmiox/talsa/tChassisTimeTriggerSubExpert.h"
+#include "kvmiox/terminalFilters.h"
+
+namespace nKVMEX100
+{
+
+class iKMODCartridgeCITimingExpert;
+
+class tKMODChassisArmStartTriggerSubExpert
+{
+public:
+    // All of these outlive the sub-expert. The modules may come later.
+    void initialize(const tExpertContext&, tMIOAttributeMap&, const tVector<iKMODCartridgeCITimingExpert*>& modules,
+                    tFilterLines&, tDeferredEnd engine, tStatus2&);
+    void setSegment(uint32_t segment, bool spansBothSegments);
+
+    void verify(tStatus2&);
+    void compile(tStatus2&);
+    void addControlOperations(tPhase, tControlList&, tStatus2&);
+    // The record that makes the route of a trigger at a time. It has another place in the lists.
+    const tDeferredRoutes& timeRouteRecord() const { return _timeRouteRecord; }
+
+private:
+    enum
+    {
+        sourceRoute,
+        timeRoute,
+        fanOutRoute
+    };
+
+    bool isTimed() const;
+    bool comesFromTerminal() const { return !isTimed() && _source.isSetByUser(); }
+    void forgetEarlierSource(tStatus2&);
+    void handSourceToModules(tStatus2&);
+    void handFilterToMaster(tStatus2&);
+    void routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2&);
+    void fanOut(const tCaseInsensitiveWString& timerLine, tStatus2&);
+
+    const tExpertContext* _context = nullptr;
+    const tVector<iKMODCartridgeCITimingExpert*>* _modules = nullptr;
+    // The module that has the source, as of the last verification.
+    iKMODCartridgeCITimingExpert* _master = nullptr;
+
+    tTextAttribute _terminal{attributes::armStartTriggerTerminal};
+    tEnumAttribute _type{attributes::armStartTriggerType};
+    tEnumAttribute _edge{attributes::armStartTriggerDigitalEdge};
+    tTextAttribute _source{attributes::armStartTriggerDigitalSource};
+    tTerminalFilter _filter{attributes::armStartTriggerFilterEnable};
+
+    tDeferredRoutes _timeRouteRecord;
+    tRouteSet _routes;
+    tChassisTimeTriggerSubExpert _timeTrigger{timeTriggers::armStart};
+};
+
+}

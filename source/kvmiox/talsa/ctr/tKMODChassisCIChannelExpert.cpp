@@ -1,0 +1,66 @@
+#include "kvmiox/talsa/ctr/tKMODChassisCIChannelExpert.h"
+
+#include "kvkiwano/statusGuards.h"
+#include "kvmiox/ctr/counterAttributeHashes.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/reportPlaces.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/terminalNames.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tChannel = tKMODChassisCIChannelExpert;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCIChannelExpert";
+
+const tRegistration<tChannel> registration{"nKVMEX100::tKMODChassisCIChannelExpert"};
+
+}
+
+tChannel::tKMODChassisCIChannelExpert()
+    : tChassisInputChannelExpert({attributes::ciRawSampleFormat, attributes::ciTransferMechanism,
+                                  attributes::ciTransferCondition, attributes::ciUsbRequestSize,
+                                  attributes::ciUsbRequestCount})
+{}
+
+void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
+                     const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
+                     tChannel* peer, tStatus2& status)
+{
+    _setUp(context, hashes::tKMODChassisCIChannelExpertAttributeHash{}, name, configuration, parent, status);
+    _attributes.addAttribute(_fixedFlag, status);
+    runProductInstaller(tableColumn::ciChannel, *context.product, _attributes, status);
+    _takeOverFrom(peer, status);
+}
+
+bool tChannel::isStatusChannel() const
+{
+    return _physicalName == internalChannelNames::counterStatus;
+}
+
+bool tChannel::hasWideSamples(tStatus2& status)
+{
+    return _rawFormat.getValue(status) == rawSampleFormat::wide64;
+}
+
+void tChannel::mergeTransferAttributes(tCITransferWishes& task, tStatus2& status)
+{
+    if (status.isError()) return;
+    const tChannelNameStatusAppender guard(_name, status);
+    if (_takesPart.getValue(status) == 0) return _ignoreSyncLoss(status);
+
+    const auto agree = [&](auto& attribute, auto& common, uint32_t line) {
+        withPlaces(status, sourceFile, {{statuses::channelsDiffer, line}},
+                   [&] { _agree(attribute, common, !task.hasValues, status); });
+    };
+    agree(_mechanism, task.mechanism, 359);
+    agree(_condition, task.condition, 375);
+    agree(_usbRequestSize, task.usbRequestSize, 399);
+    agree(_usbRequestCount, task.usbRequestCount, 409);
+    _noteWishes(task);
+}
+
+}

@@ -1,0 +1,44 @@
+// The chassis's link of a channel on a counter module: a counter, or the channel that tells the status of its counters.
+#pragma once
+
+#include "kvmiox/talsa/input/tChassisInputChannelExpert.h"
+
+namespace nKVMEX100
+{
+
+struct tCITransferWishes : tInputTransferValues, tTransferWishes
+{};
+
+class tKMODChassisCIChannelExpert final : public tChassisInputChannelExpert
+{
+public:
+    static constexpr uint32_t sampleBytes = 8;
+
+    static inline tClassKey<tKMODChassisCIChannelExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputChannelExpert>(this, key); }
+
+    tKMODChassisCIChannelExpert();
+
+    // It starts with the transfer values of its peer, the first counter of the task.
+    void setUp(const tExpertContext&, const tCaseInsensitiveWString& name,
+               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent,
+               tKMODChassisCIChannelExpert* peer, tStatus2&);
+
+    bool isStatusChannel() const;
+    // From 1, once the module has analysed its channels.
+    uint32_t getSlotNumber() const { return _slotNumber.currentValue; }
+    bool hasWideSamples(tStatus2&);
+
+    // The first channel that takes part gives the values, the others have to agree.
+    void mergeTransferAttributes(tCITransferWishes&, tStatus2&);
+
+private:
+    tU32Attribute _fixedFlag{11986};
+};
+
+inline tKMODChassisCIChannelExpert& asCIChannel(const std::unique_ptr<tChannelExpert>& channel)
+{
+    return static_cast<tKMODChassisCIChannelExpert&>(*channel);
+}
+
+}

@@ -1,0 +1,323 @@
+#include "kvmiox/talsa/ctr/tKMODChassisCIDeviceExpert.h"
+
+#include "kvaqxfu/physicalChannels.h"
+#include "kvkiwano/statusGuards.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/ctr/counterAttributeHashes.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/reportPlaces.h"
+#include "kvmiox/talsa/transferChoice.h"
+
+using namespace nKVEXL200;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODChassisCIDeviceExpert;
+using tChannel = tKMODChassisCIChannelExpert;
+namespace id = attributes;
+
+const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisCIDeviceExpert"};
+
+}
+
+void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+{
+    if (status.isError()) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    if (_context.task) report(status, statuses::internalFault);
+    _context.openChassis(task, std::move(configuration), status);
+    if (!status.isError() && !_context.product->counterCaps.chassis) report(status, statuses::productNotFound);
+    if (status.isError()) return;
+
+    _addAttributes(hashes::tKMODChassisCIDeviceExpertAttributeHash{}, status);
+    _subsystem.initialize(task, nKVRTL100::tEnvironmentID::kernelMode(),
+                          _context.product->counterCaps.chassis->subsystemSupervisor, status);
+    _initializeSubsystem(_subsystem.settings.data, engineMask(), status);
+    _dma.initialize(status);
+    runProductInstaller(tableColumn::ciDevice, *_context.product, _attributes, status);
+    _timing.initialize(_context, _counters, _subsystem, _filterLines, status);
+    _initialized = !status.isError();
+}
+
+// A chassis keeps its first engine for analog input, and offers "te0" and "te1".
+uint32_t tExpert::engineMask() const
+{
+    if (!_context.numbersEngines()) return 0b110;
+    return (1u << std::min<uint32_t>(_context.chassisCaps().counterCount, 8)) - 1;
+}
+
+void tExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    iTimingExpert* timing = timingExpertOf(module, status);
+    if (!timing) return;
+    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
+    _timing.addModuleTimingExpert(*timing, status);
+}
+
+iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
+                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+{
+    if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
+    iChannelExpert* parent =
+        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
+    if (status.isError()) return nullptr;
+
+    iChannelExpert* channel = createOwnChannel(name, place.getPhysicalChannelConfigurationRef(), parent, status);
+    if (!channel && _parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
+    return channel;
+}
+
+iChannelExpert* tExpert::createOwnChannel(const tCaseInsensitiveWString& name,
+                                          const tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
+                                          tStatus2& status)
+{
+    auto owned = takeNew(new tChannel, status);
+    tChannel* channel = owned.get();
+    if (!channel) return nullptr;
+    channel->setUp(_context, name, configuration, parent, _counters.empty() ? nullptr : &asCIChannel(_counters.front()),
+                   status);
+    if (status.isError()) return nullptr;
+
+    if (!(channel->isStatusChannel() ? _statusChannels : _counters).tryAppend(std::move(owned)))
+        report(status, statuses::outOfMemory);
+    if (status.isError()) return nullptr;
+    if (parent) parent->setChildChannelExpert(channel);
+    return channel;
+}
+
+void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    if (removeChannel(_counters, name, status) || status.isError()) return;
+    const auto* abandoned = std::ranges::find_if(
+        _statusChannels, [&](const auto& channel) { return !channel->getChild() && channel->getName() == name; });
+    if (abandoned != _statusChannels.end()) _statusChannels.erase(abandoned);
+    if (_parent) _parent->disableChannel(name, status);
+}
+
+void tExpert::analyzeTiming(tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    for (iDeviceExpert* module : _modules) module->analyzeTiming(status);
+    _timing.analyzeTiming(status);
+    withPlaces(status, sourceFile, {{statuses::conflictingSettings, 815}}, [&] { _verifySyncMonitor(status); });
+}
+
+// One compile, and what its steps find out for each other.
+class tExpert::tCompilation
+{
+public:
+    tCompilation(tExpert& expert, tStatus2& itsStatus) : e(expert), status(itsStatus) {}
+
+    void run();
+
+private:
+    void describeModules();
+    void describeCounters();
+    void readTiming();
+    void chooseMechanism();
+    void refuseBufferConflicts();
+    void settleBuffer();
+    void orderScan();
+    void activateTransfer();
+
+    bool isOnDemand() const { return _timingType == values::sampleTimingType::onDemand; }
+
+    tExpert& e;
+    tStatus2& status;
+    const tExpertContext& _context = e._context;
+    nKVMRX100::tTalsaCISubsystemSettings& _record = e._subsystem.settings;
+    tInputTransferParameters& _parameters = e._parameters;
+
+    tCITransferWishes _channels;
+    int32_t _timingType = 0;
+    tVector<tChannel*> _scan;
+};
+
+void tExpert::compile(tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    tCompilation(*this, status).run();
+}
+
+void tExpert::tCompilation::run()
+{
+    _parameters = {};
+    _record.data.controllerTransferValue = specialValue::none;
+    claimInputEngine(_record.data, _context, nKVMRX100::resourceNames::ciSubsystem,
+                     e._timing.getTimingEngineIndex(status), _context.chassisCaps().counterCount, status);
+    describeModules();
+    describeCounters();
+    e._filterLines.clearAttachments(status);
+    e._timing.compile(status);
+
+    for (const auto step :
+         {&tCompilation::readTiming, &tCompilation::chooseMechanism, &tCompilation::refuseBufferConflicts,
+          &tCompilation::settleBuffer, &tCompilation::orderScan, &tCompilation::activateTransfer})
+        if (!status.isError()) (this->*step)();
+    if (status.isError()) return;
+
+    for (const auto& counter : e._counters) asCIChannel(counter).applyTransferValues(_channels, status);
+    for (size_t i = 0; i < _scan.size(); ++i)
+        _scan[i]->placeSamples(_parameters.dataID, i * tChannel::sampleBytes, status);
+
+    _record.subsystem.mode.startsWithoutTrigger = e._timing.isUntriggeredSampleClockTiming(status);
+    if (!e._counters.empty())
+        e._onboardBufferSize.setValueIfChanged(
+            _context.product->counterCaps.chassis->onboardMemory / tChannel::sampleBytes / e._counters.size(), status);
+    e._subsystem.commit(1, status);
+    withPlaces(status, sourceFile, {{statuses::notSupported, 1084}}, [&] { e._commitCompanionRecords(status); });
+}
+
+void tExpert::tCompilation::describeModules()
+{
+    tVector<uint32_t>& records = _record.data.frontEndOrCounterIDs;
+    records.clear();
+    for (iDeviceExpert* module : e._modules)
+    {
+        const auto record = moduleValue<uint32_t>(*module, id::counterSettingsID, status);
+        if (record && *record != noRuntimePrimitiveID) records.append(*record);
+    }
+    checkAllocation(records, status);
+}
+
+// The chassis only has to know the slot of each. What they measure is in the records of their modules.
+void tExpert::tCompilation::describeCounters()
+{
+    tVector<nKVMRX100::tCounterConfiguration>& entries = _record.subsystem.counters.counters;
+    entries.clear();
+    for (const auto& counter : e._counters)
+    {
+        asCIChannel(counter).mergeTransferAttributes(_channels, status);
+        nKVMRX100::tCounterConfiguration entry;
+        entry.isLast = counter == e._counters.back();
+        entry.index = asCIChannel(counter).getSlotNumber() - 1;
+        entries.append(entry);
+    }
+    checkAllocation(entries, status);
+}
+
+void tExpert::tCompilation::readTiming()
+{
+    using namespace values::referenceTriggerWord;
+    tMIOAttributeMap& timing = e._timing.attributeMap();
+    _timingType = valueOfAttribute<int32_t>(timing, id::sampleTimingType, status);
+    const bool hasReferenceTrigger = e._timing.getReferenceTriggerType(status) != values::triggerType::none;
+    _parameters.referenceTriggerWord = hasReferenceTrigger ? withReferenceTrigger : withoutReferenceTrigger;
+    _parameters.pretriggerSamples = e._timing.getPretriggerSampleCount(status);
+    _parameters.samplesPerChannel = valueOfAttribute<uint64_t>(timing, id::samplesPerChannel, status);
+    _parameters.exportedSignalLine = valueOfAttribute<uint32_t>(timing, id::exportedSignalLine, status);
+
+    const f64k rate = e._timing.sampleClock().getCoercedRate(status);
+    _parameters.rate = rate.isSet() ? rate : e._timing.sampleClock().maximumRate.getValue(status);
+}
+
+void tExpert::tCompilation::chooseMechanism()
+{
+    if (!_channels.mechanismIsSet) _channels.mechanism = defaultMechanism(_context, isOnDemand());
+    const auto refuseOffUsb = [&](uint32_t attributeID, uint32_t line) {
+        withPlaces(status, sourceFile, {{statuses::requestSettingOnlyOnUsb, line}},
+                   [&] { refuseRequestSettingOffUsb(_context, attributeID, status); });
+    };
+    if (_channels.usbRequestSizeIsSet) refuseOffUsb(id::ciUsbRequestSize, 1263);
+    if (_channels.usbRequestCountIsSet) refuseOffUsb(id::ciUsbRequestCount, 1274);
+}
+
+// A clocked task is streamed through a buffer, one on demand is polled without. Nothing else will do.
+void tExpert::tCompilation::refuseBufferConflicts()
+{
+    using enum tBufferWish;
+    const tBufferWish buffer = bufferWishOf(e._bufferSize, status);
+    const bool isPolled = _channels.mechanism == values::dataTransferActiveTransferMode::programmedIO;
+    const std::pair timing(id::sampleTimingType, _timingType);
+    const std::pair size(id::inputBufferSize, e._bufferSize.getValue(status));
+    const std::pair mechanism(id::ciTransferMechanism, _channels.mechanism);
+    const auto refuse = [&](int32_t code, uint32_t line, auto one, auto other) {
+        report(status, code, sourceFile, line)
+            .conflictingAttribute(one.first, one.second)
+            .conflictingAttribute(other.first, other.second);
+    };
+
+    if (!isOnDemand())
+    {
+        if (buffer == none) refuse(statuses::clockedWithoutBuffer, 1290, timing, size);
+        if (buffer == byDefault && isPolled) refuse(statuses::programmedIOWhenClocked, 1299, timing, mechanism);
+        if (buffer == sized && isPolled) refuse(statuses::bufferWithProgrammedIO, 1355, size, mechanism);
+    }
+    else if (buffer == sized)
+        refuse(statuses::bufferOnDemand, 1346, size, timing);
+    else if (!isPolled)
+        refuse(statuses::onDemandNeedsNoBufferTransfer, buffer == none ? 1309 : 1332, timing, mechanism);
+    else if (_channels.usbRequestSizeIsSet)
+        report(status, statuses::inputRequestSettingWithoutBuffer, sourceFile, 1375)
+            .attribute(reportItem::attributeID, id::ciUsbRequestSize);
+}
+
+// Defaults go into the current values only: the next compile mustn't take them for the user's.
+void tExpert::tCompilation::settleBuffer()
+{
+    const bool isEndless = e._timing.isEndless(status);
+    if (!isOnDemand() && !e._bufferSize.isSetByUser())
+        e._bufferSize.setValueIfChanged(defaultInputBufferSize(isEndless, _parameters.samplesPerChannel,
+                                                               e._timing.sampleClock().getCoercedRate(status), status),
+                                        status);
+
+    if (e._waitMode.isSetByUser())
+        withPlaces(
+            status, sourceFile, {{statuses::sleepNotAllowed, 1649}, {statuses::waitModeNeedsNoBuffer, 1625}},
+            [&] { e._checkWaitMode(!isOnDemand(), false, id::ciTransferMechanism, _channels.mechanism, status); });
+    else if (!isOnDemand())
+        e._waitMode.setValueIfChanged(values::waitMode::sleep, status);
+
+    if (!isOnDemand()) defaultOverwriteMode(e._overwriteMode, isEndless, _parameters.pretriggerSamples, status);
+}
+
+// A module sends its status behind its counters, and nothing when it has none of those in the task.
+void tExpert::tCompilation::orderScan()
+{
+    for (size_t i = 0; i < e._counters.size(); ++i)
+    {
+        tChannel& counter = asCIChannel(e._counters[i]);
+        if (!counter.hasWideSamples(status)) report(status, statuses::notSupported, sourceFile, 2014);
+        _scan.append(&counter);
+        const uint32_t slot = counter.getSlotNumber();
+        if (i + 1 < e._counters.size() && asCIChannel(e._counters[i + 1]).getSlotNumber() == slot) continue;
+        for (const auto& other : e._statusChannels)
+            if (other->getChild() && asCIChannel(other).getSlotNumber() == slot) _scan.append(&asCIChannel(other));
+    }
+    if (!checkAllocation(_scan, status)) return;
+
+    _parameters.widestSampleBytes = tChannel::sampleBytes;
+    _parameters.scanBytes = countIn32Bits(uint64_t{_scan.size()} * tChannel::sampleBytes, status);
+    if (_context.chassisCaps().segments <= 1) return;
+    for (tChannel* channel : _scan)
+        if (const uint32_t segment = segmentOf(*channel, _context.chassisCaps(), status);
+            segment < _parameters.bytesBySegment.size())
+            _parameters.bytesBySegment[segment] += tChannel::sampleBytes;
+}
+
+void tExpert::tCompilation::activateTransfer()
+{
+    _parameters.condition = _channels.condition;
+    _parameters.usbRequestSize = _channels.usbRequestSize;
+    _parameters.usbRequestCount = _channels.usbRequestCount;
+
+    if (isOnDemand())
+    {
+        e._dma.release(status);
+        e._transfer = &e._polled;
+    }
+    else
+        e._transfer = &e._dma;
+    _record.subsystem.mode.transferKind = isOnDemand() ? dataTransfer::polled : streamedTransferKind(_context);
+    _record.subsystem.mode.segment = e._timing.getSegmentIndex();
+    e._transfer->compile(status);
+    e._transfer->commit(status);
+}
+
+}

@@ -1,0 +1,156 @@
+#include "kvmiox/talsa/ctr/tKMODChassisCISampleClockSubExpert.h"
+
+#include "kvmiox/reportPlaces.h"
+#include "kvmiox/talsa/chassisTiming.h"
+#include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
+#include "kvmiox/talsa/ctr/tKMODChassisCIChannelExpert.h"
+#include "kvmiox/talsa/input/tSampleClockVerification.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tSubExpert = tKMODChassisCISampleClockSubExpert;
+using namespace statuses;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCISampleClockSubExpert";
+constexpr char timebaseSourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCISampleTimebaseSubExpert";
+
+}
+
+class tSubExpert::tVerification : tSampleClockVerification
+{
+public:
+    tVerification(tSubExpert& itsClock, const nKVMRX100::tChassisCounterCaps& caps, int32_t timingType,
+                  tStatus2& itsStatus)
+        : tSampleClockVerification(itsClock,
+                                   {caps.channelDivisor, caps.delayTicks.least, caps.sampleClockDivisors,
+                                    caps.delayTicks, caps.defaultDelayTicks},
+                                   timingType, itsClock.rate.userDesiredValue, itsStatus),
+          _modules(*itsClock._modules)
+    {}
+
+    void run();
+
+private:
+    template <class Step> void at(std::initializer_list<tLineOfCode> lines, Step step)
+    {
+        withPlaces(status, sourceFile, lines, step);
+    }
+
+    void tellModules(uint32_t id, f64k value);
+    void refreshModules(tStatus2& theirStatus);
+    void findHighestRate();
+    void chooseTimebase();
+    void chooseRate();
+    void offerRateToModules();
+
+    const tVector<iKMODCartridgeCITimingExpert*>& _modules;
+};
+
+void tSubExpert::tVerification::run()
+{
+    findHighestRate();
+    chooseTimebase();
+    at({{divisorWithExternalClock, 479}, {startDelayConflict, 491}, {internalFault, 506}},
+       [&] { _chooseSource(false, startDelayConflict); });
+    at({{divisorNeedsTimebaseRate, 530}, {sampleClockRateTooHigh, 543}, {sampleClockRateRaised, 549}},
+       [&] { chooseRate(); });
+    at({{moduleRefusesRate, 617}}, [&] { offerRateToModules(); });
+    at({{sampleClockRateTooHigh, isSet(clock.divisor) ? 645u : 656u}, {internalFault, 662}}, [&] { _checkRate(); });
+    refreshModules(status);
+
+    f64k delay;
+    at({{delayNeedsTimebaseRate, 700}, {internalFault, 706}, {convertDelayTooShort, 752}, {convertDelayTooLong, 773}},
+       [&] { delay = _coerceDelay(); });
+    at({{internalFault, 788}}, [&] { _publish(_computeConversions(), delay); });
+    if (status.isError()) return;
+    sortByInsertion(_around.channels, [](const auto& a, const auto& b) {
+        return asCIChannel(a).getSlotNumber() < asCIChannel(b).getSlotNumber();
+    });
+}
+
+// Without a value they go back to their default.
+void tSubExpert::tVerification::tellModules(uint32_t id, f64k value)
+{
+    if (value.isSet()) return handToModules<double>(_modules, id, value.getValue(status), status);
+    for (iKMODCartridgeCITimingExpert* module : _modules)
+        if (auto* attribute = optionalAttribute<double>(*module, id, status)) attribute->resetToDefault(status);
+}
+
+void tSubExpert::tVerification::refreshModules(tStatus2& theirStatus)
+{
+    for (iKMODCartridgeCITimingExpert* module : _modules)
+        if (!theirStatus.isError()) module->refreshTiming(theirStatus);
+}
+
+void tSubExpert::tVerification::findHighestRate()
+{
+    tellModules(attributes::sampleClockRate, {});
+    tellModules(attributes::maximumSampleClockRate, {});
+    refreshModules(status);
+    _highestRate = _computeConversions().highestScanRate;
+    for (iKMODCartridgeCITimingExpert* module : _modules)
+        if (const auto highest = moduleValue<double>(*module, attributes::maximumSampleClockRate, status))
+            _highestRate = std::min(_highestRate, *highest);
+}
+
+void tSubExpert::tVerification::chooseTimebase()
+{
+    const tTextAttribute& source = _around.timebase.source;
+    const uint32_t mismatchLine = !isSet(source) ? 286 : isOnboardClock(source.userDesiredValue) ? 252 : 266;
+    const f64k wanted = clock.getRequestedRate(status);
+    withPlaces(status, timebaseSourceFile, {{timebaseMismatch, mismatchLine}, {internalFault, 337}},
+               [&] { _chooseTimebase(wanted.isSet() ? wanted : _highestRate); });
+}
+
+void tSubExpert::tVerification::chooseRate()
+{
+    if (_isInternal)
+    {
+        _chooseDivisor(isSet(clock.divisor));
+        _limitDivisor();
+        _rate = _timebaseRate / _divisor;
+    }
+    else if (!_isOnDemand() && isSet(clock.rate))
+        _rate = _requestedRate;
+
+    if (status.isError() || !_timebaseRate.isSet()) return;
+    const double timebaseRate = _timebaseRate.getValue(status);
+    const uint32_t leastDivisor = ceilToUInt32(timebaseRate / _highestRate, _tolerance);
+    _highestRate = leastDivisor == 0 ? std::numeric_limits<double>::infinity() : timebaseRate / leastDivisor;
+}
+
+void tSubExpert::tVerification::offerRateToModules()
+{
+    tellModules(attributes::sampleClockRate, _rate);
+    tellModules(attributes::maximumSampleClockRate, _highestRate);
+    if (status.isError()) return;
+    tStatus2 verdict;
+    refreshModules(verdict);
+    _mergeVerdictOfModules(verdict);
+}
+
+void tSubExpert::initialize(const tSurroundings& around, const tVector<iKMODCartridgeCITimingExpert*>& modules,
+                            tStatus2& status)
+{
+    const uint32_t scheme = around.context.chassisCaps().engineScheme;
+    if (scheme != chassisKind::chassis && scheme != chassisKind::controller)
+        report(status, unknownValue, sourceFile, 195);
+    _modules = &modules;
+    _initialize(around, inputEngineTerminal(tEngineSignal::sampleClock, scheme, 0, status), status);
+}
+
+void tSubExpert::verify(int32_t timingType, tStatus2& status)
+{
+    if (!status.isError())
+        tVerification(*this, *_around->context.product->counterCaps.chassis, timingType, status).run();
+}
+
+void tSubExpert::commit(tStatus2& status)
+{
+    withPlaces(status, sourceFile, {{internalFault, 995}}, [&] { tInputSampleClock::commit(status); });
+}
+
+}

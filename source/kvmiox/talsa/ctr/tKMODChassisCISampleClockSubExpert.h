@@ -1,0 +1,27 @@
+// The sample clock of a task on counter modules. These take any rate up to their highest, so the chassis decides it
+// alone.
+#pragma once
+
+#include "kvmiox/talsa/input/tInputSampleClock.h"
+
+namespace nKVMEX100
+{
+
+class iKMODCartridgeCITimingExpert;
+
+class tKMODChassisCISampleClockSubExpert final : public tInputSampleClock
+{
+public:
+    // Only once. The modules may come later.
+    void initialize(const tSurroundings&, const tVector<iKMODCartridgeCITimingExpert*>& modules, tStatus2&);
+    // Verifies the timebase and the modules' clocks too, and sorts the channels by slot.
+    void verify(int32_t timingType, tStatus2&);
+    void commit(tStatus2&);
+
+private:
+    class tVerification;
+
+    const tVector<iKMODCartridgeCITimingExpert*>* _modules = nullptr;
+};
+
+}

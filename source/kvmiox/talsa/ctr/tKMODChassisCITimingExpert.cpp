@@ -1,0 +1,245 @@
+#include "kvmiox/talsa/ctr/tKMODChassisCITimingExpert.h"
+
+#include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmiox/ctr/counterAttributeHashes.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/reportPlaces.h"
+#include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODChassisCITimingExpert;
+namespace code = controls::supervisor;
+namespace id = attributes;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCITimingExpert";
+
+const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisCITimingExpert"};
+
+}
+
+tClass tExpert::getClass(tStatus2& status) const
+{
+    return status.isError() ? tClass() : staticGetClass<tExpert>();
+}
+
+void tExpert::initialize(const tExpertContext& context, tChassisChannels& counters,
+                         tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings>& subsystem, tFilterLines& filterLines,
+                         tStatus2& status)
+{
+    if (status.isError()) return;
+    _subsystem = &subsystem.settings;
+    const tDeferredEnd engine{subsystem.getSettingsID(), deferredRouteSource::inputTimingEngine};
+    _initialize(context, hashes::tKMODChassisCITimingExpertAttributeHash{}, engine.settingsID, filterLines, status);
+
+    // One record takes all routes of the engine, but for that of its start trigger.
+    nKVMRX100::tDeferredRoutingSettings& routes = _triggerRoutes.settings;
+    _timebase.initialize(context, _attributes, routes, status);
+    _clock.initialize(
+        {context, _attributes, counters, _timebase, _subsystem->subsystem.timing.engine, routes, routes, filterLines},
+        _modules, status);
+    _armStart.initialize(context, _attributes, _modules, filterLines, engine, status);
+    _triggers.initialize({context, _attributes, filterLines, routes, _startRoute.settings, nullptr}, status);
+    _timeSync.initialize(context, _attributes,
+                         {&timestampEvents::armStartTrigger, &timestampEvents::sampleClock,
+                          &timestampEvents::startTrigger, &timestampEvents::referenceTrigger},
+                         engine, status);
+
+    runProductInstaller(tableColumn::ciTiming, *context.product, _attributes, status);
+    _publishIDs(engine.settingsID, status);
+    if (status.isError()) _context = nullptr;
+}
+
+void tExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert& expert, tStatus2& status)
+{
+    auto* module = castTo<iKMODCartridgeCITimingExpert>(&expert, status);
+    if (!_checkInitialized(status)) return;
+    if (!_modules.tryAppend(std::move(module))) report(status, statuses::outOfMemory);
+    _addModule(expert, status);
+}
+
+bool tExpert::_isAvailable(uint32_t attributeID, tStatus2& status) const
+{
+    if (attributeID == id::armStartTriggerTime || attributeID == id::armStartTriggerTimestamp)
+        return _context->keepsTime();
+    return tChassisInputTimingExpert::_isAvailable(attributeID, status);
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
+{
+    iAttribute* found = nullptr;
+    withPlaces(status, sourceFile, {{statuses::onlyModulesHaveAttribute, 1714}},
+               [&] { found = tChassisInputTimingExpert::queryTimingAttributePtr(attributeID, status); });
+    return found;
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, const tCaseInsensitiveWString& device,
+                                             tStatus2& status)
+{
+    iAttribute* found = nullptr;
+    withPlaces(status, sourceFile, {{statuses::internalFault, 1750}},
+               [&] { found = tChassisInputTimingExpert::queryTimingAttributePtr(attributeID, device, status); });
+    return found;
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t, uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported, sourceFile, 1771);
+    return nullptr;
+}
+
+uint32_t tExpert::createTimingAttributeContainer(uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported, sourceFile, 1783);
+    return 0;
+}
+
+void tExpert::destroyTimingAttributeContainer(uint32_t, tStatus2& status)
+{
+    report(status, statuses::notSupported, sourceFile, 1795);
+}
+
+void tExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2& status)
+{
+    withPlaces(status, sourceFile, {{statuses::attributeNotSupported, 1861}},
+               [&] { _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, status); });
+}
+
+void tExpert::analyzeTiming(tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    _timeSync.joinSyncDomain(status);
+    if (_context->chassisCaps().segments > 1) selectSegment(status);
+    _clock.source.retrieval = nullptr;
+    _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
+
+    const tEnumAttribute& timingType = _acquisition.timingType;
+    if (isSet(timingType)) handToModules<int32_t>(_modules, timingType.getID(), timingType.userDesiredValue, status);
+    if (!anyModuleHasChannels(status)) return;
+    clockModules(status);
+    if (!std::ranges::all_of(_timebase.exportTerminals.userDesiredValue, &tCaseInsensitiveWString::empty))
+        report(status, statuses::attributeNotSupported, sourceFile, 817)
+            .attribute(reportItem::firstAttributeID, id::sampleClockTimebaseExportTerminals);
+
+    _armStart.verify(status);
+    _triggers.verify(status);
+    _timeSync.verifyTimestamps(status);
+    _clock.verify(timingType.userDesiredValue, status);
+    verifySampleCounts(status);
+    _attachEngineRetrieval(status);
+}
+
+// The engine is that of the first segment with a module of the task.
+void tExpert::selectSegment(tStatus2& status)
+{
+    const nKVMRX100::tChassisCaps& backplane = _context->chassisCaps();
+    uint32_t slots = 0;
+    for (const iKMODCartridgeCITimingExpert* module : _modules) slots |= bitOfSlot(module->getContext().slotIndex);
+    _segment = firstSegmentWith(slots, backplane).value_or(_segment);
+    const bool both = spanBothSegments(slots, backplane);
+
+    auto& record = _subsystem->subsystem;
+    _followSegment(_clock, record.timing.engine, record.control, both, status);
+    _armStart.setSegment(_segment, both);
+    _subsystem->data.bothSegments = both;
+}
+
+bool tExpert::anyModuleHasChannels(tStatus2& status)
+{
+    const bool any = std::ranges::any_of(_modules, [&](iKMODCartridgeCITimingExpert* module) {
+        return valueOfAttribute<uint32_t>(*module, id::moduleChannelCount, status) != 0;
+    });
+    return any && !status.isError();
+}
+
+void tExpert::clockModules(tStatus2& status)
+{
+    _defaultTimingType(_clock.getRequestedRate(status), status);
+    // Also one that was only just chosen: the modules go by it when they compile.
+    handToModules<int32_t>(_modules, id::sampleTimingType, _acquisition.timingType.userDesiredValue, status);
+    const tWideView engineClock = _clock.engineTerminal(tEngineSignal::sampleClock, status);
+    handToModules<int32_t>(_modules, id::sampleClockActiveEdge, values::edge::rising, status);
+    handToModules<tCaseInsensitiveWString>(_modules, id::sampleClockSource,
+                                           fullTerminalName(*_context, _context->chassis, engineClock, status), status);
+}
+
+void tExpert::verifySampleCounts(tStatus2& status)
+{
+    using namespace statuses;
+    const auto referenceType = desiredValueOfAttribute<int32_t>(_attributes, id::referenceTriggerType, status);
+    withPlaces(
+        status, sourceFile,
+        {{referenceTriggerNeedsFinite, 851},
+         {valueOutOfRange, 875},
+         {fewerSamplesThanPretrigger, 891},
+         {tooManyPosttriggerSamples, 912},
+         {tooManySamples, 924}},
+        [&] { _acquisition.verify(_context->product->counterCaps.chassis->sampleLimits, referenceType, status); });
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    _clock.source.retrieval = nullptr;
+    _triggerRoutes.settings.clear(status);
+    _startRoute.settings.clear(status);
+    // The modules hand the record over, once they have entered their own routes.
+    for (iKMODCartridgeCITimingExpert* module : _modules) module->lendDeferredRoutes(_triggerRoutes, status);
+
+    _clock.commit(status);
+    _armStart.compile(status);
+    _triggers.commit(status);
+    _startRoute.commit(1, status);
+    _timeSync.commitTimestamps(status);
+    _filterLines->compile(status);
+
+    _fillRecord(_subsystem->subsystem.timing.engine, _subsystem->data, status);
+    _attributes.markAllAttributes(status);
+    _attachSourceRetrieval(_clock.source, status);
+}
+
+void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    _timebase.addCommitControlOperations(list, status);
+    _clock.addCommitControlOperations(list, status);
+    _armStart.addControlOperations(tPhase::commit, list, status);
+    _triggers.addControlOperations(code::commit, list, status);
+    addOperation(list, _triggerRoutes, code::commit, status);
+    _timeSync.addControlOperations(tPhase::commit, list, status);
+    addOperations(list, {{_armStart.timeRouteRecord(), code::commit}, {_startRoute, code::commit}}, status);
+    _filterLines->addCommitControlOperations(list, status);
+}
+
+void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    _armStart.addControlOperations(tPhase::start, list, status);
+    tChassisInputTimingExpert::addStartControlOperations(list, status);
+}
+
+void tExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    _timeSync.addControlOperations(tPhase::stop, list, status);
+    _triggers.addControlOperations(code::finishStop, list, status);
+    _armStart.addControlOperations(tPhase::stop, list, status);
+}
+
+void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    _filterLines->addUncommitControlOperations(list, status);
+    addOperations(list, {{_startRoute, code::uncommit}, {_armStart.timeRouteRecord(), code::uncommit}}, status);
+    _timeSync.addControlOperations(tPhase::uncommit, list, status);
+    addOperation(list, _triggerRoutes, code::uncommit, status);
+    _triggers.addControlOperations(code::uncommit, list, status);
+    _armStart.addControlOperations(tPhase::uncommit, list, status);
+    _clock.addUncommitControlOperations(list, status);
+    _timebase.addUncommitControlOperations(list, status);
+}
+
+}

@@ -1,0 +1,67 @@
+// The timing of a task on counter modules, as far as it is decided for the chassis as a whole: its timing engine,
+// clock, triggers and timestamps. It leads the timing experts of the modules. The device expert of the chassis owns it,
+// and takes it through analyzeTiming and compile.
+#pragma once
+
+#include "kvmiox/talsa/ctr/tKMODChassisArmStartTriggerSubExpert.h"
+#include "kvmiox/talsa/ctr/tKMODChassisCISampleClockSubExpert.h"
+#include "kvmiox/talsa/input/tChassisInputTimingExpert.h"
+
+namespace nKVMRX100
+{
+struct tTalsaCISubsystemSettings;
+}
+
+namespace nKVMEX100
+{
+
+class tKMODChassisCITimingExpert final : public tChassisInputTimingExpert
+{
+public:
+    static inline tClassKey<tKMODChassisCITimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputTimingExpert>(this, key); }
+    tClass getClass(tStatus2&) const override;
+
+    // Only once. All of these outlive the expert, and the subsystem's record has its ID already.
+    void initialize(const tExpertContext&, tChassisChannels& counters,
+                    tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings>&, tFilterLines&, tStatus2&);
+    void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
+
+    void analyzeTiming(tStatus2&);
+    // Before the modules' own.
+    void compile(tStatus2&);
+
+    void addCommitControlOperations(tControlList&, tStatus2&) override;
+    void addStartControlOperations(tControlList&, tStatus2&) override;
+    void addPostStopControlOperations(tControlList&, tStatus2&) override;
+    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+
+    tInputSampleClock& sampleClock() { return _clock; }
+
+    iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) override;
+    iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
+    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
+    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override;
+    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override;
+
+    // A counter task stays within one chassis.
+    void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override {}
+    void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&) override;
+
+private:
+    bool _isAvailable(uint32_t id, tStatus2&) const override;
+
+    void selectSegment(tStatus2&);
+    bool anyModuleHasChannels(tStatus2&);
+    void clockModules(tStatus2&);
+    void verifySampleCounts(tStatus2&);
+
+    nKVMRX100::tTalsaCISubsystemSettings* _subsystem = nullptr;
+    tVector<iKMODCartridgeCITimingExpert*> _modules;
+
+    tInputSampleTimebase _timebase;
+    tKMODChassisCISampleClockSubExpert _clock;
+    tKMODChassisArmStartTriggerSubExpert _armStart;
+};
+
+}
