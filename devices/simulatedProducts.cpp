@@ -67,6 +67,18 @@ void fitEEPROM(tDevice& module, const tProductDescriptor& product)
     module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData] = image;
 }
 
+// Each line of a parallel module has its own wire, so tasks get in each other's way only on the same line.
+void letTasksShare(tSimulation& simulation, tDevice& module, const tProductDescriptor& product)
+{
+    using namespace nKVMRX100::resourceNames;
+    if (!product.dioCaps.module || product.dioCaps.module->serial) return;
+    tDevice* chassis = simulation.findDevice(module.parent);
+    if (!chassis || !productOf(*chassis) || !productOf(*chassis)->dioCaps.chassis) return;
+    shareResource(module, cartridgeDIODirection, 0);
+    for (const std::string_view block : {cartridgeMiscellaneous, cartridgeProcessor, cartridgeSPI})
+        shareResource(*chassis, block, static_cast<int32_t>(slotPlaceOf(*chassis, module).position));
+}
+
 }
 
 tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, std::string name)
@@ -106,6 +118,7 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
         module.temperatureWords = {firstTemperatureWord};
     fitOscillator(module, product);
     fitEEPROM(module, product);
+    letTasksShare(simulation, module, product);
     return add(simulation, std::move(module), product);
 }
 
@@ -132,6 +145,15 @@ tSlotPlace slotPlaceOf(tDevice& chassis, const tDevice& module)
     const uint32_t within = module.position % caps.slotsPerSegment;
     return {segment * caps.slotStride + within, segment, within,
             segmentPrefix(caps, segment) + "Slot" + std::to_string(within + 1)};
+}
+
+tDevice* moduleAt(tDevice& chassis, uint32_t position)
+{
+    for (tDevice& device : tSimulation::inUse()->devices())
+        if (device.kind == tDeviceKind::module && device.parent == chassis.guid &&
+            slotPlaceOf(chassis, device).position == position)
+            return &device;
+    return nullptr;
 }
 
 std::optional<tInputEngineChoice> chooseInputEngine(tDevice& chassis, int32_t index, uint32_t segment)

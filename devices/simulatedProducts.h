@@ -30,6 +30,8 @@ struct tSlotPlace
 };
 
 tSlotPlace slotPlaceOf(nSimulation::tDevice& chassis, const nSimulation::tDevice& module);
+// Null for an empty position.
+nSimulation::tDevice* moduleAt(nSimulation::tDevice& chassis, uint32_t position);
 
 struct tInputEngineChoice
 {

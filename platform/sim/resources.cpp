@@ -10,12 +10,12 @@ namespace
 
 // All tasks of a chassis name these alike.
 constexpr std::string_view sharedNames[] = {"kMODDMAAdaptor", "TandemEndpointManager", "kMODMultiChangeDetection",
-                                            "Removal"};
+                                            "Removal", "ImmedDigPrim"};
 
-// Analog and digital output take their timing engines from one pool.
+// Analog and digital tasks take their timing engines from one pool for each direction.
 std::string poolOf(std::string_view name)
 {
-    return std::string(name == "CDOTiming" ? "AOTiming" : name);
+    return std::string(name == "CDOTiming" ? "AOTiming" : name == "CDITiming" ? "InputSubsystem" : name);
 }
 
 struct tHolding
@@ -51,13 +51,16 @@ struct tResources : iState
         }
         if (limits.contains(wanted.name) && wanted.index >= limits[wanted.name]) return false;
         const tHolding* held = find(wanted.name, wanted.index);
-        if (held && held->runtime != wanted.runtime && !std::ranges::count(sharedNames, wanted.name)) return false;
+        const bool isShared =
+            std::ranges::count(sharedNames, wanted.name) || shared.contains({wanted.name, wanted.index});
+        if (held && held->runtime != wanted.runtime && !isShared) return false;
         holdings.push_back(std::move(wanted));
         return true;
     }
 
     std::vector<tHolding> holdings;
     std::map<std::string, int32_t> limits;
+    std::set<std::pair<std::string, int32_t>> shared;
 };
 
 }
@@ -103,6 +106,19 @@ uint32_t holderOf(tDevice& device, std::string_view name, int32_t index)
 {
     const tHolding* held = device.states.get<tResources>().find(std::string(name), index);
     return held ? held->primitiveID : nKVRTL100::noRuntimePrimitiveID;
+}
+
+std::vector<uint32_t> holdersOf(tDevice& device, std::string_view name, int32_t index)
+{
+    std::vector<uint32_t> holders;
+    for (const tHolding& held : device.states.get<tResources>().holdings)
+        if (held.index == index && held.name == name) holders.push_back(held.primitiveID);
+    return holders;
+}
+
+void shareResource(tDevice& device, std::string_view name, int32_t index)
+{
+    device.states.get<tResources>().shared.emplace(name, index);
 }
 
 void limitResources(tDevice& device, const std::string& name, int32_t count)

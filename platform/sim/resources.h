@@ -19,7 +19,11 @@ std::optional<int32_t> heldIndex(const tGeneralIdentifier&, uint32_t primitiveID
 
 // noRuntimePrimitiveID while nobody holds it.
 uint32_t holderOf(tDevice&, std::string_view name, int32_t index);
+// Of one that is shared: all of them, whatever their runtime.
+std::vector<uint32_t> holdersOf(tDevice&, std::string_view name, int32_t index);
 
+// Lets several runtimes hold it, as those of the tasks on different lines of one module do.
+void shareResource(tDevice&, std::string_view name, int32_t index);
 // Without this a device has as many of a kind as are asked for.
 void limitResources(tDevice&, const std::string& name, int32_t count);
 

@@ -67,6 +67,12 @@ void tSimulatedTerminal::apply(tDigitalSignal signal)
     _update();
 }
 
+void tSimulatedTerminal::setLatch(tDigitalSignal signal)
+{
+    _latch = std::move(signal);
+    _update();
+}
+
 tTerminalHold tSimulatedTerminal::drive(tDigitalSignal signal)
 {
     return _add(_drivers, {std::move(signal)});
@@ -103,7 +109,7 @@ tTerminalHold tSimulatedTerminal::_add(tFeeds& feeds, tFeed feed)
 
 void tSimulatedTerminal::_update()
 {
-    const tDigitalSignal& input = _routes.empty() ? _applied : _routes.back().signal;
+    const tDigitalSignal& input = !_routes.empty() ? _routes.back().signal : _latch ? _latch : _applied;
     _input.continueWith(input);
     _shown.continueWith(_drivers.empty() ? input : _drivers.back().signal);
 }

@@ -1,6 +1,7 @@
 // The signals on the terminals of simulated devices. A terminal shows what its device drives onto it; else what a route
-// brings it; else what is applied to it for good, such as an oscillator or a test's signal; else it is low. It
-// remembers what it showed, so questions about the past get the same answers after routes have changed.
+// brings it; else its output latch, while it is an output; else what is applied to it for good, such as an oscillator
+// or a test's signal; else it is low. It remembers what it showed, so questions about the past get the same answers
+// after routes have changed.
 //
 // Going over from one signal to another makes no edge: laying a route triggers nothing.
 #pragma once
@@ -45,6 +46,8 @@ class tSimulatedTerminal : public std::enable_shared_from_this<tSimulatedTermina
 {
 public:
     void apply(tDigitalSignal);
+    // Null while it is no output.
+    void setLatch(tDigitalSignal);
     [[nodiscard]] tTerminalHold drive(tDigitalSignal);
     [[nodiscard]] tTerminalHold connect(const tSimulatedTerminal& source, bool inverts);
 
@@ -69,6 +72,7 @@ private:
     void _update();
 
     tDigitalSignal _applied;
+    tDigitalSignal _latch;
     tFeeds _routes;
     tFeeds _drivers;
     tSignalHistory _input;

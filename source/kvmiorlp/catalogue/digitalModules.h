@@ -59,26 +59,26 @@ constexpr auto q106 = parallelModule("bdFPX-Q106", 0x7A50, placeholder::eightInp
 constexpr auto q107 = parallelModule("bdFPX-Q107", 0x7A51, placeholder::eightOutputs);
 constexpr auto q243 = parallelModule("KTS-Q243", 0x7ADE, placeholder::eightLines);
 
-constexpr auto q198 = serialModule("kMOD-Q198", 0x7338, placeholder::eightInputs);
-constexpr auto q201 = serialModule("kMOD-Q201", 0x72BF, placeholder::eightOutputs,
+constexpr auto q198 = serialModule("kMOD-Q198", 0x7338, placeholder::serialInputs);
+constexpr auto q201 = serialModule("kMOD-Q201", 0x72BF, {32, placeholder::bothWays},
                                    sameInControllers("kvQ201timedtalsa2firmware", "kvspidigtalsafirmware"));
-constexpr auto q206 = serialModule("kMOD-Q206", 0x72C0, placeholder::eightInputs,
+constexpr auto q206 = serialModule("kMOD-Q206", 0x72C0, placeholder::serialInputs,
                                    sameInControllers("kvQ206timedtalsa2firmware", "kvspidigtalsafirmware"));
-constexpr auto q207 = serialModule("kMOD-Q207", 0x73E3, placeholder::eightOutputs,
+constexpr auto q207 = serialModule("kMOD-Q207", 0x73E3, placeholder::serialOutputs,
                                    sameInControllers("kvQ207timedtalsa2firmware", "kvspidigtalsafirmware"));
-constexpr auto q215 = serialModule("kMOD-Q215", 0x72C1, placeholder::eightInputs);
-constexpr auto q216 = serialModule("kMOD-Q216", 0x72C2, placeholder::eightOutputs);
+constexpr auto q215 = serialModule("kMOD-Q215", 0x72C1, placeholder::serialInputs);
+constexpr auto q216 = serialModule("kMOD-Q216", 0x72C2, placeholder::serialOutputs);
 
 constexpr auto q217 = [] {
-    auto m = serialModule("kMOD-Q217", 0x73E5, placeholder::eightOutputs,
+    auto m = serialModule("kMOD-Q217", 0x73E5, placeholder::serialOutputs,
                           sameInControllers("kvQ217timedtalsa2firmware", "kvQ217talsafirmware"));
     m.dio->serial = {.flagWord = placeholder::q217SerialFlagWord, .statusField = 1};
     m.dio->channelOutputAttributes = true;
     return m;
 }();
 
-constexpr auto q239 = serialModule("KTS-Q239", 0x7AD7, placeholder::eightInputs);
-constexpr auto q240 = serialModule("KTS-Q240", 0x7AD8, placeholder::eightOutputs);
-constexpr auto q244 = disabled(serialModule("KTS-Q244", 0x7ADF, placeholder::eightInputs));
+constexpr auto q239 = serialModule("KTS-Q239", 0x7AD7, placeholder::serialInputs);
+constexpr auto q240 = serialModule("KTS-Q240", 0x7AD8, placeholder::serialOutputs);
+constexpr auto q244 = disabled(serialModule("KTS-Q244", 0x7ADF, placeholder::serialInputs));
 
 }
