@@ -83,7 +83,7 @@ constexpr tChassisDraft chassis()
             .onboardMemory = {2047, 0},
             .sampleLimits = {.mostPretrigger = mostSamplesAroundTrigger, .mostPosttrigger = mostSamplesAroundTrigger},
             .firstConversionTicks = 2};
-    c.ao = {.loopLimits = {16777215, 2, 8191}, .startTriggerWords = {2, 2}, .rateCommittal = true};
+    c.ao = {.loopLimits = {16777215, 2, 8191}, .startTriggerWords = {2, noLimit}, .rateCommittal = true};
     c.dio = {.ports = {widePort, widePort}, .slotPorts = {eightLines, widePort}};
     c.cdio.externalTimebaseRate = 20e6;
     c.counter = {.sampleLimits = c.ai.sampleLimits, .onboardMemory = 2047 * 8};

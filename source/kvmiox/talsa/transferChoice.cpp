@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/transferChoice.h"
 
 #include "kvaqxfu/bufferSizes.h"
+#include "kvchcu/tDMAEndpointBufferSizeAccessor.h"
 #include "kvcnru/tChassisIPAddressRetriever.h"
 #include "kvkiwano/numbers.h"
 #include "kvmiox/tExpertContext.h"
@@ -92,6 +93,23 @@ void setBlockSize(tDMAExpert& dma, uint32_t blockSizeID, uint64_t blockSize, uin
             .item(reportItem::bufferSize, bufferSize);
     dma.set({{tDMASetting::blockScans, countIn32Bits(blockSize, status)}, {tDMASetting::usesBlocks, blockSize != 0}},
             status);
+}
+
+void setOnboardBytes(tDMAExpert& dma, const tExpertContext& context, uint32_t fifoBytes, tStatus2& status)
+{
+    tCaseInsensitiveWString host;
+    if (context.remote) context.task->getHostName(host, status);
+    const tVector<uint32_t> sizes =
+        nKVCHC100::tDMAEndpointBufferSizeAccessor::getDMAEndpointBufferSizes(context.chassis, host, status);
+    if (status.isError()) return;
+    dma.set({{tDMASetting::onboardBytes, countIn32Bits(uint64_t{fifoBytes} + std::ranges::min(sizes), status)}},
+            status);
+}
+
+void setProgressQuery(tDMAExpert& dma, uint32_t timingControllerID, tStatus2& status)
+{
+    constexpr uint32_t readGeneratedCount = 258;
+    dma.set({{tDMASetting::engineID, timingControllerID}, {tDMASetting::progressCode, readGeneratedCount}}, status);
 }
 
 void setLinkVariant(tDMAExpert& dma, const tExpertContext& context, tStatus2& status)

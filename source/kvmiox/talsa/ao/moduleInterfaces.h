@@ -15,14 +15,6 @@ namespace nKVMEX100
 struct tExpertContext;
 template <class Record> class tSettingsManager;
 
-// How a channel's values reach its converter: the values of the attribute aoRouteMode.
-namespace outputRouteMode
-{
-inline constexpr int32_t immediate = 0;
-inline constexpr int32_t streamed = 1;
-inline constexpr int32_t simultaneous = 2; // written on demand, and put out together by the timing engine
-}
-
 // By which records know an output. The slot is the physical one.
 constexpr uint32_t outputAddress(uint32_t slotIndex, uint32_t channelIndex)
 {

@@ -1,0 +1,15 @@
+// The sizes of a chassis's endpoint buffers, for those who have no driver client to ask.
+#pragma once
+
+#include "kvaqxfu/tCaseInsensitiveWString.h"
+#include "kvdiagu/tStatus2.h"
+#include "kvobxu/tGUID.h"
+#include "os/tVector.h"
+
+namespace nKVCHC100::tDMAEndpointBufferSizeAccessor
+{
+
+// Bytes; at least one size, except after an error. The empty host is this computer.
+tVector<uint32_t> getDMAEndpointBufferSizes(const tGUID& chassis, const tCaseInsensitiveWString& host, tStatus2&);
+
+}

@@ -1,0 +1,34 @@
+// The rules of a chassis's output timing engines, which serve analog outputs and digital lines alike.
+#pragma once
+
+#include "kvmior/records/timingRecords.h"
+#include "kvmiorlp/tProductDescriptor.h"
+#include "kvmiox/attributeAccess.h"
+
+namespace nKVMEX100
+{
+
+struct tExpertContext;
+
+// The engines of a controller that the task may get. The last one can't put out single points.
+uint32_t numberedOutputEngineMask(const tExpertContext&, bool singlePoint);
+void refuseLastEngineForSinglePoint(const tU32Attribute& requestedEngine, tStatus2&, const char* sourceFile);
+// For a setting that only one engine of a controller can serve: answers that engine, unless the user wants another.
+template <class T>
+uint32_t requireEngine(uint32_t engine, const tU32Attribute& requestedEngine, uint32_t settingID, T setting, tStatus2&,
+                       const char* sourceFile);
+
+// Names the engine in the record; any, when the chassis has none of that number.
+void claimOutputEngine(nKVMRX100::tOutputTimingControllerSettings&, const tExpertContext&,
+                       std::string_view resourceName, uint32_t engine, tStatus2&);
+
+// Whether the terminal is the timebase of the engine that a chassis keeps for the task, or of any of a controller.
+bool isOutputEngineTimebase(tWideView terminal, const tExpertContext&, uint32_t segment, uint32_t engineOfChassis,
+                            tStatus2&);
+
+// An engine counts samples in loops. These write the three counts of its record.
+void countEndlessly(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, const nKVMRX100::tLoopLimits&);
+void countInLoops(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, uint64_t samples,
+                  const nKVMRX100::tLoopLimits&);
+
+}

@@ -1,0 +1,44 @@
+// A stream reaches the slots of a backplane segment through an adaptor. A transfer has one for each segment that it
+// uses.
+#pragma once
+
+#include "kvmior/records/transferRecords.h"
+#include "kvmiox/controlLists.h"
+#include "kvmiox/tSettingsManager.h"
+
+#include <optional>
+
+namespace nKVMEX100
+{
+
+struct tExpertContext;
+
+// What all adaptors of a transfer are told.
+struct tAdaptorLink
+{
+    bool isInput = false;
+    bool singlePoint = false;
+    uint32_t transferID = noRuntimePrimitiveID;
+    uint32_t timingControllerID = noRuntimePrimitiveID;
+    uint32_t controllerTransferValue = specialValue::none;
+};
+
+class tSegmentAdaptors
+{
+public:
+    // Those of the last compile leave the task. Bit 0 of the mask is the first physical slot.
+    void rebuild(const tExpertContext&, uint32_t slotMask, const tAdaptorLink&, tStatus2&);
+    void commit(tStatus2&);
+    // Also under an error.
+    void release(tStatus2&);
+
+    // No ID while there is none.
+    uint32_t getFirstSettingsID() const;
+    // Start and stop are prepareStart and finishStop.
+    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+
+private:
+    std::optional<tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings>> _ofSegment[2];
+};
+
+}
