@@ -2,6 +2,7 @@
 #include "loading/tUtility.h"
 
 #include <numeric>
+#include <regex>
 
 using nSimulation::tBytes;
 using tCodes = std::vector<uint32_t>;
@@ -106,16 +107,12 @@ TEST_F(EEPROMExports, anyRefusalLeavesNothingBehind)
 TEST(Exports, areTheseAndNoOtherFunction)
 {
     std::set<std::string> found;
-    FILE* symbols = popen(NM " --dynamic --defined-only --demangle " LIBRARY_PATH, "r");
+    const std::regex ofStandardLibrary("^_Z+N?[KRO]*(S[ta]|9__gnu_cxx)");
+    FILE* symbols = popen(NM " --dynamic --defined-only --portability " LIBRARY_PATH, "r");
     ASSERT_NE(symbols, nullptr);
-    for (char line[4096]; fgets(line, sizeof line, symbols);)
-    {
-        const std::string kindAndName = std::strchr(line, ' ') + 1;
-        const std::string name = kindAndName.substr(2, kindAndName.find_first_of("(\n") - 2);
-        const bool isOfStandardLibrary = name.find("std::") != name.npos || name.find("__gnu_cxx::") != name.npos;
-        if (kindAndName[0] == 'T' || kindAndName[0] == 'i' || (kindAndName[0] == 'W' && !isOfStandardLibrary))
+    for (char name[4096], kind; fscanf(symbols, "%4095s %c%*[^\n]", name, &kind) == 2;)
+        if (kind == 'T' || kind == 'i' || (kind == 'W' && !std::regex_search(name, ofStandardLibrary)))
             found.insert(name);
-    }
     EXPECT_EQ(pclose(symbols), 0);
     // clang-format off
     EXPECT_EQ(found, (std::set<std::string>{
@@ -124,6 +121,7 @@ TEST(Exports, areTheseAndNoOtherFunction)
         "doesDeviceNeedReset", "deviceReset", "getDeviceNameSize", "getDeviceNameByGUID",
         "downloadFlash", "forceFirmwareUpdate", "forceBootstrapUpdate", "sendTandemMessage",
         "writeEEPROM", "writeEEPROM_MultiByte", "setEEPROM", "readEEPROM", "readEEPROM_MultiByte",
-        "nKVMRX100::getCurrentVersion", "nKVMRX100::getOldestCompatibleVersion", "nKVMRX100::compareVersion"}));
+        "_ZN9nKVMRX10017getCurrentVersionERi", "_ZN9nKVMRX10026getOldestCompatibleVersionERi",
+        "_ZN9nKVMRX10014compareVersionERK10tSSVersionS2_RiPKc"}));
     // clang-format on
 }

@@ -57,8 +57,11 @@ void tMIOEEPROMRuntimeManager::initialize(nKVRTL120::tDriverProxy& module, tStat
 void tMIOEEPROMRuntimeManager::open(tStatus2& status)
 {
     close(status);
-    if (!_product || !_product->eepromCaps) report(status, statuses::missingObject);
-    const tModulePlace place = findModulePlace(_host, _device, _product, status);
+    if (!_product) report(status, statuses::missingObject);
+    if (status.isError()) return;
+    // The way to the EEPROM of an unknown module is that of the product which the store expects in its slot.
+    const tModulePlace place = findModulePlace(_host, _device, _product->eepromCaps ? _product : nullptr, status);
+    if (!status.isError() && !place.product->eepromCaps) report(status, statuses::missingObject);
     if (status.isError()) return;
 
     _runtime.emplace(place, status);
@@ -76,9 +79,9 @@ void tMIOEEPROMRuntimeManager::_startRuntime(tStatus2& status)
     tEEPROMSettings eeprom;
     eeprom.resource.assign(_device, resourceNames::eeprom, 0, status);
     eeprom.spiPrimitiveID = static_cast<int32_t>(_runtime->interfaceID());
-    _id = _runtime->add(eeprom, _product->eepromCaps->supervisor, status);
-
     const tModulePlace& place = _runtime->place();
+    _id = _runtime->add(eeprom, place.product->eepromCaps->supervisor, status);
+
     if (_reestablishesConnection && place.chassisProduct->busCaps->kind == busKind::network)
     {
         nKVCNR100::tConnectionReestablishingSettings connection;

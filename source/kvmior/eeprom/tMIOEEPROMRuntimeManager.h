@@ -22,7 +22,7 @@ public:
     // After writes were committed, it brings the store's copy of a calibrated module's EEPROM up to date.
     ~tMIOEEPROMRuntimeManager() override;
 
-    // A module that doesn't tell what it is counts as a bare one, so that it can be given an identity.
+    // A module that doesn't tell what it is counts as an unknown one, so that it can be given an identity.
     void initialize(nKVRTL120::tDriverProxy&, tStatus2&);
     // For the start of the driver, which is part of establishing the connection to a network chassis.
     void setNoConnectionReestablishing(bool leftOut) { _reestablishesConnection = !leftOut; }
