@@ -10,17 +10,17 @@ namespace nKVMEX100
 namespace
 {
 
-bool isOneOf(tWideView name, std::initializer_list<tWideView> names)
-{
-    return std::ranges::find(names, name) != names.end();
-}
-
 bool needsFastPath(tWideView localName, const tKMODCartridgeCaps& module)
 {
     if (isOneOf(localName, {aiTimebase, aiTimebaseHF, aoTimebase, aoTimebaseHF})) return true;
     return isOneOf(localName, {timebase12M8Hz, timebase13M1072Hz}) && module.timebaseExport == 0;
 }
 
+}
+
+bool isOneOf(tWideView name, std::initializer_list<tWideView> names)
+{
+    return std::ranges::find(names, name) != names.end();
 }
 
 bool isMasterTimebaseName(tWideView localName)

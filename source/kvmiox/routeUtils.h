@@ -6,6 +6,7 @@
 namespace nKVMEX100
 {
 
+bool isOneOf(tWideView name, std::initializer_list<tWideView> names);
 // One of the three timebases that delta-sigma modules share, which need the backplane's fast paths.
 bool isMasterTimebaseName(tWideView localName);
 // Appends "HF", unless it is there.

@@ -4,7 +4,8 @@
 #include "kvkiwano/configurationStore.h"
 #include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 #include "kvmiorlp/inputConstants.h"
-#include "kvmiorlp/tProductDescriptor.h"
+#include "kvmiox/attributeAccess.h"
+#include "numbers/attributes.h"
 
 #include <cmath>
 
@@ -34,7 +35,7 @@ tVector<uint8_t> tKFPXCalibrationDataRetriever::_storedImage(tStatus2& status) c
 
     const bool isMissing = result == storeResult::objectNotFound || result == storeResult::propertyNotFound;
     if (!isMissing) report(status, storeStatusCode(result));
-    if (image.empty()) report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _device);
+    if (image.empty()) _reportUnreadable(status);
     return image;
 }
 
@@ -74,8 +75,32 @@ auto tKFPXCalibrationDataRetriever::_constants(size_t entry, int32_t gainExponen
         offset = nKVMDP100::readI32(bytes, status);
         gain = static_cast<uint32_t>(nKVMDP100::readI32(bytes.subspan(sizeof offset), status));
     }
-    if (gain == 0) report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _device);
+    if (gain == 0) _reportUnreadable(status);
     return {gain * std::pow(10.0, gainExponent), offset * std::pow(10.0, offsetExponent)};
+}
+
+void tKFPXCalibrationDataRetriever::_reportUnreadable(tStatus2& status) const
+{
+    report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _device);
+}
+
+std::optional<size_t> tKFPXCalibrationDataRetriever::_channelNumberOf(nKVEXL200::iChannelExpert& channel,
+                                                                      tChannelList candidates, tStatus2& status)
+{
+    const auto* fullName = typedAttribute<tCaseInsensitiveWString>(channel, attributes::physicalChannelName, status);
+    if (!fullName) return {};
+    const tWideView name = fullName->currentValue;
+    for (const tChannelCaps& caps : candidates)
+        if (name.substr(name.find(u"/") + 1) == tWideView(caps.name)) return caps.index;
+    return {};
+}
+
+void tKFPXCalibrationDataRetriever::_appendLine(tVector<double>& out, double offset, double gain, tStatus2& status)
+{
+    if (status.isError()) return;
+    out.append(offset);
+    out.append(gain);
+    checkAllocation(out, status);
 }
 
 }

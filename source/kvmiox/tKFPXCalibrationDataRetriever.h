@@ -23,6 +23,10 @@ protected:
 
     // An entry that isn't there, or one with a gain of 0, is eepromUnreadable.
     tConstants _constants(size_t entry, int32_t gainExponent, int32_t offsetExponent, tStatus2&) const;
+    void _reportUnreadable(tStatus2&) const;
+    // Empty for a channel that isn't in the list.
+    static std::optional<size_t> _channelNumberOf(nKVEXL200::iChannelExpert&, nKVMRX100::tChannelList, tStatus2&);
+    static void _appendLine(tVector<double>& out, double offset, double gain, tStatus2&);
 
     const nKVMRX100::tProductDescriptor* _product = nullptr;
     // Such a device has no EEPROM, and a perfect converter.

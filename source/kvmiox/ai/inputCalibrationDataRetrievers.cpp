@@ -20,25 +20,6 @@ const tRegistration<tBaseKFPX_AICalibrationDataRetriever> input{"nKVMEX100::tBas
 const tRegistration<tKFPX_PCalCalibrationDataRetriever> selfCalibrating{
     "nKVMEX100::tKFPX_PCalCalibrationDataRetriever"};
 
-void append(tVector<double>& out, double offset, double gain, tStatus2& status)
-{
-    if (status.isError()) return;
-    out.append(offset);
-    out.append(gain);
-    checkAllocation(out, status);
-}
-
-std::optional<size_t> channelNumberOf(nKVEXL200::iChannelExpert& channel, const tProductDescriptor& product,
-                                      tStatus2& status)
-{
-    const auto* fullName = typedAttribute<tCaseInsensitiveWString>(channel, attributes::physicalChannelName, status);
-    if (!fullName) return {};
-    const tWideView name = fullName->currentValue;
-    for (const tChannelCaps& caps : product.channelCaps->analogInput)
-        if (name.substr(name.find(u"/") + 1) == tWideView(caps.name)) return caps.index;
-    return {};
-}
-
 }
 
 double tBaseKFPX_AICalibrationDataRetriever::_weightOfOneCode(const tLimits& range) const
@@ -70,8 +51,9 @@ void tBaseKFPX_AICalibrationDataRetriever::getScalingCoefficients(tVector<double
     if (status.isError()) return;
     const tLimits range{valueOfAttribute<double>(channel, attributes::aiRangeLow, status),
                         valueOfAttribute<double>(channel, attributes::aiRangeHigh, status)};
-    const tConstants constants = _inputConstants(range, channelNumberOf(channel, *_product, status), status);
-    append(out, 0 - constants.offset, constants.gain, status);
+    const tConstants constants =
+        _inputConstants(range, _channelNumberOf(channel, _product->channelCaps->analogInput, status), status);
+    _appendLine(out, 0 - constants.offset, constants.gain, status);
 }
 
 void tKFPX_PCalCalibrationDataRetriever::retrieve(tVector<double>& out, const tKFPXScaledRange* range,
@@ -81,7 +63,7 @@ void tKFPX_PCalCalibrationDataRetriever::retrieve(tVector<double>& out, const tK
     if (status.isError()) return;
     const tLimits limits{valueToDouble(range->low), valueToDouble(range->high)};
     const tConstants constants = _inputConstants(limits, {}, status);
-    append(out, 0 - constants.offset * _weightOfOneCode(limits) / constants.gain, constants.gain, status);
+    _appendLine(out, 0 - constants.offset * _weightOfOneCode(limits) / constants.gain, constants.gain, status);
 }
 
 }

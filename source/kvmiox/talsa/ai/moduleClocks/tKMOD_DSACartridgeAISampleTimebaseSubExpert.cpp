@@ -1,5 +1,7 @@
 #include "kvmiox/talsa/ai/moduleClocks/tKMOD_DSACartridgeAISampleTimebaseSubExpert.h"
 
+#include "kvmiox/routeUtils.h"
+
 using namespace nKVMRX100;
 using namespace nKVMEX100::terminalNames;
 
@@ -25,16 +27,6 @@ constexpr tRouteRow rows[] = {{.source = chosenBy(attributes::sampleClockTimebas
                               {.defaultsToChassis = true,
                                .destination = chosenBy(attributes::sampleClockTimebaseExportTerminals),
                                .refusesIdenticalTerminals = true}};
-
-bool isOneOf(tWideView name, std::initializer_list<tWideView> names)
-{
-    return std::ranges::find(names, name) != names.end();
-}
-
-bool isFastChassisClock(tWideView name)
-{
-    return isOneOf(name, {timebase10MHz, timebase12M8Hz, timebase13M1072Hz});
-}
 
 void refuseExport(uint32_t line, tStatus2& status)
 {
@@ -97,7 +89,7 @@ void tTimebase::commit(tStatus2& status)
     if (status.isError()) return;
 
     // A controller's clocks reach the module directly.
-    const bool isDirect = context.numbersEngines() && device == context.chassis && isFastChassisClock(local);
+    const bool isDirect = context.numbersEngines() && device == context.chassis && isMasterTimebaseName(local);
     if (isDirect)
     {
         destination = tCaseInsensitiveWString::joined({ownTerminal(), highFrequency});
@@ -155,7 +147,7 @@ bool tTimebase::adaptSource(tCaseInsensitiveWString& source, tStatus2& status)
         return refuse(statuses::valueOutOfRange, 528);
 
     const bool isFast = module ? module->timebaseExport && isOneOf(local, {timebase12M8Hz, timebase13M1072Hz})
-                               : isFastChassisClock(local);
+                               : isMasterTimebaseName(local);
     if (isFast || local.endsWith(highFrequency)) return !status.isError();
     if (!module && device != context.chassis) return refuse(statuses::valueOutOfRange, 560);
 

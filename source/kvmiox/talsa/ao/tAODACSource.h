@@ -1,0 +1,58 @@
+// The reference of an output's converter, or its offset. Either is one of a few values that the module makes itself, or
+// comes in at a terminal; then the user has to tell its value.
+#pragma once
+
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiox/attributeAccess.h"
+
+namespace nKVMEX100
+{
+
+struct tExpertContext;
+
+inline constexpr char aoChannelSourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODCartridgeAOChannelExpert";
+
+class tAODACSource
+{
+public:
+    static constexpr int32_t groundCode = 7;
+
+    struct tRules
+    {
+        uint32_t terminalID, sourceID, valueID;
+        std::span<const std::pair<double, int32_t>> codes; // of the internal values
+        int32_t firstCode;
+    };
+
+    explicit tAODACSource(const tRules&);
+
+    // Finds out where it comes from.
+    void resolveSource(const tExpertContext&, uint32_t channelIndex, tStatus2&);
+    // What the user has asked for, if that can be had.
+    double resolveValue(tStatus2&);
+    // Of an internal source, by its current value.
+    void chooseCode(tStatus2&);
+
+    bool isExternal() const { return _isExternal; }
+    int32_t code() const { return _code; }
+
+    tTextAttribute terminal;
+    tEnumAttribute source;
+    tDoubleAttribute value;
+
+    // What the module offers.
+    std::span<const double> internalValues;
+    const nKVMRX100::tExternalSourceCaps* external = nullptr;
+
+private:
+    // The name as it is shown to the user. Empty for a terminal of another device.
+    tCaseInsensitiveWString resolveTerminal(const tExpertContext&, tCaseInsensitiveWString& local, tStatus2&) const;
+    void refuseTerminal(const tExpertContext&, uint32_t channelIndex, tStatus2&) const;
+    std::span<const char* const> allowedTerminals() const;
+
+    std::span<const std::pair<double, int32_t>> _codes;
+    bool _isExternal = false;
+    int32_t _code;
+};
+
+}

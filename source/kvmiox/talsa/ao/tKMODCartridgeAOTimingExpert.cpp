@@ -1,0 +1,150 @@
+#include "kvmiox/talsa/ao/tKMODCartridgeAOTimingExpert.h"
+
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/talsa/ao/aoAttributeHashes.h"
+#include "numbers/values.h"
+
+namespace nKVMEX100
+{
+
+using tTiming = tKMODCartridgeAOTimingExpert;
+
+void tTiming::initialize(const tExpertContext& context, const tChannels& channels, tStatus2& status)
+{
+    if (status.isError()) return;
+    _context = &context;
+    _channels = &channels;
+    _attributes.initialize(context.task, hashes::tKMODCartridgeAOTimingExpertAttributeHash{}, status);
+    _attributes.addAttributes(listOf(&_maximumRate, &_rate, &_syncRole), status);
+    const auto toSlot = [](tWideView line) {
+        return tRouteRow{.deferred = true, .defaultsToChassis = true, .destination = inSlot(line)};
+    };
+    _actionBitRoute.initialize(context, toSlot(u"ActionBitZero"), status);
+    if (context.product->moduleCaps->hsi) _interruptRoute.initialize(context, toSlot(u"Interrupt"), status);
+}
+
+void tTiming::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes, tStatus2& status)
+{
+    if (!routes.syncPulse || !routes.sampleClock || !routes.triggers) report(status, statuses::missingObject);
+    if (status.isError()) return;
+    _chassis = &chassis;
+    _lentRoutes = routes;
+    _actionBitRoute.setCollector(routes.sampleClock->settings);
+    _interruptRoute.setCollector(routes.sampleClock->settings);
+    _routes.setCollector(routes.sampleClock->settings);
+}
+
+tCaseInsensitiveWString tTiming::_sampleClockTerminal(tStatus2& status) const
+{
+    if (status.isError()) return {};
+    const auto engine = desiredValueOfAttribute<uint32_t>(*_chassis, attributes::timingEngineInUse, status);
+    const uint32_t scheme = _context->chassisCaps().engineScheme;
+    return fullTerminalName(*_context, _context->chassis,
+                            outputEngineTerminal(tEngineSignal::sampleClock, scheme, engine, status), status);
+}
+
+void tTiming::_commitIfUsed(tLentOutputRoutes::tRecord& record, tStatus2& status)
+{
+    if (!record.settings.routes.empty()) record.commit(1, status);
+}
+
+void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
+{
+    if (!_chassis) report(status, statuses::wrongInterface);
+    if (status.isError()) return;
+    if (routeMode == outputRouteMode::none)
+    {
+        _actionBitRoute.release(status);
+        _interruptRoute.release(status);
+        return;
+    }
+
+    // A single point is fetched as soon as the host has written it, and converted at the next tick.
+    const bool isSinglePoint = valueOfAttribute<int32_t>(*_chassis, attributes::acquisitionType, status) ==
+                               values::acquisitionType::hardwareTimedSinglePoint;
+    const tCaseInsensitiveWString sampleClock = _sampleClockTerminal(status);
+    const tWideView source = isSinglePoint ? terminalNames::outputWriteTC : tWideView(sampleClock);
+    _actionBitRoute.setSource(source, status);
+    _actionBitRoute.compile(status);
+    if (!_interruptRoute.isInitialized()) return;
+    _interruptRoute.setSource(source, status);
+    routeMode == outputRouteMode::actionBit ? _interruptRoute.release(status) : _interruptRoute.compile(status);
+}
+
+void tTiming::addCommitControlOperations(tControlList& list, tStatus2& status) const
+{
+    _actionBitRoute.addCommitControlOperations(list, status);
+    _interruptRoute.addCommitControlOperations(list, status);
+    _routes.addCommitControlOperations(list, status);
+}
+
+void tTiming::addUncommitControlOperations(tControlList& list, tStatus2& status) const
+{
+    _routes.addUncommitControlOperations(list, status);
+    _interruptRoute.addUncommitControlOperations(list, status);
+    _actionBitRoute.addUncommitControlOperations(list, status);
+}
+
+namespace
+{
+
+// A module that converts at each pulse on a line of its slot: of the sample clock, or of the host.
+class tKMODCartridgeAO_MIOTimingExpert final : public tTiming
+{
+public:
+    static inline tClassKey<tKMODCartridgeAO_MIOTimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTiming>(this, key); }
+
+    void initialize(const tExpertContext& context, const tChannels& channels, tStatus2& status) override
+    {
+        tTiming::initialize(context, channels, status);
+        runProductInstaller(tableColumn::aoTiming, *context.product, _attributes, status);
+        _routes.initialize(context, rows, nullptr, status);
+    }
+
+    void configureRoutes(uint32_t routeMode, tStatus2& status) override
+    {
+        tTiming::configureRoutes(routeMode, status);
+        if (status.isError()) return;
+        if (routeMode == outputRouteMode::none)
+        {
+            _routes[softwarePulse].compile(status);
+            _routes[clockPulse].release(status);
+        }
+        else
+        {
+            _routes[clockPulse].setSource(_sampleClockTerminal(status), status);
+            _routes[clockPulse].compile(status);
+            _routes[softwarePulse].release(status);
+            _lentRoutes.sampleClock->settings.addDevice(_context->device, status);
+            _commitIfUsed(*_lentRoutes.sampleClock, status);
+            _commitIfUsed(*_lentRoutes.triggers, status);
+        }
+        _routes[convert].compile(status);
+    }
+
+private:
+    enum
+    {
+        clockPulse,
+        softwarePulse,
+        convert
+    };
+
+    static constexpr tRouteRow rows[] = {
+        {.deferred = true,
+         .defaultsToChassis = true,
+         .destination = inSlot(u"ConvertPulse"),
+         .polarity = alwaysInverted},
+        {.defaultsToChassis = true,
+         .source = onChassis(terminalNames::software),
+         .destination = inSlot(u"ConvertPulse"),
+         .polarity = alwaysInverted},
+        {.defaultsToChassis = true, .source = inSlot(u"ConvertPulse"), .destination = inSlot(u"Convert")}};
+};
+
+const tRegistration<tTiming> plain{"nKVMEX100::tKMODCartridgeAOTimingExpert"};
+const tRegistration<tKMODCartridgeAO_MIOTimingExpert> multifunction{"nKVMEX100::tKMODCartridgeAO_MIOTimingExpert"};
+
+}
+}

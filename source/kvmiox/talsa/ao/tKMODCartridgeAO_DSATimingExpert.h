@@ -1,0 +1,56 @@
+// The timing of a delta-sigma output module. It divides a fast timebase down to one of a few rates, and so makes the
+// task's sample clock itself. A sync pulse and a delay of its own let it update together with the others.
+#pragma once
+
+#include "kvmior/records/timingRecords.h"
+#include "kvmiox/talsa/ao/tKMODCartridgeAOTimingExpert.h"
+
+namespace nKVMEX100
+{
+
+class tBaseKFPX_AO_DSACalibrationDataRetriever;
+
+class tKMODCartridgeAO_DSATimingExpert final : public tKMODCartridgeAOTimingExpert
+{
+public:
+    static inline tClassKey<tKMODCartridgeAO_DSATimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tKMODCartridgeAOTimingExpert>(this, key); }
+
+    void initialize(const tExpertContext&, const tChannels&, tStatus2&) override;
+    void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes&, tStatus2&) override;
+    void verifyTiming(tStatus2&) override;
+    void alignOutputDelay(tStatus2&) override;
+
+    // Before configureRoutes: which channels there are, and what they put out while the task doesn't run.
+    void describeChannels(const tBaseKFPX_AO_DSACalibrationDataRetriever&, uint32_t miscID, tStatus2&);
+    void configureRoutes(uint32_t routeMode, tStatus2&) override;
+    void addCommitControlOperations(tControlList&, tStatus2&) const override;
+    void addUncommitControlOperations(tControlList&, tStatus2&) const override;
+
+private:
+    const nKVMRX100::tSoundAndVibrationCaps& caps() const;
+    double chassisRate() const;
+    tCaseInsensitiveWString ownTimebase(tStatus2&) const;
+
+    double coerceMaximumRate(double timebase, tStatus2&);
+    void chooseDivisor(double timebase, double rate, tStatus2&);
+    void computeDelay(double timebase, tStatus2&);
+    void computePulseWidths(tStatus2&);
+
+    void routeTimebase(tStatus2&);
+    bool takesHighFrequencyPath(tCaseInsensitiveWString& source, tStatus2&);
+
+    tTextAttribute _syncPulse{attributes::syncPulseTerminal};
+    tDoubleAttribute _taskDelay{attributes::syncPulseMinimumDelay};
+    tDoubleAttribute _ownDelay{attributes::moduleDelay};
+    tEnumAttribute _timingType{attributes::sampleTimingType};
+    tU32Attribute _timebaseDivisor{attributes::sampleClockTimebaseDivisor};
+    tDoubleAttribute _timebaseRate{attributes::sampleClockTimebaseRate};
+    tTextAttribute _timebaseSource{attributes::sampleClockTimebaseSource};
+    tTextAttribute _ownTimebaseSource{attributes::moduleTimebaseSource};
+    tDoubleAttribute _ownTimebaseRate{attributes::moduleTimebaseRate};
+
+    tSettingsManager<nKVMRX100::tKMODCartridgeDSA_AOTimingControllerSettings> _controller;
+};
+
+}
