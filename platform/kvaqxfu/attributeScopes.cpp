@@ -2,6 +2,8 @@
 
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/lineAttributes.h"
+#include "kvaqxfu/tItemList.h"
 #include "kvaqxfu/tTaskChannels.h"
 
 using nKVVLU100::iValue;
@@ -26,10 +28,19 @@ public:
     void inChannel(const tTaskChannels::tChannel* channel, bool mustHaveIt)
     {
         if (!goesOn()) return;
-        iAttribute* attribute = channel->expert->queryChannelAttributePtr(_id, _status);
-        if (!attribute && mustHaveIt) reportMissing();
-        offer(attribute);
+        const bool hasIt = inLinesOf(*channel, {}) || inChannelItself(*channel);
+        if (!hasIt && mustHaveIt) reportMissing();
         addChannelNameToStatusDescription(channel->name, _status);
+    }
+
+    // A name that is no channel's may be that of some lines of one.
+    void inChannelOrLines(const tTaskChannels& channels, const tCaseInsensitiveWString& name)
+    {
+        bool namesLines = false;
+        if (!channels.find(name))
+            for (const tTaskChannels::tChannel* channel : channels.ofUser())
+                namesLines = inLinesOf(*channel, name) || namesLines;
+        if (!namesLines) inChannel(channels.get(name, _status), true);
     }
 
     // A chassis hands out the timing attributes of its modules by their names.
@@ -70,6 +81,35 @@ public:
 
 private:
     bool goesOn() const { return _wantsMore && !_status.isError(); }
+
+    bool inChannelItself(const tTaskChannels::tChannel& channel)
+    {
+        iAttribute* attribute = channel.expert->queryChannelAttributePtr(_id, _status);
+        offer(attribute);
+        return attribute != nullptr;
+    }
+
+    template <class Interface> Interface* interfaceOf(const tTaskChannels::tChannel& channel)
+    {
+        return castTo<Interface>(
+            channel.expert->queryChannelExpertInterfaceChainToParent(staticGetClass<Interface>(), _status));
+    }
+
+    // Without a name, in all of them. False also for a channel that has no lines.
+    bool inLinesOf(const tTaskChannels::tChannel& channel, const tCaseInsensitiveWString& name)
+    {
+        auto* lines = interfaceOf<iChannelExpertMultiAttributeAccessor>(channel);
+        tItemList<iAttribute*> found;
+        if (lines && name.empty()) lines->queryChannelAttributePtr(_id, found, _status);
+        if (lines && !name.empty()) lines->queryChannelAttributePtr(_id, name, found, _status);
+        if (found.items.empty()) return false;
+
+        auto* transaction = interfaceOf<iAttributeTransaction>(channel);
+        if (transaction) transaction->beginAttributeTransaction(_id, _status);
+        for (iAttribute* attribute : found.items) offer(attribute);
+        if (transaction) withOwnStatus(_status, [&](tStatus2& own) { transaction->endAttributeTransaction(_id, own); });
+        return true;
+    }
 
     void offer(iAttribute* attribute)
     {
@@ -131,7 +171,7 @@ void forEachAttribute(const tAttributeScope& scope, uint32_t id, const tExpertTr
         if (name.empty())
             for (const tTaskChannels::tChannel* channel : channels.ofUser()) search.inChannel(channel, true);
         for (const tCaseInsensitiveWString& one : nKVTAI100::parseColonSyntaxStringToVectorW(name, status))
-            search.inChannel(channels.get(one, status), true);
+            search.inChannelOrLines(channels, one);
         break;
     case tAttributeScope::timing: name.empty() ? search.inTimingOfChassis(false) : search.inTimingOf(name); break;
     case tAttributeScope::device:

@@ -26,7 +26,7 @@ struct tAttributeScope
     tWideView names;
 };
 
-// Those of a list such as "mod1/ai0:3", or all of the user's.
+// Those of a list such as "mod1/ai0:3", or all of the user's. Lines of a digital channel can be named too.
 inline tAttributeScope onChannels(tWideView names = {})
 {
     return {tAttributeScope::channels, names};

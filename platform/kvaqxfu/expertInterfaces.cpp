@@ -5,6 +5,7 @@
 #include "kvaqxfu/iDeviceExpert.h"
 #include "kvaqxfu/iTaskFacade.h"
 #include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/lineAttributes.h"
 #include "kvaqxfu/streamProviders.h"
 #include "kvaqxfu/streams.h"
 #include "kvaqxfu/taskStateObservers.h"
@@ -12,6 +13,8 @@
 PLATFORM_CLASS_KEY(nKVCLB100::iBridgeNullCalibration);
 PLATFORM_CLASS_KEY(nKVEXL200::iAttributeRangeInitializer);
 PLATFORM_CLASS_KEY(nKVEXL200::iChannelExpert);
+PLATFORM_CLASS_KEY(nKVEXL200::iChannelExpertMultiAttributeAccessor);
+PLATFORM_CLASS_KEY(nKVEXL200::iAttributeTransaction);
 PLATFORM_CLASS_KEY(nKVEXL200::iChannelExpertScaler);
 PLATFORM_CLASS_KEY(nKVEXL200::iChannelTaskFacade);
 PLATFORM_CLASS_KEY(nKVEXL200::iDeviceExpertAccessor);

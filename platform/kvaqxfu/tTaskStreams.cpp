@@ -57,7 +57,7 @@ void tTaskStreams::findTerminals(const tExpertTree& experts, tStatus2& status)
     });
     for (const tTerminal* terminal : terminals.items)
     {
-        _streams.append({terminal->primitiveID, terminal->rawDataWidth, _joinedWidth});
+        _streams.append({terminal->primitiveID, terminal->rawDataWidth, _joinedWidth, terminal->isInput()});
         _joinedWidth += terminal->rawDataWidth;
     }
     checkAllocation(_streams, status);
@@ -71,7 +71,9 @@ void tTaskStreams::forgetScalers()
 
 size_t tTaskStreams::locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2& status) const
 {
-    const tStream* stream = std::ranges::find(_streams, streamID, &tStream::id);
+    // An expert that has only one stream needn't name it.
+    const bool isTheOnlyOne = streamID == nKVRTL100::noRuntimePrimitiveID && _streams.size() == 1;
+    const tStream* stream = isTheOnlyOne ? _streams.begin() : std::ranges::find(_streams, streamID, &tStream::id);
     if (stream == _streams.end() || offset > stream->width || bytes > stream->width - offset)
         report(status, statuses::internalFault);
     return status.isError() ? 0 : stream->offset + offset;
@@ -123,6 +125,7 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
     uint32_t scans = wanted;
     for (const tStream& stream : _streams)
     {
+        if (!stream.isInput) continue;
         iInputStream* source = streamOf<iInputStreamPrimitiveSupervisor>(
             task, stream.id, &iInputStreamPrimitiveSupervisor::getInputStream, status);
         if (status.isError()) return 0;
@@ -169,6 +172,7 @@ size_t tTaskStreams::write(tTaskRecords& task, tChannels channels, std::span<con
     uint32_t scans = wanted;
     for (const tStream& stream : _streams)
     {
+        if (stream.isInput) continue;
         iOutputStream* sink = streamOf<iOutputStreamPrimitiveSupervisor>(
             task, stream.id, &iOutputStreamPrimitiveSupervisor::getOutputStream, status);
         if (status.isError()) return 0;

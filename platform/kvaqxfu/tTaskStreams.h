@@ -29,6 +29,8 @@ private:
         size_t width;
         // In the joined scan.
         size_t offset;
+        // A digital output task has both kinds, for it can read its lines back.
+        bool isInput;
     };
 
     size_t locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2&) const override;

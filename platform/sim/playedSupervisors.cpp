@@ -70,8 +70,6 @@ constexpr std::string_view driverSupervisors[] = {
     "nKVMRX100::tVardoChassisDOPrimingSupervisor",
     "nKVMRX100::tVardoChassisStaticDOPrimingSupervisor",
     "nKVCNR100::tConnectionReestablishingSupervisor",
-    "nKVDGR100::tImmedDigReaderSup",
-    "nKVDGR100::tDigCombiningReaderSup",
     nKVRTE230::terminalOperationSupervisorClassName,
     nKVCHC100::kChassisDeviceResetSentinelSupervisorClassName,
     nKVCHC100::kKMODChassisWatchdogManagerSupervisor,

@@ -65,6 +65,7 @@ struct tKMODCartridgeDIODirectionSettings : tSettingsRecord<tKMODCartridgeDIODir
 struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettings, nKVDGR110::tImmedDigSettings>
 {
     static constexpr bool baseFirst = true;
+    static constexpr uint32_t notStreamed = 0, streamedIn = 1, streamedOut = 2;
 
     struct tSlotLines
     {
@@ -92,16 +93,16 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
     uint32_t spiID = 0;
     uint32_t moduleValueSteps = 0;
     tVector<uint32_t> linePeriodTicks;
-    uint32_t reserved1 = 0;
+    uint32_t streamDirection = notStreamed;
     tGeneralIdentifier moduleResource;
-    uint32_t builderFlag = 1; // the same for all ports of a task
-    uint32_t reserved2 = 0;
+    uint32_t onDemand = 1;
+    uint32_t usesOnlyOnboardMemory = 0;
     tBackplaneLayout backplane;
-    uint32_t reserved3 = 0xFFFFFFFF;
+    uint32_t timingControllerID = noRuntimePrimitiveID;
     void fields(tFields& f)
     {
-        f(wordPairs, ownerName, ownerCode, spiID, moduleValueSteps, linePeriodTicks, reserved1, moduleResource,
-          builderFlag, reserved2, backplane, reserved3);
+        f(wordPairs, ownerName, ownerCode, spiID, moduleValueSteps, linePeriodTicks, streamDirection, moduleResource,
+          onDemand, usesOnlyOnboardMemory, backplane, timingControllerID);
     }
 };
 

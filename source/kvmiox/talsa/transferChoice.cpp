@@ -76,18 +76,23 @@ uint32_t roundUpToWord(uint64_t bytes, tStatus2& status)
 
 void setWaitMode(tDMAExpert& dma, int32_t waitMode, double sleepSeconds, tStatus2& status)
 {
+    setWaitKind(dma, waitMode, clampedCast<uint32_t>(sleepSeconds * 1000.0), status);
+}
+
+void setWaitKind(tDMAExpert& dma, int32_t waitMode, uint32_t milliseconds, tStatus2& status)
+{
     namespace kind = nKVUKPRL100::dmaWaitKind;
     if (waitMode == values::waitMode::waitMode1) dma.set({{tDMASetting::waitKind, kind::poll}}, status);
     if (waitMode == values::waitMode::waitMode2) dma.set({{tDMASetting::waitKind, kind::yield}}, status);
     if (waitMode != values::waitMode::sleep) return;
-    const uint32_t milliseconds = clampedCast<uint32_t>(sleepSeconds * 1000.0);
     dma.set({{tDMASetting::waitKind, kind::sleep}, {tDMASetting::sleepMilliseconds, milliseconds}}, status);
 }
 
-void setBlockSize(tDMAExpert& dma, uint32_t blockSizeID, uint64_t blockSize, uint64_t bufferSize, tStatus2& status)
+void setBlockSize(tDMAExpert& dma, uint32_t blockSizeID, uint64_t blockSize, uint64_t bufferSize, tStatus2& status,
+                  const char* path, uint32_t line)
 {
     if (blockSize != 0 && bufferSize % blockSize != 0)
-        report(status, statuses::bufferNotMultipleOfBlock)
+        report(status, statuses::bufferNotMultipleOfBlock, path, line)
             .attribute(reportItem::firstAttributeID, blockSizeID)
             .item(reportItem::requestedValue, blockSize)
             .item(reportItem::bufferSize, bufferSize);

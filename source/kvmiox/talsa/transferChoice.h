@@ -43,7 +43,9 @@ uint32_t countIn32Bits(uint64_t count, tStatus2&);
 
 // These tell the DMA expert of a USB or network chassis. A block size of 0 leaves it the choice.
 void setWaitMode(nKVUKPDX100::tDMAExpert&, int32_t waitMode, double sleepSeconds, tStatus2&);
-void setBlockSize(nKVUKPDX100::tDMAExpert&, uint32_t blockSizeID, uint64_t blockSize, uint64_t bufferSize, tStatus2&);
+void setWaitKind(nKVUKPDX100::tDMAExpert&, int32_t waitMode, uint32_t sleepMilliseconds, tStatus2&);
+void setBlockSize(nKVUKPDX100::tDMAExpert&, uint32_t blockSizeID, uint64_t blockSize, uint64_t bufferSize, tStatus2&,
+                  const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE());
 // The bytes that the chassis holds, and on top of them those that may wait in its smallest endpoint buffer.
 void setOnboardBytes(nKVUKPDX100::tDMAExpert&, const tExpertContext&, uint32_t fifoBytes, tStatus2&);
 // How an output stream asks its timing controller for the scans that are out.

@@ -58,6 +58,9 @@ const std::map<string, string> formats = {
 
     // The framework's records
     {"nKVDGR110::tImmedDigSettings", immediateDigital},
+    {"nKVDGR100::tImmedDigStreamSettings", "u32 0 ~ 0 4" + base},
+    {"nKVDGR100::tDigStreamSettings", "u32 ~ 0 4 1" + base},
+    {"nKVDGR100::tSplittingCombiningSettings", "[ u32 ~ 0 ] u32 4" + base},
     {"nKVCHC100::tChassisDeviceResetSentinelSettings", "guid" + base},
     {"nKVCHC100::tKMODChassisWatchdogManagerSettings", "u32 0 guid" + base},
     {"nKVCNR100::tConnectionReestablishingSettings", "guid" + base},

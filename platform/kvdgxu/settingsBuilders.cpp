@@ -1,0 +1,170 @@
+#include "kvdgxu/settingsBuilders.h"
+
+#include "kvaqxfu/tTerminal.h"
+#include "kvdgru/digitalStreams.h"
+#include "numbers/controls.h"
+
+using namespace nKVDGR100;
+using namespace nKVEXS200;
+using nKVDGR110::tImmedDigSettings;
+using nKVRTL100::tEnvironmentID;
+
+namespace nKVDGX100
+{
+
+PLATFORM_CLASS_KEY(tImmedDigSettingsBuilder);
+PLATFORM_CLASS_KEY(iDigStreamBuilder);
+
+tImmedDigSettingsBuilder::~tImmedDigSettingsBuilder()
+{
+    if (!_parts) return;
+    for (const auto& port : _parts->lineTree->subdevices())
+        withDroppedStatus([&](tStatus2& dropped) { removeSubdevice(*port, dropped); });
+}
+
+void tImmedDigSettingsBuilder::initialize(const tDigDeviceParts& parts, std::string_view primitiveName,
+                                          tStatus2& status)
+{
+    if (status.isError()) return;
+    _parts = &parts;
+    _primitiveName = primitiveName;
+}
+
+void tImmedDigSettingsBuilder::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    for (const auto& port : _parts->lineTree->subdevices()) publish(*port, status);
+    _setupControlProviderExpert(status);
+}
+
+void tImmedDigSettingsBuilder::publish(tSubdeviceNode& port, tStatus2& status)
+{
+    std::unique_ptr<tImmedDigSettings> record = status.isError() ? nullptr : _createNewSettings(status);
+    if (!record) return;
+    record->lines = record->claimedLines = record->directedLines = port.lineMask;
+    record->hasOutputs = _parts->channelGroup->isOutput();
+    for (const auto& line : port.lines)
+        if (line && record->hasOutputs && !line->tristated) record->outputLines |= line->bit();
+    const std::string_view supervisor = _populateIDAndAdditionalSettings(*record, port, status);
+
+    nKVEXL200::iTaskFacade& task = *_parts->task;
+    if (port.immediateID == noRuntimePrimitiveID)
+        port.immediateID = task.allocateRuntimePrimitiveID(status);
+    else
+        task.removePrimitiveSettings(port.immediateID, tEnvironmentID::kernelMode(), status);
+    record->setRuntimePrimitiveID(port.immediateID, status);
+    if (status.isError()) return;
+    task.addPrimitiveSettings(*record, supervisor, tEnvironmentID::kernelMode(), status);
+    port.immediateSettings = std::move(record);
+}
+
+void tImmedDigSettingsBuilder::removeSubdevice(tSubdeviceNode& port, tStatus2& status)
+{
+    if (status.isError() || port.immediateID == noRuntimePrimitiveID) return;
+    _parts->task->freeRuntimePrimitiveID(std::exchange(port.immediateID, noRuntimePrimitiveID), status);
+    port.immediateSettings = nullptr;
+}
+
+std::unique_ptr<tImmedDigSettings> tImmedDigSettingsBuilder::_createNewSettings(tStatus2& status)
+{
+    return newInstanceOf<tImmedDigSettings>(staticGetClass<tImmedDigSettings>(), status);
+}
+
+std::string_view tImmedDigSettingsBuilder::_populateIDAndAdditionalSettings(tImmedDigSettings& record,
+                                                                            const tSubdeviceNode& port,
+                                                                            tStatus2& status)
+{
+    record.resource.assign(_parts->capabilities->getDeviceGUID(), _primitiveName, static_cast<int32_t>(port.number),
+                           status);
+    return {};
+}
+
+void tImmedDigSettingsBuilder::_setupControlProviderExpert(tStatus2& status)
+{
+    for (const auto& port : _parts->lineTree->subdevices())
+        _parts->collector->addCommit({port->immediateID, controls::supervisor::commit}, tPlacement::end, status);
+}
+
+namespace
+{
+
+class tOnDemandStreamBuilder final : public iDigStreamBuilder
+{
+public:
+    ~tOnDemandStreamBuilder() override
+    {
+        withDroppedStatus([&](tStatus2& dropped) { removeFromRuntime(dropped); });
+    }
+
+    void initialize(const tDigDeviceParts& parts, tStatus2&) override { _parts = &parts; }
+
+    void compile(tStatus2& status) override
+    {
+        removeFromRuntime(status);
+        if (status.isError()) return;
+        tChannelGroup& channels = *_parts->channelGroup;
+        _reader = addStream(kImmedDigReaderSupName, kDigCombiningReaderSupName, tStreamFlavor::input, status);
+        channels.setInputStreamID(_reader.primitiveID, status);
+        if (!channels.isOutput()) return;
+        _writer = addStream(kImmedDigWriterSupName, kDigSplittingWriterSupName, tStreamFlavor::output, status);
+        channels.setOutputStreamID(_writer.primitiveID, status);
+    }
+
+    void removeFromRuntime(tStatus2& status) override
+    {
+        if (status.isError()) return;
+        for (const uint32_t id : _ids)
+            withOwnStatus(status, [&](tStatus2& own) { _parts->task->freeRuntimePrimitiveID(id, own); });
+        _ids.clear();
+        _reader = _writer = {};
+    }
+
+    void addTerminals(nKVEXL200::iItemAdder<const tTerminal*>& terminals, bool& handled, tStatus2& status) override
+    {
+        handled = true;
+        for (const tTerminal* terminal : {&_writer, &_reader})
+            if (terminal->flavor != tStreamFlavor::none) terminals.add(terminal, status);
+    }
+
+private:
+    tTerminal addStream(std::string_view ofPort, std::string_view ofAll, tStreamFlavor flavor, tStatus2& status)
+    {
+        tSplittingCombiningSettings all;
+        tImmedDigStreamSettings one;
+        uint32_t sampleBytes = 0;
+        for (const auto& port : _parts->lineTree->subdevices())
+        {
+            one.lines = port->lineMask;
+            one.portID = port->immediateID;
+            one.sampleBytes = port->byteCount();
+            all.parts.append({addRecord(one, ofPort, status), one.sampleBytes});
+            sampleBytes += one.sampleBytes;
+        }
+        return {tEnvironmentID::kernelMode(), sampleBytes, addRecord(all, ofAll, status), flavor};
+    }
+
+    uint32_t addRecord(nKVRTL100::iPrimitiveSettings& record, std::string_view supervisor, tStatus2& status)
+    {
+        if (!status.isError() && !_ids.reserve(_ids.size() + 1)) report(status, statuses::outOfMemory);
+        const uint32_t id = _parts->task->allocateRuntimePrimitiveID(status);
+        if (status.isError()) return noRuntimePrimitiveID;
+        _ids.append(id);
+        record.setRuntimePrimitiveID(id, status);
+        _parts->task->addPrimitiveSettings(record, supervisor, tEnvironmentID::kernelMode(), status);
+        return id;
+    }
+
+    const tDigDeviceParts* _parts = nullptr;
+    tVector<uint32_t> _ids;
+    tTerminal _reader;
+    tTerminal _writer;
+};
+
+}
+
+std::unique_ptr<iDigStreamBuilder> createOnDemandStreamBuilder(tStatus2& status)
+{
+    return status.isError() ? nullptr : takeNew(new tOnDemandStreamBuilder, status);
+}
+
+}

@@ -1,0 +1,56 @@
+// The two halves of a digital compile. The immediate settings builder hands the task a record for each port; the
+// stream builder adds whatever moves the samples, and tells the channel group its stream.
+#pragma once
+
+#include "kvaqxfu/streamProviders.h"
+#include "kvdgxu/tDigDeviceParts.h"
+
+namespace nKVDGX100
+{
+
+class tImmedDigSettingsBuilder : public tObject
+{
+public:
+    static tClassKey<tImmedDigSettingsBuilder> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    ~tImmedDigSettingsBuilder() override;
+
+    virtual void initialize(const tDigDeviceParts&, std::string_view primitiveName, tStatus2&);
+    // Each port gets a new record, under the ID that it had.
+    void compile(tStatus2&);
+    void removeSubdevice(tSubdeviceNode&, tStatus2&);
+
+protected:
+    virtual std::unique_ptr<nKVDGR110::tImmedDigSettings> _createNewSettings(tStatus2&);
+    // For a record that has its lines. Answers the class name of its supervisor, which this class doesn't know.
+    virtual std::string_view _populateIDAndAdditionalSettings(nKVDGR110::tImmedDigSettings&, const tSubdeviceNode&,
+                                                              tStatus2&);
+    // Commits the ports, after what the modules put in front.
+    virtual void _setupControlProviderExpert(tStatus2&);
+
+    const tDigDeviceParts* _parts = nullptr;
+
+private:
+    void publish(tSubdeviceNode&, tStatus2&);
+
+    std::string_view _primitiveName;
+};
+
+class iDigStreamBuilder : public nKVEXS200::iTerminalProviderExpert
+{
+public:
+    static tClassKey<iDigStreamBuilder> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iTerminalProviderExpert>(this, key); }
+
+    virtual void initialize(const tDigDeviceParts&, tStatus2&) = 0;
+    // After the immediate settings builder's.
+    virtual void compile(tStatus2&) = 0;
+    virtual void removeSubdevice(const tSubdeviceNode&, tStatus2&) {}
+    virtual void removeFromRuntime(tStatus2&) = 0;
+};
+
+// Reads and writes the ports whenever the user does.
+std::unique_ptr<iDigStreamBuilder> createOnDemandStreamBuilder(tStatus2&);
+
+}

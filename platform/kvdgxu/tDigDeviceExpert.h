@@ -1,0 +1,67 @@
+// The base of the device experts of digital tasks. By itself it reads and writes lines on demand. A device's library
+// derives from it, and has the hooks make its own kinds of parts.
+#pragma once
+
+#include "kvdgxu/settingsBuilders.h"
+
+namespace nKVDGX100
+{
+
+class tDigDeviceExpert : public nKVEXL200::iDeviceExpert, public nKVEXL200::iAttributeProvider
+{
+public:
+    using iAttribute = nKVEXL200::iAttribute;
+
+    static tClassKey<tDigDeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceExpert>(this, key); }
+
+    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void setParentExpert(iDeviceExpert&, tStatus2&) override {}
+    void addChildExpert(iDeviceExpert&, tStatus2&) override;
+    nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
+                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
+    void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
+    void analyzeChannels(tStatus2&) override {}
+    // That of the children.
+    void analyzeTiming(tStatus2&) override;
+    void compile(tStatus2&) override;
+
+    // The collector, also as the control provider; the stream builder as the terminal provider; and the expert itself.
+    tObject* queryExpertInterface(const tClass&, tStatus2&) override;
+
+    // The base has no attributes of the device.
+    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override {}
+    iAttribute* queryDeviceAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
+    {
+        return nullptr;
+    }
+    iAttribute* queryDeviceAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
+    using iAttributeProvider::getAttributePtr;
+    iAttribute* getAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
+
+protected:
+    // None of them is called under an error.
+    virtual std::unique_ptr<tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) = 0;
+    virtual std::unique_ptr<tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) = 0;
+    virtual std::unique_ptr<tDigChannelExpert> _createChannelExpert(tStatus2&);
+    virtual std::unique_ptr<tLineTree> _createLineTree(tStatus2&);
+    virtual std::unique_ptr<tChannelGroup> _createChannelGroup(tStatus2&);
+
+    // With their records.
+    void _removeUnusedSubdevices(tStatus2&);
+    // The first steps of a compile: that, a collector with only this provider in it, and the channel group.
+    void _compileChannels(nKVEXL200::iControlProviderExpert* provider, tStatus2&);
+    // Initializes the new builder and then withdraws the old one, which stays after an error.
+    void _replaceStreamBuilder(std::unique_ptr<iDigStreamBuilder>, tStatus2&);
+
+    bool _hasChannels() const { return _parts.channelGroup && !_parts.channelGroup->channels().empty(); }
+    bool _isOutput() const { return _parts.channelGroup->isOutput(); }
+
+    tDigDeviceParts _parts;
+    std::unique_ptr<tImmedDigSettingsBuilder> _immediateBuilder;
+    // At first the one of createOnDemandStreamBuilder.
+    std::unique_ptr<iDigStreamBuilder> _streamBuilder;
+    tVector<iDeviceExpert*> _children;
+};
+
+}

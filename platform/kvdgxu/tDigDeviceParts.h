@@ -1,0 +1,64 @@
+// What a digital device expert is made of. Its channels and builders refer to this, and end before it.
+#pragma once
+
+#include "kvdgxu/iDigControlProviderExpert.h"
+#include "kvdgxu/tLineTree.h"
+#include "kvdgxu/tTristateCommittal.h"
+
+namespace nKVDGX100
+{
+
+class tDigChannelExpert;
+struct tDigDeviceParts;
+
+enum class tDigChannelType
+{
+    input,
+    output
+};
+
+// The channels of a task on one device, which all go the same way.
+class tChannelGroup : public tPlatformAllocated
+{
+public:
+    tChannelGroup();
+    virtual ~tChannelGroup();
+
+    virtual void initialize(const tDigDeviceParts&, tStatus2&);
+    // Compiles each channel, and lays the ports out in a raw scan.
+    virtual void compile(tStatus2&);
+    void setCoercedAndMarkVerified(tStatus2&);
+
+    // In the order in which they were made.
+    std::span<const std::unique_ptr<tDigChannelExpert>> channels() const { return _channels; }
+    void add(std::unique_ptr<tDigChannelExpert>, tStatus2&);
+    void remove(tWideView name);
+
+    // That of the first channel. Without one it stays what it was at the last compile.
+    tDigChannelType getDirection() const;
+    bool isOutput() const { return getDirection() == tDigChannelType::output; }
+
+    // The last step of a compile: the channels take their places in the stream as they stand then.
+    void setInputStreamID(uint32_t, tStatus2&);
+    void setOutputStreamID(uint32_t, tStatus2&);
+
+protected:
+    const tDigDeviceParts* _parts = nullptr;
+
+private:
+    tVector<std::unique_ptr<tDigChannelExpert>> _channels;
+    tDigChannelType _lastDirection = tDigChannelType::input;
+};
+
+// Nothing is null once the device expert is initialized.
+struct tDigDeviceParts
+{
+    nKVEXL200::iTaskFacade* task = nullptr;
+    std::unique_ptr<tDigDeviceCapabilities> capabilities;
+    std::unique_ptr<tLineTree> lineTree;
+    std::unique_ptr<tTristateHelper> tristateHelper;
+    std::unique_ptr<iDigControlProviderExpert> collector;
+    std::unique_ptr<tChannelGroup> channelGroup;
+};
+
+}

@@ -1,0 +1,73 @@
+// What the stream builders of correlated digital tasks have in common.
+#pragma once
+
+#include "kvaqxfu/tTerminal.h"
+#include "kvdgru/digitalStreams.h"
+#include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/tSettingsManager.h"
+
+namespace nKVUKPDX100
+{
+class tDMAExpert;
+}
+
+namespace nKVMEX100
+{
+
+// Lets the user read the outputs of the task's first port as they are at that moment.
+class tReadBackStream
+{
+public:
+    void initialize(const tCDIOParts&, tStatus2&);
+    // Also tells the channel group.
+    void compile(uint32_t sampleBytes, tStatus2&);
+    void removeFromRuntime(tStatus2&);
+    void addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>&, tStatus2&) const;
+
+private:
+    tCDIOParts _parts;
+    tSettingsManager<nKVDGR100::tImmedDigStreamSettings> _reader;
+    tSettingsManager<nKVDGR100::tDigStreamSettings> _stream;
+    nKVEXS200::tTerminal _terminal;
+};
+
+// Reads the task's ports when a change was detected: a reader for each, and one that combines them.
+class tPortReaders
+{
+public:
+    enum tCombining
+    {
+        always,
+        onlySeveral
+    };
+    struct tSource
+    {
+        uint32_t id = noRuntimePrimitiveID; // none without a port, unless they are always combined
+        uint32_t sampleBytes = 0;
+    };
+
+    // Takes an ID for each port of the device.
+    void initialize(const tCDIOParts&, tStatus2&);
+    tSource compile(tCombining, tStatus2&);
+    // Also under an error.
+    void removeFromRuntime(tStatus2&);
+
+private:
+    using tReader = tSettingsManager<nKVDGR100::tImmedDigStreamSettings>;
+    struct tOwnedReader : tReader, tPlatformAllocated
+    {};
+
+    tCDIOParts _parts;
+    tVector<std::unique_ptr<tOwnedReader>> _readers; // by port
+    tSettingsManager<nKVDGR100::tSplittingCombiningSettings> _combining;
+};
+
+// These tell a DMA expert what the device node holds. See also talsa/transferChoice.h.
+
+void tellWaitMode(nKVUKPDX100::tDMAExpert&, const tCDIODeviceNode&, tStatus2&);
+// Digital samples travel in words of the product's width.
+void tellPacketLayout(nKVUKPDX100::tDMAExpert&, uint32_t wordBytes, tStatus2&);
+void tellBursts(nKVUKPDX100::tDMAExpert&, tStatus2&);
+void tellUsbRequests(nKVUKPDX100::tDMAExpert&, const tDigitalTransferSettings&, tStatus2&);
+
+}
