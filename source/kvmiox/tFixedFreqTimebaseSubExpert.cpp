@@ -7,16 +7,14 @@
 
 namespace nKVMEX100
 {
-namespace
-{
-
-constexpr char sourceFile[] = "source\\kvmiox\\tFixedFreqTimebaseSubExpert";
-
-}
 
 tFixedFreqTimebaseSubExpert::tFixedFreqTimebaseSubExpert()
+    : tFixedFreqTimebaseSubExpert({"source\\kvmiox\\tFixedFreqTimebaseSubExpert", 186, 207})
+{}
+
+tFixedFreqTimebaseSubExpert::tFixedFreqTimebaseSubExpert(const tConflictPlaces& places)
     : _rate(attributes::sampleClockTimebaseRate),
-      _route(attributes::sampleClockTimebaseSource, attributes::sampleClockTimebaseActiveEdge, true)
+      _route(attributes::sampleClockTimebaseSource, attributes::sampleClockTimebaseActiveEdge, true), _places(places)
 {}
 
 void tFixedFreqTimebaseSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
@@ -44,7 +42,7 @@ f64k tFixedFreqTimebaseSubExpert::getCoercedRate(tStatus2& status)
 
 void tFixedFreqTimebaseSubExpert::reportRateConflict(uint32_t line, tStatus2& status)
 {
-    report(status, statuses::timebaseMismatch, sourceFile, line)
+    report(status, statuses::timebaseMismatch, _places.sourceFile, line)
         .conflictingAttribute(_route.source.getID(), _route.source.currentValue)
         .conflictingAttribute(_rate.getID(), _rate.currentValue);
 }
@@ -57,7 +55,7 @@ tWideView tFixedFreqTimebaseSubExpert::settleSourceAndRate(uint32_t divisor, tSt
         named.isSet())
     {
         if (isRateChosen() && tTolerantDouble{_rate.getValue(status)} != named.getValue(status))
-            reportRateConflict(186, status);
+            reportRateConflict(_places.otherRateLine, status);
         _rate.setValueIfChanged(named.getValue(status), status);
         return source;
     }
@@ -68,30 +66,39 @@ tWideView tFixedFreqTimebaseSubExpert::settleSourceAndRate(uint32_t divisor, tSt
     }
     const double rate = isRateChosen() ? _rate.getValue(status) : getBaseRate() / divisor;
     const tWideView picked = findTimebaseNameByRate(rate, *_context->product, status);
-    if (picked.empty()) reportRateConflict(207, status);
+    if (picked.empty()) reportRateConflict(_places.unknownRateLine, status);
     _rate.setValueIfChanged(rate, status);
     return picked;
+}
+
+tCaseInsensitiveWString tFixedFreqTimebaseSubExpert::_settleSource(uint32_t divisor, tStatus2& status)
+{
+    _rateIsKnown = true;
+    tCaseInsensitiveWString source =
+        fullTerminalName(*_context, _context->device, settleSourceAndRate(divisor, status), status);
+    _route.source.setValueIfChanged(source, status);
+    return source;
+}
+
+void tFixedFreqTimebaseSubExpert::_compileRoute(tWideView from, tWideView to, tStatus2& status)
+{
+    _route.setSource(from, status);
+    _route.setDestination(to, status);
+    _route.specifyEdge({}, status);
 }
 
 void tFixedFreqTimebaseSubExpert::specifyTimebaseRoute(uint32_t divisor, tWideView destination, tStatus2& status)
 {
     if (status.isError()) return;
-    _rateIsKnown = true;
     // What the last analysis chose for the user mustn't pass for their choice.
     _route.source.setValueIfChanged(_route.source.userDesiredValue, status);
     _rate.setValueIfChanged(_rate.userDesiredValue, status);
-    const tCaseInsensitiveWString source =
-        fullTerminalName(*_context, _context->device, settleSourceAndRate(divisor, status), status);
-
-    const int32_t role = readSyncRole(*_attributes, status);
-    tCaseInsensitiveWString from = source;
+    tCaseInsensitiveWString from = _settleSource(divisor, status);
     tCaseInsensitiveWString to(destination);
+    const int32_t role = readSyncRole(*_attributes, status);
     adjustTimebaseTerminal(from, to, *_context, role == values::syncRole::master || role == values::syncRole::slave,
                            status);
-    _route.source.setValueIfChanged(source, status);
-    _route.setSource(from, status);
-    _route.setDestination(to, status);
-    _route.specifyEdge({}, status);
+    _compileRoute(from, to, status);
 }
 
 void tFixedFreqTimebaseSubExpert::specifyMasterTimebaseRoute(tWideView destination, tStatus2& status)

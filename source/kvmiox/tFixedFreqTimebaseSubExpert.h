@@ -35,15 +35,32 @@ public:
         _route.addUncommitControlOperations(list, status);
     }
 
-private:
-    bool isRateChosen() const { return _rate.state != attributeState::installedDefault; }
-    tWideView settleSourceAndRate(uint32_t divisor, tStatus2&);
-    void reportRateConflict(uint32_t line, tStatus2&);
+protected:
+    // Where a rate is reported that isn't the source's, or that of any timebase.
+    struct tConflictPlaces
+    {
+        const char* sourceFile;
+        uint32_t otherRateLine;
+        uint32_t unknownRateLine;
+    };
+
+    explicit tFixedFreqTimebaseSubExpert(const tConflictPlaces&);
+
+    // Brings rate and source to agree, and answers the source with its device.
+    tCaseInsensitiveWString _settleSource(uint32_t divisor, tStatus2&);
+    void _compileRoute(tWideView from, tWideView to, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     tMIOAttributeMap* _attributes = nullptr;
     tDoubleAttribute _rate;
     tEdgeInvertibleInputRouteExpert _route;
+
+private:
+    bool isRateChosen() const { return _rate.state != attributeState::installedDefault; }
+    tWideView settleSourceAndRate(uint32_t divisor, tStatus2&);
+    void reportRateConflict(uint32_t line, tStatus2&);
+
+    tConflictPlaces _places;
     bool _rateIsKnown = false;
     uint32_t _segment = 0;
 };

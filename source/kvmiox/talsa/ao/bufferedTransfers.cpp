@@ -1,0 +1,296 @@
+#include "kvmiox/talsa/ao/bufferedTransfers.h"
+
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/ao/tOutputSubsystem.h"
+#include "kvmiox/talsa/transferChoice.h"
+#include "kvukpu/tDMAExpert.h"
+
+using nKVRTL100::tEnvironmentID;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tBulk = tChassisAOBulkTransferSubExpert;
+using tStreamed = tChassisAOBulkNonRegenTransferSubExpert;
+using enum nKVUKPDX100::tDMASetting;
+namespace id = attributes;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tChassisAOBulkTransferSubExpert";
+constexpr uint32_t wordBytes = 4;
+constexpr uint32_t outputTransferClass = 12;
+constexpr uint32_t chipPacketBytes = 512;
+
+bool isContinuous(const tOutputSubsystem& subsystem, tStatus2& status)
+{
+    return subsystem.timingValue<int32_t>(id::acquisitionType, status) == values::acquisitionType::continuous;
+}
+
+}
+
+tBulk::tChassisAOBulkTransferSubExpert(tOutputSubsystem& subsystem) : _subsystem(subsystem) {}
+tBulk::~tChassisAOBulkTransferSubExpert() = default;
+
+void tBulk::_initialize(uint32_t kind, tStatus2& status)
+{
+    const tExpertContext& context = _subsystem.context;
+    _dma = nKVUKPDX100::tDMAExpert::createOutputExpert(*context.task, status);
+    if (!_dma) return;
+    _dma->setDevice(context.chassis);
+    const uint32_t controllerID = _subsystem.controller->getSettingsID();
+    if (!streamsOverLink(context))
+        return _dma->set({{simulated, context.simulated}, {transferKind, kind}, {engineID, controllerID}}, status);
+
+    _link.initialize(*context.task, tEnvironmentID::kernelMode(), context.product->aoCaps.chassis->bulkSupervisor,
+                     status);
+    _streamFpga.initialize(context, false, status);
+    nKVMRX100::tDMAChannelRecord& channel = _link.settings.channel;
+    channel.resource.assign(context.chassis, nKVMRX100::resourceNames::tandemEndpointManager, 0, status);
+    channel.timingControllerID = controllerID;
+    channel.streamFPGAID = _streamFpga.record().getSettingsID();
+    channel.hasWatchdog = context.chassisCaps().watchdog != nullptr;
+}
+
+void tBulk::compile(tStatus2& status)
+{
+    _compile(_subsystem.widestSampleBytes, status);
+}
+
+void tBulk::_compile(uint32_t unitBytes, tStatus2& status)
+{
+    if (status.isError()) return;
+    const uint32_t bytes = mergeSegments(unitBytes, status);
+    checkSettings(status);
+    _subsystem.setTransferCondition(values::outputDataTransferCondition::fullDepth, status);
+    if (streamsOverLink(_subsystem.context))
+        compileOverLink(bytes, status);
+    else
+        compileOnTimingChip(bytes, status);
+    fillRecords(unitBytes, status);
+}
+
+// Answers the bytes of a scan.
+uint32_t tBulk::mergeSegments(uint32_t unitBytes, tStatus2& status)
+{
+    const uint32_t widest = _subsystem.widestSampleBytes;
+    std::array<uint32_t, 2> bytes =
+        bytesBySegment(_subsystem.channels, _subsystem.context.chassisCaps(), widest, status);
+    for (uint32_t& ofSegment : bytes) ofSegment = (ofSegment + unitBytes - 1) / unitBytes * unitBytes;
+    _streamFpga.configure(slotMaskOf(_subsystem.channels, status), widest, bytes, status);
+    return bytes[0] + bytes[1];
+}
+
+void tBulk::checkSettings(tStatus2& status)
+{
+    const uint64_t size = _subsystem.bufferSize.currentValue;
+    if (size == 0) _subsystem.refuseWaitModeIfSet(sourceFile, status);
+    if (_subsystem.waitMode.state == attributeState::installedDefault)
+        _subsystem.waitMode.setValueIfChanged(values::waitMode::sleep, status);
+
+    const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
+    if (first.mechanism.currentValue == values::dataTransferActiveTransferMode::programmedIO)
+        report(status, statuses::programmedIOForBulkTransfer, sourceFile)
+            .conflictingAttribute(id::outputBufferSize, size)
+            .conflictingAttribute(first.mechanism.getID(), first.mechanism.currentValue);
+
+    uint64_t needed = 0;
+    if (__builtin_mul_overflow(size, _subsystem.channelCount(), &needed)) needed = UINT64_MAX;
+    const uint32_t memory = _subsystem.context.product->aoCaps.chassis->fifoDepth;
+    if (first.onboardOnly.currentValue != 0 && needed > memory)
+        report(status, statuses::bufferLargerThanOnboardMemory, sourceFile)
+            .item(reportItem::onboardMemorySize, memory)
+            .item(reportItem::memoryNeeded, needed);
+
+    if (_subsystem.usbRequestSizeIsSet) checkRequestSetting(id::aoUsbRequestSize, status);
+    if (_subsystem.usbRequestCountIsSet) checkRequestSetting(id::aoUsbRequestCount, status);
+}
+
+void tBulk::checkRequestSetting(uint32_t attributeID, tStatus2& status)
+{
+    refuseRequestSettingOffUsb(_subsystem.context, attributeID, status);
+    if (_subsystem.bufferSize.currentValue == 0)
+        report(status, statuses::outputRequestSettingWithoutBuffer, sourceFile)
+            .attribute(reportItem::attributeID, attributeID);
+}
+
+uint32_t tBulk::onboardBytes(tStatus2& status) const
+{
+    return countIn32Bits(
+        _subsystem.onboardBufferSize.currentValue * _subsystem.widestSampleBytes * _subsystem.channelCount(), status);
+}
+
+void tBulk::compileOverLink(uint32_t bytes, tStatus2& status)
+{
+    const tExpertContext& context = _subsystem.context;
+    const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
+    const bool fromMemory = first.onboardOnly.currentValue != 0;
+    const uint64_t size = _subsystem.bufferSize.currentValue;
+    const uint32_t widest = _subsystem.widestSampleBytes;
+
+    setWaitMode(*_dma, _subsystem.waitMode.currentValue, _subsystem.waitTime.userDesiredValue, status);
+    setBlockSize(*_dma, id::outputBlockSize, _subsystem.timingValue<uint64_t>(id::outputBlockSize, status), size,
+                 status);
+    _dma->set({{scanBytes, bytes},
+               {regenerates, _subsystem.regenerationMode.currentValue == values::regenerationMode::allow},
+               {onboardOnly, fromMemory},
+               {samplesPerChannel, fromMemory ? size : _subsystem.timingValue<uint64_t>(id::samplesPerChannel, status)},
+               {endless, !fromMemory && isContinuous(_subsystem, status)},
+               {sampleRate, _subsystem.timingValue<double>(id::sampleClockRate, status)},
+               {bufferScans, countIn32Bits(size, status)},
+               {firstScan, 0}},
+              status);
+    if (!fromMemory) setProgressQuery(*_dma, _subsystem.controller->getSettingsID(), status);
+    _dma->set({{writeOffset, 0}, {channelCount, 1}}, status);
+    setOnboardBytes(*_dma, context, onboardBytes(status), status);
+    _dma->set({{leastBytes, context.product->aoCaps.chassis->perSampleWord * widest},
+               {largestBurst, 255},
+               {burstKind, 2},
+               {sampleBytes, widest}},
+              status);
+    setLinkVariant(*_dma, context, status);
+
+    if (context.product->busCaps->kind == busKind::usb)
+        _dma->set(
+            {{requestSize, first.usbRequestSize.currentValue}, {requestCount, first.usbRequestCount.currentValue}},
+            status);
+    else
+        setNetworkAddress(*_dma, context, outputTransferClass, status);
+    _dma->compile(status);
+}
+
+void tBulk::compileOnTimingChip(uint32_t bytes, tStatus2& status)
+{
+    const tExpertContext& context = _subsystem.context;
+    const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
+    if (!context.simulated)
+    {
+        setCurrentValue<uint32_t>(*_subsystem.timing, id::transferValue1, _dma->getControllerValues()[0], status);
+        setCurrentValue<uint32_t>(*_subsystem.timing, id::transferValue2, _dma->getControllerValues()[1], status);
+    }
+
+    const uint32_t fifoBytes = onboardBytes(status);
+    _dma->set({{scanBytes, bytes},
+               {acquisitionType, _subsystem.timingValue<int32_t>(id::acquisitionType, status)},
+               {samplesPerChannel, _subsystem.timingValue<uint64_t>(id::samplesPerChannel, status)},
+               {retriggerable, 0},
+               {bufferScans, _subsystem.bufferSize.currentValue},
+               {waitMode, _subsystem.waitMode.currentValue},
+               {sleepSeconds, _subsystem.waitTime.currentValue},
+               {blockScans, _subsystem.timingValue<uint64_t>(id::outputBlockSize, status)},
+               {regenerationMode, _subsystem.regenerationMode.currentValue},
+               {onboardOnly, first.onboardOnly.currentValue},
+               {nKVUKPDX100::tDMASetting::onboardBytes, fifoBytes},
+               {primingBytes, fifoBytes},
+               {channelCount, 1},
+               {transferCondition, first.condition.currentValue},
+               {packetSampleBytes, 2},
+               {packetAlignment, 2},
+               {mappedIntoUser, first.mappedIntoUser.currentValue},
+               {linkAlignment, context.product->busCaps->linkWord},
+               {largestPacket, chipPacketBytes}},
+              status);
+    _dma->compile(status);
+}
+
+void tBulk::fillRecords(uint32_t unitBytes, tStatus2& status)
+{
+    const bool continuous = isContinuous(_subsystem, status);
+    const auto samples = _subsystem.timingValue<uint64_t>(id::samplesPerChannel, status);
+    if (status.isError()) return;
+    const uint32_t fromMemory = _subsystem.firstChannel().onboardOnly.currentValue;
+
+    auto& engine = _subsystem.controller->settings.output;
+    engine.streamsSamples = 1;
+    engine.requestCondition = 2;
+    engine.slotMask = _subsystem.deltaSigmaSlots;
+    engine.samplesPerChannel = continuous ? UINT64_MAX : samples;
+    engine.onboardMemoryOnly = fromMemory;
+    engine.usesBulkTransfer = 1;
+    _subsystem.layOutScan(_dma->getStreamID(), _subsystem.widestSampleBytes, unitBytes, status);
+
+    nKVMRX100::tOutputDMATransferSettings& link = _link.settings;
+    link.continuous = continuous;
+    link.onboardMemoryOnly = fromMemory;
+    link.firstDMAResult = _dma->getBufferID();
+    link.channel.dmaResult = _dma->getChannelID();
+    link.channel.sampleBytes = unitBytes;
+}
+
+void tBulk::commit(tStatus2& status)
+{
+    if (status.isError()) return;
+    const bool overLink = streamsOverLink(_subsystem.context);
+    auto& controller = _subsystem.controller->settings.controller;
+    controller.transferID = _link.getSettingsID();
+    controller.dataID = overLink ? _link.getSettingsID() : _dma->getStreamID();
+    if (overLink) _link.commit(1, status);
+}
+
+void tBulk::release(tStatus2& status)
+{
+    _dma->release(status);
+    _link.uncommit(status);
+}
+
+void tBulk::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
+{
+    _dma->addTerminals(terminals, handled, status);
+}
+
+void tBulk::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    namespace code = controls::supervisor;
+    const tSettingsRegistration& merger = _streamFpga.record();
+    if (phase == tPhase::commit) addOperations(list, {{merger, code::commit}, {_link, code::commit}}, status);
+    if (phase == tPhase::start)
+        addOperations(list, {{_link, code::prepareStart}, {merger, code::prepareStart}}, status);
+    if (phase == tPhase::stop) addOperation(list, _link, code::stop, status);
+    addOperationsOf(*_dma, phase, list, status);
+    if (phase == tPhase::start) addOperation(list, _link, code::start, status);
+    if (phase == tPhase::stop) addOperations(list, {{merger, code::finishStop}, {_link, code::finishStop}}, status);
+    if (phase == tPhase::uncommit) addOperations(list, {{_link, code::uncommit}, {merger, code::uncommit}}, status);
+}
+
+void tStreamed::initialize(tStatus2& status)
+{
+    _initialize(streamedKind, status);
+    if (status.isError() || streamsOverLink(_subsystem.context)) return;
+    _chipAdaptor.initialize(*_subsystem.context.task, tEnvironmentID::kernelMode(),
+                            "nKVMRX100::tConduoKernelTransferPrimitiveConciergeSupervisor", status);
+    _dma->set({{adaptorID, _chipAdaptor.getSettingsID()}}, status);
+}
+
+void tStreamed::compile(tStatus2& status)
+{
+    _compile(wordBytes, status);
+    const uint32_t transferValue = _subsystem.controllerTransferValue(status);
+    _chipAdaptor.settings.controllerTransferValue = transferValue;
+    _adaptors.rebuild(_subsystem.context, slotMaskOf(_subsystem.channels, status),
+                      {.transferID = _link.getSettingsID(), .controllerTransferValue = transferValue}, status);
+}
+
+void tStreamed::commit(tStatus2& status)
+{
+    tBulk::commit(status);
+    if (!streamsOverLink(_subsystem.context)) _chipAdaptor.commit(1, status);
+    _adaptors.commit(status);
+}
+
+void tStreamed::release(tStatus2& status)
+{
+    if (status.isError()) return;
+    _adaptors.release(status);
+    withDroppedStatus([&](tStatus2& dropped) { tBulk::release(dropped); });
+}
+
+void tStreamed::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
+    if (goesUp) _adaptors.addControlOperations(phase, list, status);
+    tBulk::addControlOperations(phase, list, status);
+    if (!goesUp) _adaptors.addControlOperations(phase, list, status);
+}
+
+}

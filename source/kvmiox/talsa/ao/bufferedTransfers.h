@@ -1,0 +1,74 @@
+// Buffered output: the user writes scans into a buffer of the host, and the chassis puts them out at its sample clock.
+#pragma once
+
+#include "kvmiox/talsa/iDataTransferSubExpert.h"
+#include "kvmiox/talsa/tSegmentAdaptors.h"
+#include "kvmiox/talsa/tStreamFpgaSettingsBlock.h"
+
+namespace nKVUKPDX100
+{
+class tDMAExpert;
+}
+
+namespace nKVMEX100
+{
+
+struct tOutputSubsystem;
+
+// The buffer goes once into the chassis's memory, from where it is repeated.
+class tChassisAOBulkTransferSubExpert : public iDataTransferSubExpert
+{
+public:
+    explicit tChassisAOBulkTransferSubExpert(tOutputSubsystem&);
+    ~tChassisAOBulkTransferSubExpert() override;
+
+    void initialize(tStatus2& status) { _initialize(onboardKind, status); }
+    void compile(tStatus2&) override;
+    void commit(tStatus2&) override;
+    void release(tStatus2&) override;
+    void addTerminals(tTerminalList&, bool& handled, tStatus2&) override;
+    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+
+protected:
+    // As the timing chip knows them.
+    static constexpr uint32_t onboardKind = 5;
+    static constexpr uint32_t streamedKind = 8;
+
+    void _initialize(uint32_t transferKind, tStatus2&);
+    // The samples of each segment fill whole units.
+    void _compile(uint32_t unitBytes, tStatus2&);
+
+    tOutputSubsystem& _subsystem;
+    std::unique_ptr<nKVUKPDX100::tDMAExpert> _dma;
+    tSettingsManager<nKVMRX100::tOutputDMATransferSettings> _link; // on USB and the network
+
+private:
+    uint32_t mergeSegments(uint32_t unitBytes, tStatus2&);
+    void checkSettings(tStatus2&);
+    void checkRequestSetting(uint32_t id, tStatus2&);
+    uint32_t onboardBytes(tStatus2&) const;
+    void compileOverLink(uint32_t scanBytes, tStatus2&);
+    void compileOnTimingChip(uint32_t scanBytes, tStatus2&);
+    void fillRecords(uint32_t unitBytes, tStatus2&);
+
+    tStreamFpgaSettingsBlock _streamFpga;
+};
+
+// Scans stream from the host for as long as the task runs. If any are repeated, it is the host that does it.
+class tChassisAOBulkNonRegenTransferSubExpert final : public tChassisAOBulkTransferSubExpert
+{
+public:
+    using tChassisAOBulkTransferSubExpert::tChassisAOBulkTransferSubExpert;
+
+    void initialize(tStatus2&);
+    void compile(tStatus2&) override;
+    void commit(tStatus2&) override;
+    void release(tStatus2&) override;
+    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+
+private:
+    tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _chipAdaptor;
+    tSegmentAdaptors _adaptors;
+};
+
+}

@@ -1,0 +1,220 @@
+#include "kvmiox/talsa/ao/tKMODChassisAODeviceExpert.h"
+
+#include "kvaqxfu/physicalChannels.h"
+#include "kvkiwano/statusGuards.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/talsa/ao/aoAttributeHashes.h"
+#include "kvmiox/talsa/ao/tKMODChassisAOTimingExpert.h"
+#include "kvobxu/tClass.h"
+
+using namespace nKVEXL200;
+using nKVRTL100::tEnvironmentID;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODChassisAODeviceExpert;
+namespace code = controls::supervisor;
+
+const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisAODeviceExpert"};
+
+}
+
+tExpert::tKMODChassisAODeviceExpert()
+    : _collectors{{attributes::outputStatus1Reported, attributes::outputStatus1Channels},
+                  {attributes::outputStatus2Reported, attributes::outputStatus2Channels},
+                  {attributes::outputStatus3Reported, attributes::outputStatus3Channels},
+                  {attributes::outputStatus4Reported, attributes::outputStatus4Channels}}
+{}
+
+tExpert::~tKMODChassisAODeviceExpert() = default;
+
+void* tExpert::___CPPKRLDynamicCast(const void* key)
+{
+    return castByKey<iDeviceExpert, iTerminalProviderExpert, iControlProviderExpert>(this, key);
+}
+
+bool tExpert::isReady(tStatus2& status) const
+{
+    if (!_initialized) report(status, statuses::missingObject, sourceFile);
+    return !status.isError();
+}
+
+void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+{
+    if (_context.task) report(status, statuses::internalFault, sourceFile);
+    if (status.isError()) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    _context.openChassis(task, std::move(configuration), status);
+    if (!status.isError() && !_context.product->aoCaps.chassis) report(status, statuses::productNotFound, sourceFile);
+    if (status.isError()) return;
+
+    addAttributes(status);
+    _timing = newInstanceOf<tKMODChassisAOTimingExpert>(caps().timingExpert, status);
+    if (!_timing) return;
+    _timing->initialize(_context, status);
+    _converters.initialize(task, tEnvironmentID::kernelMode(), caps().dacSupervisor, status);
+    _link.initialize(_context, status);
+    _syncMonitor.initialize(_context, tEnvironmentID::userMode(), _timing->controller().getSettingsID(), status);
+    initializeTransfers(status);
+    if (_context.chassisCaps().watchdog) _watchdog.initialize(task, _context.chassis, status);
+    _initialized = !status.isError();
+}
+
+void tExpert::addAttributes(tStatus2& status)
+{
+    _attributes.initialize(_context.task, hashes::tKMODChassisAODeviceExpertAttributeHash{}, status);
+    _attributes.addAttributes(listOf(&_output.bufferSize, &_output.onboardBufferSize, &_output.regenerationMode,
+                                     &_output.waitMode, &_output.waitTime, &_syncUnlock.unlocked,
+                                     &_syncUnlock.channels),
+                              status);
+    for (tKMODChassisStatusCollectorSubExpert& collector : _collectors)
+        collector.initialize(_modules, _attributes, status);
+    runProductInstaller(tableColumn::aoDevice, *_context.product, _attributes, status);
+}
+
+void tExpert::initializeTransfers(tStatus2& status)
+{
+    if (status.isError()) return;
+    _output.timing = _timing.get();
+    _output.controller = &_timing->controller();
+    _waiting.initialize(*_context.task);
+    _onboard.initialize(status);
+    _streamed.initialize(status);
+    if (caps().singlePoint) _singlePoint.initialize(status);
+    _immediate.initialize(_converters.getSettingsID(), status);
+}
+
+void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
+{
+    if (!status.isError()) _parent = &parent;
+}
+
+void tExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
+{
+    if (!isReady(status)) return;
+    iTimingExpert* timing = timingExpertOf(module, status);
+    if (!timing) return;
+    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory, sourceFile);
+    _timing->addModuleTimingExpert(*timing, status);
+}
+
+const nKVMRX100::tChannelCaps* tExpert::findChannelCaps(const tPhysicalChannelConfigurationItr& place,
+                                                        tStatus2& status) const
+{
+    const auto& names = place.getPhysicalChannelConfigurationRef().getPhysicalChannelNameVtrRef();
+    const tWideView name = names.empty() ? tWideView() : names.front().view();
+    const nKVMRX100::tChannelCaps* found = findAOChannelCaps(*_context.product->channelCaps, name, status);
+    if (!found)
+        report(status, statuses::physicalChannelNotFound, sourceFile)
+            .item(reportItem::deviceGUID, _context.device)
+            .item(reportItem::physicalChannelName, name);
+    return found;
+}
+
+iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
+                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+{
+    if (!isReady(status) || !checkAllocation(name, status)) return nullptr;
+    const nKVMRX100::tChannelCaps* channelCaps = findChannelCaps(place, status);
+    if (!channelCaps) return nullptr;
+    iChannelExpert* parent =
+        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
+    if (status.isError()) return nullptr;
+
+    auto owned = takeNew(new tKMODChassisAOChannelExpert, status);
+    tKMODChassisAOChannelExpert* channel = owned.get();
+    if (channel)
+        channel->setUp(_context, name, static_cast<uint32_t>(channelCaps->index), parent,
+                       _channels.empty() ? nullptr : &_output.firstChannel(), status);
+    if (!status.isError() && !_channels.tryAppend(std::move(owned))) report(status, statuses::outOfMemory, sourceFile);
+    if (status.isError())
+    {
+        if (_parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
+        return nullptr;
+    }
+    if (parent) parent->setChildChannelExpert(channel);
+    return channel;
+}
+
+void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    if (removeChannel(_channels, name, status) && _parent) _parent->disableChannel(name, status);
+}
+
+void tExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
+{
+    _attributes.exportUserDesiredValues(out, status);
+}
+
+tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    if (wanted == staticGetClass<iTerminalProviderExpert>() || wanted == staticGetClass<iControlProviderExpert>())
+        return this;
+    if (!_initialized) return nullptr;
+    if (wanted == staticGetClass<iTimingExpert>() || wanted == staticGetClass<iSupportedSyncStrategies>() ||
+        (wanted == staticGetClass<iWaitForValidTimestamp>() && _context.keepsTime()))
+        return _timing.get();
+    return wanted == staticGetClass<iWaitForNextSampleClockExpert>() ? &_waiting : nullptr;
+}
+
+iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+{
+    if (status.isError() || !_initialized) return nullptr;
+    if (_syncUnlock.holds(id)) return _syncMonitor.queryUnlockAttribute(_syncUnlock, id, *_timing, _channels, status);
+    for (const tKMODChassisStatusCollectorSubExpert& collector : _collectors)
+        if (collector.ownsAttribute(id) && !collector.servesAttribute(id, status)) return nullptr;
+    return _attributes.getAttributePtr(id, status);
+}
+
+void tExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
+{
+    if (_transfer) _transfer->addTerminals(terminals, handled, status);
+}
+
+void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError() || !_transfer) return;
+    _watchdog.addCommitControlOperations(list, status);
+    _timing->addCommitControlOperations(list, status);
+    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::commit, list, status);
+    addOperation(list, _converters, code::commit, status);
+    _transfer->addControlOperations(tPhase::commit, list, status);
+}
+
+void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError() || !_transfer) return;
+    _watchdog.addStartControlOperations(list, status);
+    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::start, list, status);
+    _timing->addPreStartControlOperations(list, status);
+    _transfer->addControlOperations(tPhase::start, list, status);
+    _timing->addStartControlOperations(list, status);
+    _syncMonitor.addControlOperations(tPhase::start, list, status);
+}
+
+void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError() || !_transfer) return;
+    _syncMonitor.addControlOperations(tPhase::stop, list, status);
+    _timing->addStopControlOperations(list, status);
+    _transfer->addControlOperations(tPhase::stop, list, status);
+    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::stop, list, status);
+    _timing->addPostStopControlOperations(list, status);
+    _watchdog.addStopControlOperations(list, status);
+}
+
+void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError() || !_transfer) return;
+    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::uncommit, list, status);
+    _timing->addUncommitControlOperations(list, status);
+    _transfer->addControlOperations(tPhase::uncommit, list, status);
+    addOperation(list, _converters, code::uncommit, status);
+    _watchdog.addUncommitControlOperations(list, status);
+}
+
+}

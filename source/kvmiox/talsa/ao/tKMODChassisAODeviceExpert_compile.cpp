@@ -1,0 +1,279 @@
+// Checks that the channels agree, settles buffer and mechanism, and picks the transfer.
+#include "kvmiox/talsa/ao/tKMODChassisAODeviceExpert.h"
+
+#include "kvkiwano/statusGuards.h"
+#include "kvmiox/talsa/ao/tKMODChassisAOTimingExpert.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODChassisAODeviceExpert;
+using tChannel = tKMODChassisAOChannelExpert;
+namespace mechanism = values::dataTransferActiveTransferMode;
+
+constexpr uint64_t defaultBufferSize = 1000;
+constexpr uint32_t defaultUsbRequestSize = 32768;
+constexpr uint32_t defaultUsbRequestCount = 4;
+
+// 0 when there is none.
+uint32_t firstDifference(const tChannel& one, const tChannel& other)
+{
+    for (const auto member : {&tChannel::mechanism, &tChannel::condition})
+        if ((one.*member).currentValue != (other.*member).currentValue) return (one.*member).getID();
+    for (const auto member : {&tChannel::usbRequestSize, &tChannel::usbRequestCount, &tChannel::onboardOnly})
+        if ((one.*member).currentValue != (other.*member).currentValue) return (one.*member).getID();
+    return 0;
+}
+
+// Equal ones keep their order. It needs no memory.
+template <class Key> void sortBy(std::span<std::unique_ptr<tChannelExpert>> channels, Key keyOf)
+{
+    const auto key = [&](const auto& channel) { return (asAOChannel(channel).*keyOf)(); };
+    for (auto next = channels.begin(); next != channels.end(); ++next)
+        std::rotate(std::ranges::upper_bound(channels.begin(), next, key(*next), {}, key), next, next + 1);
+}
+
+}
+
+bool tExpert::isOnboardOnly() const
+{
+    return !_channels.empty() && _output.firstChannel().onboardOnly.currentValue != 0;
+}
+
+void tExpert::analyzeChannels(tStatus2& status)
+{
+    if (!isReady(status) || _channels.empty()) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    for (const auto& channel : _channels)
+        if (asAOChannel(channel).mappedIntoUser.currentValue != 0)
+            report(status, statuses::notSupported, "source\\kvmiox\\talsa\\ao\\tKMODChassisAOChannelExpert");
+    if (isOnboardOnly() && !_timing->isOnDemand() && _channels.size() > caps().regenerationChannels)
+        report(status, statuses::tooManyChannelsForOnboardMemory, sourceFile);
+
+    _mechanismIsSet = _output.usbRequestSizeIsSet = _output.usbRequestCountIsSet = false;
+    for (const auto& channel : _channels) mergeTransferAttributes(asAOChannel(channel), status);
+    if (isOnboardOnly()) checkModulesCanRegenerate(status);
+
+    const nKVMRX100::tBackplaneCaps& backplane = _context.chassisCaps();
+    if (backplane.segments <= 1) return;
+    const uint32_t slots = slotMaskOf(_channels, status);
+    _timing->setSegment(firstSegmentWith(slots, backplane).value_or(0), spanBothSegments(slots, backplane), status);
+}
+
+void tExpert::mergeTransferAttributes(tChannel& channel, tStatus2& status)
+{
+    if (status.isError()) return;
+    const tChannelNameStatusAppender guard(channel.getName(), status);
+    if (const uint32_t id = firstDifference(channel, _output.firstChannel()))
+        report(status, statuses::channelsDiffer, sourceFile)
+            .item(reportItem::attributeID, id)
+            .item(reportItem::deviceGUID, _context.device);
+    _mechanismIsSet |= channel.mechanism.isSetByUser();
+    _output.usbRequestSizeIsSet |= channel.usbRequestSize.isSetByUser();
+    _output.usbRequestCountIsSet |= channel.usbRequestCount.isSetByUser();
+
+    if (!isOnboardOnly()) return;
+    if (_output.regenerationMode.currentValue != values::regenerationMode::allow)
+        report(status, statuses::onboardMemoryNeedsRegeneration, sourceFile);
+    if (_mechanismIsSet && channel.mechanism.currentValue == mechanism::programmedIO)
+        report(status, statuses::onboardMemoryWithProgrammedIO, sourceFile);
+}
+
+void tExpert::checkModulesCanRegenerate(tStatus2& status)
+{
+    const tU32Attribute& wish = _output.firstChannel().onboardOnly;
+    for (iDeviceExpert* expert : _modules)
+    {
+        const auto* module = castTo<iKMODCartridgeAODeviceExpert>(expert, status);
+        if (module && !module->getContext().product->aoCaps.module->onboardOnly)
+            report(status, statuses::valueOutOfRange, sourceFile)
+                .discreteRangeError(wish.getID(), wish.currentValue, std::array{0u});
+    }
+}
+
+void tExpert::analyzeTiming(tStatus2& status)
+{
+    if (!isReady(status)) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    _timing->analyzeOutputTimingEngine(isOnboardOnly(), status);
+    for (iDeviceExpert* module : _modules) module->analyzeTiming(status);
+    _timing->analyzeModuleTiming(status);
+    if (_timing->isOnDemand()) _syncMonitor.verifyUnclocked(values::sampleTimingType::onDemand, _channels, status);
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    if (!isReady(status)) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    if (_channels.empty()) report(status, statuses::internalFault, sourceFile);
+    if (status.isError()) return;
+
+    const int32_t chosenMechanism = settleBufferSize(status);
+    orderChannelsBySlot(status);
+    _timing->compile(_output.channelCount(), _output.bufferSize.currentValue != 0, status);
+    settleTransferAttributes(chosenMechanism, status);
+    describeChannels(status);
+    describeModules(status);
+    _converters.commit(1, status);
+    _link.commit(status);
+
+    selectTransfer(status);
+    if (status.isError()) return;
+    _transfer->compile(status);
+    _transfer->commit(status);
+    _timing->commitAfterTransfer(status);
+
+    if (_context.chassisCaps().watchdog)
+        _watchdog.commit(valueOfAttribute<uint32_t>(*_timing, attributes::watchdogTaskFlag, status), status);
+    if (const auto behavior = _syncMonitor.compile(_syncUnlock, *_timing, _channels, status))
+        _timing->timeSynchronisation().setSyncUnlockBehavior(*behavior);
+}
+
+// Answers the mechanism that goes with it. Both start from what was asked for, not from what an earlier compile chose.
+int32_t tExpert::settleBufferSize(tStatus2& status)
+{
+    tU64Attribute& buffer = _output.bufferSize;
+    const tEnumAttribute& asked = _output.firstChannel().mechanism;
+    int32_t chosen = _mechanismIsSet ? asked.currentValue : asked.userDesiredValue;
+    const bool wantsProgrammedIO = _mechanismIsSet && chosen == mechanism::programmedIO;
+    const bool isUnbuffered = _timing->isOnDemand() || _timing->isSinglePoint();
+
+    uint64_t size = buffer.userDesiredValue;
+    if (!buffer.isSetByUser() && size == 0 && !wantsProgrammedIO) size = defaultBufferSize;
+    if (caps().singlePoint && _timing->isSinglePoint())
+    {
+        if (buffer.isSetByUser() && size != 0)
+            report(status, statuses::bufferWithSinglePoint, sourceFile)
+                .conflictingAttribute(buffer.getID(), size)
+                .conflictingAttribute(attributes::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
+        size = 0;
+    }
+    if (isUnbuffered && size != 0 && !buffer.isSetByUser() && !_mechanismIsSet)
+    {
+        buffer.resetToDefault(status);
+        size = buffer.currentValue;
+        chosen = mechanism::programmedIO;
+    }
+    if (wantsProgrammedIO && !isUnbuffered) report(status, statuses::programmedIOWhenClocked, sourceFile);
+    buffer.setValueIfChanged(size, status);
+
+    if (size == 0 || _mechanismIsSet) return chosen;
+    return caps().defaultMechanism == 0 ? mechanism::dma : mechanism::usbBulk;
+}
+
+void tExpert::orderChannelsBySlot(tStatus2& status)
+{
+    for (const auto& channel : _channels)
+        if (asAOChannel(channel).getSlotIndex() >= _context.chassisCaps().slotPositions)
+            report(status, statuses::internalFault, sourceFile).item(reportItem::channelName, channel->getName());
+    if (status.isError()) return;
+
+    sortBy(_channels, &tChannel::getSlotIndex);
+    for (auto* first = _channels.begin(); first != _channels.end();)
+    {
+        auto* end = std::find_if(first, _channels.end(), [&](const auto& channel) {
+            return asAOChannel(channel).getSlotIndex() != asAOChannel(*first).getSlotIndex();
+        });
+        if (asAOChannel(*first).needsChannelOrder()) sortBy({first, end}, &tChannel::getAddress);
+        first = end;
+    }
+}
+
+void tExpert::settleTransferAttributes(int32_t chosenMechanism, tStatus2& status)
+{
+    if (const uint64_t size = _output.bufferSize.currentValue; size != 0 && !_timing->usesEngine())
+        report(status, statuses::bufferOnDemand, sourceFile)
+            .conflictingAttribute(attributes::outputBufferSize, size)
+            .conflictingAttribute(attributes::sampleTimingType, values::sampleTimingType::onDemand);
+
+    const bool isUsb = _context.product->busCaps->kind == busKind::usb;
+    for (const auto& each : _channels)
+    {
+        tChannel& channel = asAOChannel(each);
+        channel.mechanism.setValueIfChanged(chosenMechanism, status);
+        if (isUsb && !_output.usbRequestSizeIsSet)
+            channel.usbRequestSize.setValueIfChanged(defaultUsbRequestSize, status);
+        if (isUsb && !_output.usbRequestCountIsSet)
+            channel.usbRequestCount.setValueIfChanged(defaultUsbRequestCount, status);
+    }
+}
+
+void tExpert::describeChannels(tStatus2& status)
+{
+    if (status.isError()) return;
+    const uint32_t mode = _timing->usesEngineOnDemand() ? outputRouteMode::actionBit
+                          : _timing->usesEngine()       ? outputRouteMode::streamed
+                                                        : outputRouteMode::none;
+    tVector<uint32_t> addresses, dacIDs;
+    _output.widestSampleBytes = 0;
+    for (const auto& each : _channels)
+    {
+        tChannel& channel = asAOChannel(each);
+        channel.setRouteMode(mode, status);
+        addresses.append(channel.getAddress());
+        dacIDs.append(channel.getDACSettingsID());
+        _output.widestSampleBytes = std::max(_output.widestSampleBytes, channel.getRawSampleBytes());
+    }
+    if (_output.widestSampleBytes == 0)
+        report(status, statuses::internalFault, sourceFile).item(reportItem::channelName, _channels.front()->getName());
+    if (!checkAllocation(addresses, status) || !checkAllocation(dacIDs, status)) return;
+    _converters.settings.addresses = std::move(addresses);
+    _converters.settings.dacIDs = std::move(dacIDs);
+}
+
+void tExpert::describeModules(tStatus2& status)
+{
+    _output.deltaSigmaSlots = 0;
+    for (iDeviceExpert* expert : _modules)
+    {
+        auto* module = castTo<iKMODCartridgeAODeviceExpert>(expert, status);
+        if (!module) return;
+        module->setSampleWidth(_output.widestSampleBytes * 8, status);
+        const tExpertContext& context = module->getContext();
+        if (context.product->aoCaps.module->soundAndVibration)
+            _output.deltaSigmaSlots |= static_cast<uint16_t>(bitOfSlot(context.slotIndex));
+    }
+}
+
+// Anew at every compile: channels and modules may have changed as well as the timing.
+void tExpert::selectTransfer(tStatus2& status)
+{
+    if (status.isError()) return;
+    if (_timing->isOnDemand())
+        _transfer = &_immediate;
+    else if (caps().singlePoint && _timing->isSinglePoint())
+        _transfer = &_singlePoint;
+    else if (isOnboardOnly())
+        _transfer = &_onboard;
+    else
+        _transfer = &_streamed;
+
+    for (auto* other : std::array<iDataTransferSubExpert*, 4>{&_onboard, &_streamed, &_singlePoint, &_immediate})
+        if (other != _transfer) other->release(status);
+    auto& controller = _timing->controller().settings.controller;
+    controller.transferID = controller.dataID = noRuntimePrimitiveID;
+
+    // The other two pass through the chassis's stream memory, of which output has half.
+    const bool hasOwnMemory = _transfer == &_immediate || _transfer == &_onboard;
+    const uint32_t samples =
+        hasOwnMemory ? caps().fifoDepth : _context.chassisCaps().fifoWord / _output.widestSampleBytes / 2;
+    settleOnboardBufferSize(samples / _output.channelCount(), status);
+}
+
+void tExpert::settleOnboardBufferSize(uint32_t samples, tStatus2& status)
+{
+    tU64Attribute& size = _output.onboardBufferSize;
+    if (size.isSetByUser() && size.userDesiredValue != samples)
+        report(status, statuses::valueOutOfRange, sourceFile)
+            .item(reportItem::deviceGUID, _context.device)
+            .newline()
+            .attribute(reportItem::attributeID, size.getID())
+            .item(reportItem::requestedValue, size.userDesiredValue)
+            .newline()
+            .item(reportItem::allowedValues, uint64_t{samples});
+    size.setValueIfChanged(samples, status);
+}
+
+}

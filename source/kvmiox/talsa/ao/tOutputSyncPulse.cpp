@@ -1,0 +1,123 @@
+#include "kvmiox/talsa/ao/tOutputSyncPulse.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmior/records/resourceNames.h"
+
+namespace nKVMEX100
+{
+
+void tOutputSyncPulse::initialize(const tExpertContext& context, tMIOAttributeMap& map, uint32_t timingControllerID,
+                                  tStatus2& status)
+{
+    tSyncPulse::initialize(context, map, status);
+    _settling.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
+                         "nKVMRX100::tTandemKMODCartridgeSyncPulseChangeDetectionSupervisor", status);
+    _settling.settings.resource.assign(context.device, nKVMRX100::resourceNames::aoSyncPulseChangeDetection,
+                                       tGeneralIdentifier::anyIndex, status);
+    _settling.settings.timingControllerID = timingControllerID;
+}
+
+void tOutputSyncPulse::addModuleIfItNeedsPulse(iKMODCartridgeAOTimingExpert& module, tStatus2& status)
+{
+    if (!module.queryTimingAttributePtr(attributes::syncPulseTerminal, status)) return;
+    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
+    if (!status.isError()) _settling.settings.slotMask |= bitOfSlot(module.getContext().slotIndex);
+}
+
+tWideView tOutputSyncPulse::line() const
+{
+    return _line == tGeneralIdentifier::anyIndex ? terminalNames::anySyncPulse : _source.userDesiredValue.view();
+}
+
+void tOutputSyncPulse::resolveSource(int32_t syncRole, tStatus2& status)
+{
+    if (status.isError() || !isNeeded()) return;
+    _chooseType(status);
+    _chooseDeferredSource(status);
+
+    const bool isExternal = _source.isSetByUser() && !_sourceIsOnboard(status);
+    _isGenerated = !isExternal && syncRole != values::syncRole::slave;
+    _line = isExternal ? _lineOfSource(status) : tGeneralIdentifier::anyIndex;
+    _terminal.retrieval = _line == tGeneralIdentifier::anyIndex ? &_lineRetrieval : nullptr;
+    _terminal.setValueIfChanged(fullTerminalName(*_context, _context->device, line(), status), status);
+}
+
+void tOutputSyncPulse::setModuleDelay(double seconds, tStatus2& status)
+{
+    _moduleDelay.setValueIfChanged(seconds, status);
+    _delay = seconds + _addedModuleDelay.getValue(status);
+    const double leastWait = ceilToInteger(_delay * 1000) / 1000.0;
+    _minimumWait.setValueIfChanged(leastWait, status);
+    _wait.setValueIfChanged(std::max(_wait.userDesiredValue, leastWait), status);
+}
+
+void tOutputSyncPulse::tellModule(iKMODCartridgeAOTimingExpert& module, tStatus2& status)
+{
+    if (auto* terminal = optionalAttribute<tCaseInsensitiveWString>(module, _terminal.getID(), status))
+        terminal->setValueIfChanged(tCaseInsensitiveWString(line()), status);
+    if (auto* delay = optionalAttribute<double>(module, _minimumWait.getID(), status))
+        delay->setValueIfChanged(_delay, status);
+}
+
+void tOutputSyncPulse::compile(uint32_t segment, tStatus2& status)
+{
+    if (status.isError() || !isNeeded()) return;
+    const tWideView source = _sourceIsOnboard(status) ? terminalNames::software : _source.getValue(status).view();
+    _sourceRoute.setDestination(fullTerminalName(*_context, _context->device, line(), status), status);
+    if (isAtATime(status))
+    {
+        generator.settings.generatesPulse = 0;
+        if (_context->keepsTime()) timeTrigger.configureRoute(status);
+    }
+    else
+    {
+        generator.settings.generatesPulse = _isGenerated;
+        generator.settings.engineIndex = segment;
+        _sourceRoute.setSource(fullTerminalName(*_context, _context->device, source, status), status);
+        _sourceRoute.compile(status);
+    }
+    if (_isGenerated) _exportFrom(line(), status);
+}
+
+void tOutputSyncPulse::commit(bool hasStartTrigger, tStatus2& status)
+{
+    if (status.isError() || !isNeeded()) return;
+    _commitGenerator(status);
+    if (hasStartTrigger)
+        _settling.uncommit(status);
+    else
+        _settling.commit(1, status);
+
+    if (routesOfChassis.settings.routes.empty())
+        routesOfChassis.uncommit(status);
+    else
+        routesOfChassis.commit(1, status);
+}
+
+void tOutputSyncPulse::addTimeTriggerOperations(uint32_t code, tControlList& list, tStatus2& status)
+{
+    if (_context->keepsTime() && isAtATime(status)) timeTrigger.addControlOperations(code, list, status);
+}
+
+void tOutputSyncPulse::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+{
+    namespace step = controls::supervisor;
+    if (status.isError() || !isNeeded()) return;
+    if (code == step::commit)
+    {
+        addOperations(list, {{_settling, code}, {generator, code}, {routesOfChassis, code}, {routesToModules, code}},
+                      status);
+        return addTimeTriggerOperations(code, list, status);
+    }
+    if (code == step::finishStop) return addOperations(list, {{generator, code}, {_settling, code}}, status);
+
+    // A time trigger has one step on its way down, and takes it early.
+    addTimeTriggerOperations(code == step::stop ? step::finishStop : code, list, status);
+    if (code == step::uncommit)
+        addOperations(list, {{routesToModules, code}, {routesOfChassis, code}, {generator, code}, {_settling, code}},
+                      status);
+    else
+        addOperations(list, {{_settling, code}, {generator, code, code == step::prepareStart}}, status);
+}
+
+}
