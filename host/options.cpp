@@ -24,6 +24,8 @@ Commands:
       --set ATTRIBUTE=VALUE                   on the channels, else the timing, else the device; by name or number
       --get ATTRIBUTE                         prints ATTRIBUTE = VALUE, as verified
       --csv                                   a row for each scan on standard output, the rest on standard error
+  write CHANNEL=VALUE...   puts out volts or amperes, on demand, and prints CHANNEL = VALUE for what each simulated
+                     output then shows. It takes --set and --get
   show               what each chassis is, its attributes, transfer sizes and temperatures; then resets it
 
 Exit status: 0 when all went well, 1 when the driver refused or failed, 2 for wrong arguments.
@@ -103,20 +105,29 @@ template <class NextArgument> bool takeValued(tOptions& options, std::string_vie
 void takeWord(tOptions& options, std::string_view word)
 {
     if (word.starts_with('-')) expect<bool>({}, word, "an option");
-    if (options.command == tOptions::read)
+    if (options.command == tOptions::write)
+    {
+        constexpr char form[] = "CHANNEL=VALUE";
+        const auto [channels, value] = splitAtEquals(word, form);
+        word = options.writes.emplace_back(tWriteOption{channels, expect(parseNumber(value), word, form)}).channels;
+    }
+    if (options.command == tOptions::read || options.command == tOptions::write)
         options.channels += (options.channels.empty() ? "" : ", ") + std::string(word);
-    else if (options.command == tOptions::example && (word == "read" || word == "show"))
-        options.command = word == "read" ? tOptions::read : tOptions::show;
+    else if (options.command == tOptions::example && (word == "read" || word == "write" || word == "show"))
+        options.command = word == "read" ? tOptions::read : word == "write" ? tOptions::write : tOptions::show;
     else
         expect<bool>({}, word, options.command == tOptions::example ? "a command" : "expected here");
 }
 
 void checkTogether(const tOptions& options, size_t arguments)
 {
-    const bool asksToRead = options.rate || options.samples || options.csv || !options.signals.empty() ||
-                            !options.sets.empty() || !options.gets.empty();
+    const bool asksToRead = options.rate || options.samples || options.csv || !options.signals.empty();
+    const bool asksOfTask = asksToRead || !options.sets.empty() || !options.gets.empty();
     if (options.command == tOptions::classes && arguments != 1) throw tWrongArguments{"--classes stands alone"};
-    if (options.command == tOptions::show && asksToRead) throw tWrongArguments{"show takes no options of read"};
+    if (options.command == tOptions::show && asksOfTask) throw tWrongArguments{"show takes no options of read"};
+    if (options.command == tOptions::write && asksToRead) throw tWrongArguments{"write takes only --set and --get"};
+    if (options.command == tOptions::write && options.writes.empty())
+        throw tWrongArguments{"write needs CHANNEL=VALUE"};
     if (options.command != tOptions::read) return;
     if (options.channels.empty()) throw tWrongArguments{"read needs channels"};
     if (options.rate.has_value() != options.samples.has_value())

@@ -29,6 +29,12 @@ struct tSignalOption
     double frequency = 0;
 };
 
+struct tWriteOption
+{
+    std::string channels;
+    double value;
+};
+
 struct tAttributeOption
 {
     std::string asTyped;
@@ -42,6 +48,7 @@ struct tOptions
     {
         example,
         read,
+        write,
         show,
         classes,
         help
@@ -52,6 +59,7 @@ struct tOptions
     bool log = false;
 
     std::string channels;
+    std::vector<tWriteOption> writes;
     std::optional<double> rate;
     std::optional<uint64_t> samples;
     std::vector<tSignalOption> signals;

@@ -1,6 +1,6 @@
 // The command "read": makes a task of the options, feeds its channels, and shows what comes back.
 #include "analogSignals.h"
-#include "enumerations.h"
+#include "attributeOptions.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
 #include "numbers/attributes.h"
@@ -13,7 +13,6 @@
 
 using namespace nKVEXL200;
 using namespace nSimulation;
-using nKVVLU100::iValue;
 
 namespace
 {
@@ -61,40 +60,6 @@ std::string exampleChannels(tSimulation& simulation)
     return inputs[0].second + (inputs.size() > 1 ? ", " + inputs[1].second : "");
 }
 
-double numberFor(const tAttributeOption& option, const std::string& text)
-{
-    if (const std::optional<double> number = parseNumber(text)) return *number;
-    if (const std::optional<int64_t> named = enumerationValue(option.id, text)) return static_cast<double>(*named);
-    if (text == "true" || text == "false") return text == "true";
-    throw tWrongArguments{'"' + text + "\" is not a value of " + option.asTyped + ": see platform/numbers/values.h"};
-}
-
-template <class T> iValue listFor(const tAttributeOption& option, tStatus2& status)
-{
-    tVector<T> list;
-    for (const std::string& item : splitAtCommas(option.value))
-        if constexpr (std::is_arithmetic_v<T>)
-            list.append(iValue(numberFor(option, item)).convertTo<T>(status));
-        else
-            list.append(T(widened(item)));
-    return list;
-}
-
-// The text, read as the type that the attribute has.
-iValue valueFor(const tAttributeOption& option, iAttribute& attribute, tStatus2& status)
-{
-    using tText = tCaseInsensitiveWString;
-    if (castTo<tAttribute<tText>>(&attribute)) return tText(widened(option.value));
-    if (castTo<tAttribute<tVector<tText>>>(&attribute)) return listFor<tText>(option, status);
-    if (castTo<tAttribute<tVector<double>>>(&attribute)) return listFor<double>(option, status);
-    if (castTo<tAttribute<tVector<int32_t>>>(&attribute)) return listFor<int32_t>(option, status);
-    if (castTo<tAttribute<tVector<uint32_t>>>(&attribute)) return listFor<uint32_t>(option, status);
-    const double number = numberFor(option, option.value);
-    if (!castTo<tAttribute<tSSTimeAbsolute>>(&attribute)) return number;
-    if (!(number >= 0 && number < 0x1p63)) throw tWrongArguments{option.asTyped + " takes the seconds since 1904"};
-    return tSSTimeAbsolute{static_cast<uint64_t>(std::ldexp(std::fmod(number, 1), 64)), static_cast<int64_t>(number)};
-}
-
 class tReading
 {
 public:
@@ -104,7 +69,7 @@ public:
 
     std::string configure();
     std::string acquire();
-    void printGets();
+    void printGets() { _session.print(linesOfGets(_task, _options, _status)); }
     void end() { _task.unreserve(_status); }
 
 private:
@@ -112,7 +77,6 @@ private:
     {
         return _task.getAttribute(scope, id, _status).template convertTo<T>(_status);
     }
-    std::string textOfAttribute(const tAttributeScope&, uint32_t id, bool withNames);
     std::pair<tDevice*, const nKVMRX100::tChannelCaps*> findInput(tWideView name);
     void makeTask();
     void verify();
@@ -146,9 +110,7 @@ void tReading::makeTask()
         _task.setAttribute(onTiming(), attributes::samplesPerChannel, *_options.samples, _status);
         _task.setAttribute(onTiming(), attributes::sampleClockRate, *_options.rate, _status);
     }
-    for (const tAttributeOption& option : _options.sets)
-        if (iAttribute* attribute = _task.findAttribute(anywhere, option.id, _status))
-            _task.setAttribute(anywhere, option.id, valueFor(option, *attribute, _status), _status);
+    applySets(_task, _options, _status);
 }
 
 void tReading::verify()
@@ -185,19 +147,9 @@ std::string tReading::configure()
                 row("rate", "asked " + rounded(rate->userDesiredValue) + " Hz, coerced to " + rounded(_rate) + " Hz");
         rows += row("samples per channel", std::to_string(_scans));
     }
-    for (const tAttributeOption& option : _options.sets)
-        rows +=
-            row(option.asTyped, "asked " + option.value + ", coerced to " + textOfAttribute(anywhere, option.id, true));
+    rows += rowsOfSets(_task, _options, _status);
     for (tChannel& channel : _channels) rows += row(channel.name, channel.input.describe());
     return rows;
-}
-
-std::string tReading::textOfAttribute(const tAttributeScope& scope, uint32_t id, bool withNames)
-{
-    const iValue value = _task.getAttribute(scope, id, _status);
-    const auto* number = std::get_if<int32_t>(&value.content());
-    const std::string_view name = number && withNames ? enumerationName(id, *number) : "";
-    return name.empty() ? textOf(value) : std::string(name);
 }
 
 std::pair<tDevice*, const nKVMRX100::tChannelCaps*> tReading::findInput(tWideView name)
@@ -294,27 +246,6 @@ void tReading::take(std::span<double> scan, double seconds)
     std::string line = inFull(seconds);
     for (const double value : scan) line += "," + inFull(value);
     std::puts(line.c_str());
-}
-
-// Values have names where the attribute was asked for by name. Channels that differ give one value each.
-void tReading::printGets()
-{
-    if (!_options.gets.empty() && !_status.isError()) _session.print("\n");
-    for (const tAttributeOption& option : _options.gets)
-    {
-        const bool withNames = !parseNumber(option.asTyped);
-        std::string text = textOfAttribute(anywhere, option.id, withNames), each;
-        bool differ = false;
-        for (const auto* channel : _task.channels())
-            if (channel->expert->queryChannelAttributePtr(option.id, _status))
-            {
-                const std::string own = textOfAttribute(onChannels(channel->name), option.id, withNames);
-                differ = differ || own != text;
-                each += (each.empty() ? "" : ", ") + own;
-            }
-        if (_status.isError()) return;
-        _session.print(option.asTyped + " = " + (differ ? each : text) + "\n");
-    }
 }
 
 }

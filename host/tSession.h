@@ -44,3 +44,4 @@ private:
 // The commands.
 void show(tSession&, tStatus2&);
 void read(tSession&, tOptions, tStatus2&);
+void write(tSession&, const tOptions&, tStatus2&);

@@ -143,6 +143,22 @@ TEST(RunTask, saysInWordsWhyATaskIsRefused)
     }
 }
 
+TEST(RunTask, writesToOutputsAndShowsWhatTheirConvertersMakeOfIt)
+{
+    // 1 V is 3276.8 codes, and 5 mA a quarter of the span.
+    expectRun({"--module kMOD-Q190 --module kMOD-Q192 write mod2/ao3=0.005 mod1/ao1:0=1 mod1/ao2=-10 --get aoMaximum",
+               0,
+               {"\nmod2/ao3 = 0.005\n", "mod1/ao1 = 1.00006103515625\n", "mod1/ao0 = 1.00006103515625\n",
+                "mod1/ao2 = -10\n", "aoMaximum = 0.02, 10, 10, 10", "nothing is left behind"}});
+    expectRun({"--module kMOD-Q190 write mod1/ao0=3 --set aoMaximum=2.5",
+               1,
+               {"nothing is left behind", "-200077", "2.5", "mod1/ao0"},
+               {"mod1/ao0 ="}});
+    for (const char* wrong :
+         {"write", "write mod1/ao0", "write mod1/ao0=high", "write mod1/ao0=1 --csv", "write mod1/ai0=1"})
+        expectRun({wrong, 2, {"Usage"}, {"Writing"}});
+}
+
 TEST(RunTask, showsAChassisFromStartToShutdown)
 {
     expectRun({"show",

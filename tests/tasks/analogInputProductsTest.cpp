@@ -1,5 +1,6 @@
 // Every analog-input product, from channel names to samples.
 #include "analogSignals.h"
+#include "fixtures/everyProduct.h"
 #include "fixtures/tasks.h"
 #include "kvmiorlp/measurementTypes.h"
 
@@ -10,26 +11,6 @@ using namespace nSimulation;
 
 namespace
 {
-
-std::u16string wide(const std::string& text)
-{
-    return {text.begin(), text.end()};
-}
-
-template <class Condition> std::vector<std::string> productsThat(Condition condition)
-{
-    std::vector<std::string> names;
-    for (const tProductDescriptor& product : productDescriptors())
-        if (product.enabled && !product.unsupported && condition(product)) names.push_back(product.productName.c_str());
-    return names;
-}
-
-std::string asTestName(const testing::TestParamInfo<std::string>& info)
-{
-    std::string name = info.param;
-    std::erase_if(name, [](char letter) { return !std::isalnum(letter); });
-    return name;
-}
 
 // What a channel needs besides its usage type to reach some of the ranges.
 struct tWiring

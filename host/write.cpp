@@ -1,0 +1,104 @@
+// The command "write": puts out one value on each channel, and shows what the simulated outputs make of them.
+#include "analogOutputs.h"
+#include "attributeOptions.h"
+#include "kvaqxfu/channelNames.h"
+#include "numbers/attributes.h"
+#include "tSession.h"
+#include "texts.h"
+
+using namespace nKVEXL200;
+using namespace nSimulation;
+
+namespace
+{
+
+class tWriting
+{
+public:
+    tWriting(tSession& session, const tOptions& options, tStatus2& status)
+        : _session(session), _options(options), _status(status)
+    {}
+
+    std::string configure();
+    std::string putOut();
+    void printGets() { _session.print(linesOfGets(_task, _options, _status)); }
+    void end() { _task.unreserve(_status); }
+
+private:
+    struct tChannel
+    {
+        std::string name;
+        double value;
+        const char* unit;
+        std::function<double()> shown;
+    };
+
+    void addAnalogOutput(tWideView name, double value);
+
+    tSession& _session;
+    const tOptions& _options;
+    tStatus2& _status;
+    tTask _task;
+    std::vector<tChannel> _channels;
+};
+
+// With all that its module can put out as its limits.
+void tWriting::addAnalogOutput(tWideView name, double value)
+{
+    tCaseInsensitiveWString deviceName, output;
+    nKVTAI100::parseNameToComponentsW(name, deviceName, output, _status);
+    tDevice* device = _session.simulation.findDevice("", deviceName.units());
+    const nKVMRX100::tModuleAOCaps* ao = device ? productOf(*device)->aoCaps.module : nullptr;
+    if (!ao) throw tWrongArguments{'"' + narrowed(name) + "\" is not an analog output"};
+
+    _task.setAttribute(onChannels(name), attributes::aoMinimum, ao->outputLimits.low, _status);
+    _task.setAttribute(onChannels(name), attributes::aoMaximum, ao->outputLimits.high, _status);
+    const tAnalogOutput* converter = &analogOutputOf(*device, narrowed(output));
+    _channels.push_back(
+        {narrowed(name), value, ao->currentOutput ? " A" : " V", [=] { return converter->valueAt(now()); }});
+}
+
+std::string tWriting::configure()
+{
+    for (const tWriteOption& write : _options.writes)
+    {
+        _task.createChannels(widened(write.channels), _status);
+        if (_status.isError()) return {};
+        for (const auto* channel : _task.channels().subspan(_channels.size()))
+            addAnalogOutput(channel->name, write.value);
+    }
+    applySets(_task, _options, _status);
+    _task.verify(_status);
+
+    std::string rows = row("timing", "one scan, on demand") + rowsOfSets(_task, _options, _status);
+    for (const tChannel& channel : _channels)
+        rows += row(channel.name, "asked " + rounded(channel.value) + channel.unit);
+    return rows;
+}
+
+std::string tWriting::putOut()
+{
+    constexpr double patienceSeconds = 60;
+    std::vector<double> scan;
+    for (const tChannel& channel : _channels) scan.push_back(channel.value);
+    _task.write(scan, patienceSeconds, _status);
+
+    std::string lines;
+    for (const tChannel& channel : _channels) lines += channel.name + " = " + inFull(channel.shown()) + "\n";
+    return lines;
+}
+
+}
+
+void write(tSession& session, const tOptions& options, tStatus2& status)
+{
+    if (status.isError()) return;
+    tWriting writing(session, options, status);
+    session.step("Verifying a task on " + options.channels, status, [&] { return writing.configure(); });
+    session.step("Writing", status, [&] { return writing.putOut(); });
+    writing.printGets();
+    session.step("Stopping", status, [&] {
+        writing.end();
+        return "  done\n";
+    });
+}
