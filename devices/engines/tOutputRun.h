@@ -35,6 +35,7 @@ public:
     uint32_t scanBytes() const { return _rules.scanBytes; }
     // Empty until the first has gone out. The last one stays, also after an underflow. Good until the next write.
     std::span<const uint8_t> scanAt(tTime) const;
+    uint64_t scansWritten() const { return _firstTicks.size(); }
     // The only times at which that can change.
     tEdges ticks(tTime from, tTime until, uint64_t most) const;
 

@@ -10,7 +10,8 @@ namespace
 
 // All tasks of a chassis name these alike.
 constexpr std::string_view sharedNames[] = {"kMODDMAAdaptor", "TandemEndpointManager", "kMODMultiChangeDetection",
-                                            "Removal", "ImmedDigPrim"};
+                                            "Removal",        "ImmedDigPrim",          "DOPriming",
+                                            "StaticDOPriming"};
 
 // Analog and digital tasks take their timing engines from one pool for each direction.
 std::string poolOf(std::string_view name)

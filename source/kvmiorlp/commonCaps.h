@@ -46,7 +46,8 @@ enum class tPortDirection : uint8_t
 {
     input,
     output,
-    both
+    both,
+    bothWithoutTristate // no line can be switched off by itself
 };
 
 struct tPort

@@ -109,6 +109,8 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
 // Gives outputs their first values before they are driven.
 struct tVardoChassisDOPrimingSettings : tSettingsRecord<tVardoChassisDOPrimingSettings>
 {
+    static constexpr uint32_t parallelPorts = 1, serialPorts = 7; // the modes
+
     struct tPrimingRecord
     {
         uint32_t dynamic = 0;

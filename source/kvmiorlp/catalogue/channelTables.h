@@ -149,6 +149,7 @@ template <size_t capacity> struct tPortDrafts : tChannelDrafts<capacity>
     constexpr void addPort(tChannelName name, tPort port, const char* deviceExpert)
     {
         const tUsageTypeList* usageTypes[] = {&usageTypeLists::digitalInput, &usageTypeLists::digitalOutput,
+                                              &usageTypeLists::digitalInputOrOutput,
                                               &usageTypeLists::digitalInputOrOutput};
         tChannelCaps caps =
             channelType(channelCapsKind::digital, deviceExpert, *usageTypes[static_cast<size_t>(port.direction)]);

@@ -57,7 +57,7 @@ constexpr auto q104 = parallelModule("bdFPX-Q104", 0x7A49, placeholder::eightOut
 constexpr auto q105 = parallelModule("bdFPX-Q105", 0x7A4A, placeholder::eightLines);
 constexpr auto q106 = parallelModule("bdFPX-Q106", 0x7A50, placeholder::eightInputs);
 constexpr auto q107 = parallelModule("bdFPX-Q107", 0x7A51, placeholder::eightOutputs);
-constexpr auto q243 = parallelModule("KTS-Q243", 0x7ADE, placeholder::eightLines);
+constexpr auto q243 = parallelModule("KTS-Q243", 0x7ADE, placeholder::eightLinesWithoutTristate);
 
 constexpr auto q198 = serialModule("kMOD-Q198", 0x7338, placeholder::serialInputs);
 constexpr auto q201 = serialModule("kMOD-Q201", 0x72BF, {32, placeholder::bothWays},

@@ -573,6 +573,7 @@ inline constexpr auto borrowedCounters = [] {
 inline constexpr tInputAndOutput<uint32_t> digitalRates{10'000'000, 10'000'000};
 inline constexpr tPort eightInputs{8, tPortDirection::input};
 inline constexpr tPort eightOutputs{8, tPortDirection::output};
+inline constexpr tPort eightLinesWithoutTristate{8, tPortDirection::bothWithoutTristate};
 inline constexpr tPort serialInputs{32, tPortDirection::input};
 inline constexpr tPort serialOutputs{32, tPortDirection::output};
 inline constexpr tPortDirection bothWays = tPortDirection::both;
