@@ -18,14 +18,15 @@ channels. Options may stand before or behind the command.
   --classes          instead: lists the library's classes, creates and destroys one, and unloads the library
 
 Commands:
-  read CHANNELS...   such as mod1/ai0 or mod1/ai0:3; values are in the unit of the channel's range
+  read CHANNELS...   such as mod1/ai0 or mod1/ai0:3; values are in the unit of the channel's range. Or lines,
+                     such as mod1/port0 or mod1/port0/line0:3, whose value is one number: the lowest line is bit 0
       --rate HZ --samples N                   with a sample clock; otherwise once, on demand
-      --signal CHANNEL=OFFSET[,AMPLITUDE,HZ]  what is fed in; otherwise a sine over half of the range
+      --signal CHANNEL=OFFSET[,AMPLITUDE,HZ]  what is fed in; otherwise a sine over half of the range; lines count
       --set ATTRIBUTE=VALUE                   on the channels, else the timing, else the device; by name or number
       --get ATTRIBUTE                         prints ATTRIBUTE = VALUE, as verified
       --csv                                   a row for each scan on standard output, the rest on standard error
-  write CHANNEL=VALUE...   puts out volts or amperes, on demand, and prints CHANNEL = VALUE for what each simulated
-                     output then shows. It takes --set and --get
+  write CHANNEL=VALUE...   puts out volts, amperes or the number of some lines, on demand, and prints CHANNEL = VALUE
+                     for what each simulated output then shows. It takes --set and --get
   show               what each chassis is, its attributes, transfer sizes and temperatures; then resets it
 
 Exit status: 0 when all went well, 1 when the driver refused or failed, 2 for wrong arguments.

@@ -3,6 +3,7 @@
 #include "attributeOptions.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
+#include "lineChannels.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 #include "tInputChannel.h"
@@ -41,7 +42,9 @@ struct tStatistics
 struct tChannel
 {
     std::string name;
-    tInputChannel input;
+    // It is one of the two.
+    std::optional<tInputChannel> input{};
+    std::optional<tLineChannel> lines{};
     // Of the seconds since the first conversion.
     tAnalogSignal signal{};
     tStatistics fed{}, measured{};
@@ -78,9 +81,11 @@ private:
         return _task.getAttribute(scope, id, _status).template convertTo<T>(_status);
     }
     std::pair<tDevice*, const nKVMRX100::tChannelCaps*> findInput(tWideView name);
+    void addAnalogInputs(const std::string& names);
     void makeTask();
     void verify();
     void feedSignals();
+    void feedLines();
     void take(std::span<double> scan, double seconds);
 
     tSession& _session;
@@ -88,20 +93,37 @@ private:
     tStatus2& _status;
     tTask _task;
     std::vector<tChannel> _channels;
+    tLineFeed _lineFeed;
     // 0 on demand.
     double _rate = 0;
     uint64_t _scans = 1;
 };
 
-void tReading::makeTask()
+void tReading::addAnalogInputs(const std::string& names)
 {
-    _task.createChannels(widened(_options.channels), _status);
-    for (const auto* channel : _task.channels())
+    _task.createChannels(widened(names), _status);
+    if (_status.isError()) return;
+    for (const auto* channel : _task.channels().subspan(_channels.size()))
     {
         const auto [device, caps] = findInput(channel->name);
-        _channels.push_back(
-            {narrowed(channel->name), {_task, channel->name, *productOf(*device)->aiCaps.module, *caps, _status}});
-        _channels.back().input.chooseUsageType();
+        _channels.push_back({narrowed(channel->name),
+                             tInputChannel(_task, channel->name, *productOf(*device)->aiCaps.module, *caps, _status)});
+        _channels.back().input->chooseUsageType();
+    }
+}
+
+void tReading::makeTask()
+{
+    for (std::string names : splitAtCommas(_options.channels))
+    {
+        names.erase(0, names.find_first_not_of(' '));
+        if (const std::optional<tLineChannel> lines = findLines(_session.simulation, names))
+        {
+            lines->addTo(_task, values::channelType::digitalInput, _status);
+            _channels.push_back({.name = names, .lines = lines});
+        }
+        else
+            addAnalogInputs(names);
     }
     if (_options.rate)
     {
@@ -115,17 +137,20 @@ void tReading::makeTask()
 
 void tReading::verify()
 {
+    std::vector<tInputChannel*> inputs;
     for (tChannel& channel : _channels)
+        if (channel.input) inputs.push_back(&*channel.input);
+    for (tInputChannel* input : inputs)
     {
-        channel.input.chooseExcitation();
-        channel.input.askForAnyRange();
+        input->chooseExcitation();
+        input->askForAnyRange();
     }
     if (_status.isError()) return;
     // What is wrong with the task is still wrong the second time.
     withDroppedStatus([&](tStatus2& dropped) { _task.verify(dropped); });
-    for (tChannel& channel : _channels) channel.input.askForWidestRange();
+    for (tInputChannel* input : inputs) input->askForWidestRange();
     _task.verify(_status);
-    for (tChannel& channel : _channels) channel.input.learnRange();
+    for (tInputChannel* input : inputs) input->learnRange();
 }
 
 std::string tReading::configure()
@@ -148,7 +173,9 @@ std::string tReading::configure()
         rows += row("samples per channel", std::to_string(_scans));
     }
     rows += rowsOfSets(_task, _options, _status);
-    for (tChannel& channel : _channels) rows += row(channel.name, channel.input.describe());
+    for (tChannel& channel : _channels)
+        rows += row(channel.name, channel.input ? channel.input->describe()
+                                                : "lines, from 0 to " + std::to_string(channel.lines->largest()));
     return rows;
 }
 
@@ -177,6 +204,7 @@ void tReading::feedSignals()
     };
     for (const tSignalOption& option : _options.signals)
     {
+        if (findLines(_session.simulation, option.channels)) continue;
         tStatus2 parsing;
         const auto names = nKVTAI100::parseColonSyntaxStringToVectorW(widened(option.channels), parsing);
         if (names.empty()) throw tWrongArguments{'"' + option.channels + "\" is not a channel"};
@@ -186,9 +214,10 @@ void tReading::feedSignals()
     double frequency = 0;
     for (tChannel& channel : _channels)
     {
+        if (!channel.input) continue;
         frequency += _rate / 100;
         const tAnalogSignal unasked =
-            sine(channel.input.at(0.6), channel.input.at(0.75) - channel.input.at(0.5), frequency);
+            sine(channel.input->at(0.6), channel.input->at(0.75) - channel.input->at(0.5), frequency);
         channel.signal = signals.try_emplace(inputOf(widened(channel.name)), unasked).first->second;
     }
     const auto start = std::make_shared<std::optional<double>>();
@@ -199,11 +228,29 @@ void tReading::feedSignals()
         });
 }
 
+// Lines that were given no signal count up from a pattern of alternating bits.
+void tReading::feedLines()
+{
+    for (tChannel& channel : _channels)
+    {
+        if (!channel.lines) continue;
+        const tLineChannel& lines = *channel.lines;
+        _lineFeed.add(lines, [&](double seconds) {
+            return static_cast<double>((0x55555555 + std::llround(seconds * _rate)) & lines.largest());
+        });
+        channel.signal = [&](double seconds) { return _lineFeed.valueAt(lines, seconds); };
+    }
+    for (const tSignalOption& option : _options.signals)
+        if (const std::optional<tLineChannel> lines = findLines(_session.simulation, option.channels))
+            _lineFeed.add(*lines, sine(option.offset, option.amplitude, option.frequency));
+}
+
 std::string tReading::acquire()
 {
     constexpr uint64_t scansPerRead = 4096;
     constexpr double patienceSeconds = 60;
     feedSignals();
+    feedLines();
     _task.start(_status);
     if (_options.csv && !_status.isError())
     {
@@ -217,6 +264,7 @@ std::string tReading::acquire()
     {
         const uint64_t wanted = std::min(scansPerRead, _scans - done);
         values.resize(wanted * _channels.size());
+        _lineFeed.apply(done, wanted, secondsFor(1));
         const double timeout = std::min(secondsFor(wanted) + patienceSeconds, 4e6);
         const size_t scans = _task.read(values, timeout, _status);
         for (size_t scan = 0; scan < scans; ++scan, ++done)
@@ -238,7 +286,7 @@ void tReading::take(std::span<double> scan, double seconds)
 {
     for (size_t i = 0; i < scan.size(); ++i)
     {
-        scan[i] = _channels[i].input.fromVolts(scan[i]);
+        if (_channels[i].input) scan[i] = _channels[i].input->fromVolts(scan[i]);
         _channels[i].fed.add(_channels[i].signal(seconds));
         _channels[i].measured.add(scan[i]);
     }

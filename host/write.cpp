@@ -2,7 +2,9 @@
 #include "analogOutputs.h"
 #include "attributeOptions.h"
 #include "kvaqxfu/channelNames.h"
+#include "lineChannels.h"
 #include "numbers/attributes.h"
+#include "numbers/values.h"
 #include "tSession.h"
 #include "texts.h"
 
@@ -34,6 +36,7 @@ private:
     };
 
     void addAnalogOutput(tWideView name, double value);
+    void addLines(const tLineChannel&, double value);
 
     tSession& _session;
     const tOptions& _options;
@@ -58,11 +61,20 @@ void tWriting::addAnalogOutput(tWideView name, double value)
         {narrowed(name), value, ao->currentOutput ? " A" : " V", [=] { return converter->valueAt(now()); }});
 }
 
+void tWriting::addLines(const tLineChannel& lines, double value)
+{
+    lines.addTo(_task, values::channelType::digitalOutput, _status);
+    _channels.push_back({lines.name, value, "", [=] { return lines.valueOf(lines.module->levelsAt()); }});
+}
+
 std::string tWriting::configure()
 {
     for (const tWriteOption& write : _options.writes)
     {
-        _task.createChannels(widened(write.channels), _status);
+        if (const std::optional<tLineChannel> lines = findLines(_session.simulation, write.channels))
+            addLines(*lines, write.value);
+        else
+            _task.createChannels(widened(write.channels), _status);
         if (_status.isError()) return {};
         for (const auto* channel : _task.channels().subspan(_channels.size()))
             addAnalogOutput(channel->name, write.value);
