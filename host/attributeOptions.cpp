@@ -1,6 +1,8 @@
 #include "attributeOptions.h"
 
 #include "enumerations.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
 #include "texts.h"
 
 #include <cmath>
@@ -57,6 +59,13 @@ std::string textOfAttribute(tTask& task, const tAttributeScope& scope, uint32_t 
 
 void applySets(tTask& task, const tOptions& options, tStatus2& status)
 {
+    if (options.rate)
+    {
+        task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, status);
+        task.setAttribute(onTiming(), attributes::acquisitionType, values::acquisitionType::finite, status);
+        task.setAttribute(onTiming(), attributes::samplesPerChannel, *options.samples, status);
+        task.setAttribute(onTiming(), attributes::sampleClockRate, *options.rate, status);
+    }
     for (const tAttributeOption& option : options.sets)
         if (iAttribute* attribute = task.findAttribute(anywhere, option.id, status))
             task.setAttribute(anywhere, option.id, valueFor(option, *attribute, status), status);

@@ -1,4 +1,4 @@
-// What --set and --get do to a task of any kind.
+// What --rate, --samples, --set and --get do to a task of any kind.
 #pragma once
 
 #include "kvaqxfu/tTask.h"

@@ -26,7 +26,7 @@ Commands:
       --get ATTRIBUTE                         prints ATTRIBUTE = VALUE, as verified
       --csv                                   a row for each scan on standard output, the rest on standard error
   write CHANNEL=VALUE...   puts out volts, amperes or the number of some lines, on demand, and prints CHANNEL = VALUE
-                     for what each simulated output then shows. It takes --set and --get
+                     for what each simulated output then shows. It takes --set and --get, and repeats the values with --rate and --samples
   show               what each chassis is, its attributes, transfer sizes and temperatures; then resets it
 
 Exit status: 0 when all went well, 1 when the driver refused or failed, 2 for wrong arguments.
@@ -122,14 +122,16 @@ void takeWord(tOptions& options, std::string_view word)
 
 void checkTogether(const tOptions& options, size_t arguments)
 {
-    const bool asksToRead = options.rate || options.samples || options.csv || !options.signals.empty();
-    const bool asksOfTask = asksToRead || !options.sets.empty() || !options.gets.empty();
+    const bool asksToRead = options.csv || !options.signals.empty();
+    const bool asksOfTask =
+        asksToRead || options.rate || options.samples || !options.sets.empty() || !options.gets.empty();
     if (options.command == tOptions::classes && arguments != 1) throw tWrongArguments{"--classes stands alone"};
     if (options.command == tOptions::show && asksOfTask) throw tWrongArguments{"show takes no options of read"};
-    if (options.command == tOptions::write && asksToRead) throw tWrongArguments{"write takes only --set and --get"};
+    if (options.command == tOptions::write && asksToRead)
+        throw tWrongArguments{"--signal and --csv are options of read"};
     if (options.command == tOptions::write && options.writes.empty())
         throw tWrongArguments{"write needs CHANNEL=VALUE"};
-    if (options.command != tOptions::read) return;
+    if (options.command != tOptions::read && options.command != tOptions::write) return;
     if (options.channels.empty()) throw tWrongArguments{"read needs channels"};
     if (options.rate.has_value() != options.samples.has_value())
         throw tWrongArguments{"--rate and --samples go together"};

@@ -125,13 +125,6 @@ void tReading::makeTask()
         else
             addAnalogInputs(names);
     }
-    if (_options.rate)
-    {
-        _task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, _status);
-        _task.setAttribute(onTiming(), attributes::acquisitionType, values::acquisitionType::finite, _status);
-        _task.setAttribute(onTiming(), attributes::samplesPerChannel, *_options.samples, _status);
-        _task.setAttribute(onTiming(), attributes::sampleClockRate, *_options.rate, _status);
-    }
     applySets(_task, _options, _status);
 }
 

@@ -43,6 +43,8 @@ private:
     tStatus2& _status;
     tTask _task;
     std::vector<tChannel> _channels;
+    // 0 on demand.
+    double _rate = 0;
 };
 
 // With all that its module can put out as its limits.
@@ -82,7 +84,12 @@ std::string tWriting::configure()
     applySets(_task, _options, _status);
     _task.verify(_status);
 
-    std::string rows = row("timing", "one scan, on demand") + rowsOfSets(_task, _options, _status);
+    if (_options.rate)
+        _rate = _task.getAttribute(onTiming(), attributes::sampleClockRate, _status).convertTo<double>(_status);
+    std::string rows =
+        _options.rate ? row("rate", "asked " + rounded(*_options.rate) + " Hz, coerced to " + rounded(_rate) + " Hz")
+                      : row("timing", "one scan, on demand");
+    rows += rowsOfSets(_task, _options, _status);
     for (const tChannel& channel : _channels)
         rows += row(channel.name, "asked " + rounded(channel.value) + channel.unit);
     return rows;
@@ -94,6 +101,11 @@ std::string tWriting::putOut()
     std::vector<double> scan;
     for (const tChannel& channel : _channels) scan.push_back(channel.value);
     _task.write(scan, patienceSeconds, _status);
+    if (_rate > 0)
+    {
+        _task.start(_status);
+        waitUntil(now() + timeOf(std::min(static_cast<double>(*_options.samples) / _rate, patienceSeconds)));
+    }
 
     std::string lines;
     for (const tChannel& channel : _channels) lines += channel.name + " = " + inFull(channel.shown()) + "\n";

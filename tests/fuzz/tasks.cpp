@@ -5,6 +5,7 @@
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
+#include "kvmiox/talsa/ao/aoAttributeHashes.h"
 #include "kvobxu/byteStreams.h"
 #include "numbers/values.h"
 #include "os/allocationScript.h"
@@ -70,19 +71,36 @@ template <class Condition> std::vector<const tProductDescriptor*> productsThat(C
     return found;
 }
 
-std::vector<uint32_t> attributesOfInputTasks()
+std::vector<uint32_t> attributesIn(std::initializer_list<nKVMEX100::tAttributeHash> lists)
 {
-    using namespace nKVMEX100::hashes;
-    const nKVMEX100::tAttributeHash lists[] = {
-        tAIWiringSubExpertAttributeHash(),           tKMODCartridgeAIChannelExpertAttributeHash(),
-        tKMODCartridgeAIDeviceExpertAttributeHash(), tKMODCartridgeAITimingExpertAttributeHash(),
-        tKMODChassisAIChannelExpertAttributeHash(),  tKMODChassisAIDeviceExpertAttributeHash(),
-        tKMODChassisAITimingExpertAttributeHash()};
     std::vector<uint32_t> ids;
     for (uint32_t id = 0; id < 0x4000; ++id)
         if (std::ranges::any_of(lists, [&](const auto& list) { return list.indexOf(id) != list.notServed; }))
             ids.push_back(id);
     return ids;
+}
+
+bool isAnalogOutput(tTask& task)
+{
+    return withDroppedStatus([&](tStatus2& dropped) {
+        return !task.channels().empty() &&
+               task.channels()[0]->expert->queryChannelAttributePtr(attributes::aoMaximum, dropped);
+    });
+}
+
+const std::vector<uint32_t>& attributesOf(tTask& task)
+{
+    using namespace nKVMEX100::hashes;
+    static const auto ofInputs =
+        attributesIn({tAIWiringSubExpertAttributeHash(), tKMODCartridgeAIChannelExpertAttributeHash(),
+                      tKMODCartridgeAIDeviceExpertAttributeHash(), tKMODCartridgeAITimingExpertAttributeHash(),
+                      tKMODChassisAIChannelExpertAttributeHash(), tKMODChassisAIDeviceExpertAttributeHash(),
+                      tKMODChassisAITimingExpertAttributeHash()});
+    static const auto ofOutputs =
+        attributesIn({tKMODCartridgeAOChannelExpertAttributeHash(), tKMODCartridgeAODeviceExpertAttributeHash(),
+                      tKMODCartridgeAOTimingExpertAttributeHash(), tKMODChassisAOChannelExpertAttributeHash(),
+                      tKMODChassisAODeviceExpertAttributeHash(), tKMODChassisAOTimingExpertAttributeHash()});
+    return isAnalogOutput(task) ? ofOutputs : ofInputs;
 }
 
 class tScript
@@ -101,6 +119,7 @@ private:
     tAttributeScope anyScope(tTask&);
     void addChannels(tTask&, tStatus2&);
     void setAnything(tTask&, tStatus2&);
+    void write(tTask&, size_t scans, double timeout, tStatus2&);
     void step(tTask&, tStatus2&);
 
     std::span<const uint8_t> _bytes;
@@ -121,15 +140,22 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
 {
     static const auto chassis = productsThat([](auto& product) { return product.aiCaps.chassis; });
     static const auto inputs = productsThat([](auto& product) { return product.aiCaps.module; });
+    static const auto outputs = productsThat([](auto& product) { return product.aoCaps.module; });
     static const auto modules = productsThat([](auto& product) { return product.moduleCaps; });
     std::vector<const tProductDescriptor*> products;
-    for (size_t racks = below(8) == 7 ? 2 : 1; racks > 0; --racks)
+    const size_t layout = below(256);
+    const bool hasOutputs = layout >= 128;
+    for (size_t racks = layout % 8 == 7 ? 2 : 1; racks > 0; --racks)
     {
         products.push_back(oneOf(chassis));
         const size_t slots = products.back()->chassisCaps->moduleSlots;
         const size_t count = 1 + below(std::min<size_t>(slots, 4));
         products.resize(products.size() + below(slots - count + 1));
-        for (size_t i = 0; i < count; ++i) products.push_back(oneOf(below(16) == 15 ? modules : inputs));
+        for (size_t i = 0; i < count; ++i)
+        {
+            const size_t kind = below(16);
+            products.push_back(oneOf(kind == 15 ? modules : hasOutputs && kind < 12 ? outputs : inputs));
+        }
     }
     tStatus2 status;
     assembleBench(simulation, products, status);
@@ -197,9 +223,8 @@ tAttributeScope tScript::anyScope(tTask& task)
 
 void tScript::setAnything(tTask& task, tStatus2& status)
 {
-    static const std::vector<uint32_t> ids = attributesOfInputTasks();
     const tAttributeScope scope = anyScope(task);
-    iAttribute* attribute = task.findAttribute(scope, oneOf(ids), status);
+    iAttribute* attribute = task.findAttribute(scope, oneOf(attributesOf(task)), status);
     if (!attribute) return;
     if (below(8) == 7) return static_cast<void>(getAttributeValue(*attribute, status));
     [&]<class... Types>(const std::variant<Types...>*) {
@@ -211,7 +236,9 @@ void tScript::addChannels(tTask& task, tStatus2& status)
 {
     nSimulation::tDevice& module = *oneOf(_modules);
     const nKVMRX100::tChannelCapsBlock* block = productOf(module)->channelCaps;
+    const nKVMRX100::tModuleAOCaps* ao = productOf(module)->aoCaps.module;
     const nKVMRX100::tChannelList list = !block          ? nKVMRX100::tChannelList()
+                                         : ao            ? block->analogOutput
                                          : below(8) == 7 ? block->internalInput
                                                          : block->analogInput;
     std::u16string names;
@@ -220,6 +247,24 @@ void tScript::addChannels(tTask& task, tStatus2& status)
                  (list.empty() ? oneOf(texts) : oneOf(list).name) + u",";
     trace("add", shown(names));
     task.createChannels(names, {.name = below(8) == 7 ? oneOf(texts) : u""}, status);
+    if (!ao) return;
+    task.setAttribute(onChannels(names), attributes::aoMinimum, ao->outputLimits.low, status);
+    task.setAttribute(onChannels(names), attributes::aoMaximum, ao->outputLimits.high, status);
+}
+
+void tScript::write(tTask& task, size_t scans, double timeout, tStatus2& status)
+{
+    std::vector<double> values(scans * task.channels().size());
+    values.front() = oneOf(numbers);
+    const size_t taken = task.write(values, timeout, status);
+    if (status.isError()) return;
+    expect(taken == scans, "a write is whole or says that it isn't");
+    const auto limit = [&](uint32_t id) {
+        return task.getAttribute(onChannels(), id, status).convertTo<double>(status);
+    };
+    expect(values.front() >= limit(attributes::aoMinimum) && values.front() <= limit(attributes::aoMaximum),
+           "a value beyond the limits is refused");
+    if (below(4) != 3) task.start(status);
 }
 
 // By their IDs: a record that is withdrawn and added again changes its place.
@@ -258,7 +303,7 @@ void tScript::step(tTask& task, tStatus2& status)
     constexpr int32_t acquisitions[] = {values::acquisitionType::finite, values::acquisitionType::continuous,
                                         values::acquisitionType::hardwareTimedSinglePoint};
     constexpr double timeouts[] = {0.01, 0, 0.1};
-    constexpr const char* names[] = {"add", "clock", "verify", "commit", "stop", "unreserve", "read"};
+    constexpr const char* names[] = {"add", "clock", "verify", "commit", "stop", "unreserve", "read or write"};
     const size_t kind = below(16);
     if (kind != 0 && kind < std::size(names)) trace(names[kind]);
     switch (kind)
@@ -275,6 +320,7 @@ void tScript::step(tTask& task, tStatus2& status)
     case 6:
     {
         const size_t scans = 1 + below(8);
+        if (isAnalogOutput(task)) return write(task, scans, oneOf(timeouts), status);
         std::vector<double> values(scans * task.channels().size());
         const size_t got = task.read(values, oneOf(timeouts), status);
         return expect(got == scans || status.isError(), "a read is whole or says that it isn't");

@@ -150,6 +150,9 @@ TEST(RunTask, writesToOutputsAndShowsWhatTheirConvertersMakeOfIt)
                0,
                {"\nmod2/ao3 = 0.005\n", "mod1/ao1 = 1.00006103515625\n", "mod1/ao0 = 1.00006103515625\n",
                 "mod1/ao2 = -10\n", "aoMaximum = 0.02, 10, 10, 10", "nothing is left behind"}});
+    expectRun({"--module kMOD-Q188 write mod1/ao1=-2.5 --rate 50000 --samples 2",
+               0,
+               {"coerced to 51200 Hz", "mod1/ao1 = -2.500000"}});
     expectRun({"--module kMOD-Q190 write mod1/ao0=3 --set aoMaximum=2.5",
                1,
                {"nothing is left behind", "-200077", "2.5", "mod1/ao0"},
