@@ -205,15 +205,21 @@ void tStartTriggerExpert::setEngineTerminal(tEngineSide side, tStatus2& status)
     }
     else
     {
-        if (_context->keepsTime()) _timeTrigger.detach(status);
-        _input.attachAttributeToSource(static_cast<int32_t>(_input.source.getID()), status);
-        _input.attachAttributeToPolarity(static_cast<int32_t>(_input.edge.getID()), status);
+        releaseTimeTrigger(status);
         _routes->sourceDriverID =
             desiredValueOfAttribute<uint32_t>(*_attributes, attributes::sourceTimingControllerSettingsID, status);
         _routes->sourceNameKind =
             isInput ? deferredRouteSource::inputTimingEngine : deferredRouteSource::outputTimingEngine;
     }
     setTerminalName(name, status);
+}
+
+void tStartTriggerExpert::releaseTimeTrigger(tStatus2& status)
+{
+    if (!_context->keepsTime()) return;
+    _timeTrigger.detach(status);
+    _input.attachAttributeToSource(static_cast<int32_t>(_input.source.getID()), status);
+    _input.attachAttributeToPolarity(static_cast<int32_t>(_input.edge.getID()), status);
 }
 
 uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClocks& clocks,

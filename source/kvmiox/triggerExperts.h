@@ -93,6 +93,7 @@ public:
 
     // Once the owner has chosen its engine. The owner's map tells which, and the ID of its controller.
     void setEngineTerminal(tEngineSide, tStatus2&);
+    void releaseTimeTrigger(tStatus2&);
     // Answers the delay in ticks of the timebase.
     uint32_t configure(tEnumAttribute& timingType, const tClocks&, const tTriggerTerminals&, tStatus2&);
     // The rate whose period is the delay; unknown for one in ticks.

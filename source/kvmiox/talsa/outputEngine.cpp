@@ -19,9 +19,9 @@ constexpr uint32_t lastEngine = 7;
 constexpr uint32_t namedEngines = 2;
 
 nKVDIAG100::tReport refuseEngine(const tU32Attribute& requested, std::span<const uint32_t> allowed, tStatus2& status,
-                                 const char* sourceFile)
+                                 const char* sourceFile, uint32_t line)
 {
-    return report(status, statuses::conflictingSettings, sourceFile)
+    return report(status, statuses::conflictingSettings, sourceFile, line)
         .attribute(reportItem::firstAttributeID, requested.getID())
         .item(reportItem::requestedValue, requested.userDesiredValue)
         .items(reportItem::allowedValues, allowed);
@@ -35,25 +35,26 @@ uint32_t numberedOutputEngineMask(const tExpertContext& context, bool singlePoin
            1;
 }
 
-void refuseLastEngineForSinglePoint(const tU32Attribute& requested, tStatus2& status, const char* sourceFile)
+void refuseLastEngineForSinglePoint(const tU32Attribute& requested, tStatus2& status, const char* sourceFile,
+                                    uint32_t line)
 {
     constexpr uint32_t others[lastEngine] = {0, 1, 2, 3, 4, 5, 6};
     if (requested.isSetByUser() && requested.userDesiredValue == lastEngine)
-        withConflict(refuseEngine(requested, others, status, sourceFile), attributes::acquisitionType,
+        withConflict(refuseEngine(requested, others, status, sourceFile, line), attributes::acquisitionType,
                      values::acquisitionType::hardwareTimedSinglePoint);
 }
 
 template <class T>
 uint32_t requireEngine(uint32_t engine, const tU32Attribute& requested, uint32_t settingID, T setting, tStatus2& status,
-                       const char* sourceFile)
+                       const char* sourceFile, uint32_t line)
 {
     if (requested.isSetByUser() && requested.userDesiredValue != engine)
-        withConflict(refuseEngine(requested, {&engine, 1}, status, sourceFile), settingID, setting);
+        withConflict(refuseEngine(requested, {&engine, 1}, status, sourceFile, line), settingID, setting);
     return engine;
 }
 
-template uint32_t requireEngine(uint32_t, const tU32Attribute&, uint32_t, uint32_t, tStatus2&, const char*);
-template uint32_t requireEngine(uint32_t, const tU32Attribute&, uint32_t, double, tStatus2&, const char*);
+template uint32_t requireEngine(uint32_t, const tU32Attribute&, uint32_t, uint32_t, tStatus2&, const char*, uint32_t);
+template uint32_t requireEngine(uint32_t, const tU32Attribute&, uint32_t, double, tStatus2&, const char*, uint32_t);
 
 void claimOutputEngine(tOutputTimingControllerSettings& record, const tExpertContext& context,
                        std::string_view resourceName, uint32_t engine, tStatus2& status)

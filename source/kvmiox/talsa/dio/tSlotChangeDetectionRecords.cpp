@@ -1,0 +1,128 @@
+#include "kvmiox/talsa/dio/tSlotChangeDetectionRecords.h"
+
+#include "kvdgru/digitalStreams.h"
+#include "kvmior/records/moduleBlocks.h"
+#include "kvmior/records/resourceNames.h"
+
+using namespace nKVMRX100;
+using nKVRTL100::tEnvironmentID;
+
+namespace nKVMEX100
+{
+
+void tSlotChangeDetectionRecords::initialize(const tCDIOParts& parts, const tUse& use, tStatus2& status)
+{
+    if (status.isError()) return;
+    _parts = parts;
+    _use = &use;
+    const tExpertContext& context = parts.context();
+    if (!_slots.resize(context.chassisCaps().slotPositions)) report(status, statuses::outOfMemory);
+    event.initialize(*parts.task, tEnvironmentID::kernelMode(),
+                     "nKVMRX100::tKMODMultiCartridgeChangeDetectionSupervisor", status);
+    event.settings.modules.resource.assign(context.device, resourceNames::multiChangeDetection, 0, status);
+    event.settings.programmedIO = use.programmedIO;
+    event.settings.severalSegments = context.chassisCaps().segments > 1;
+}
+
+auto tSlotChangeDetectionRecords::slotAt(uint32_t index, uint32_t refusalLine, tStatus2& status) -> tSlot*
+{
+    // Behind the slots come the ports of serial modules, which can't watch their lines.
+    if (index >= _slots.size()) report(status, statuses::lineWithoutChangeDetection, _use->sourceFile, refusalLine);
+    if (status.isError()) return nullptr;
+    if (_slots[index]) return _slots[index].get();
+
+    std::unique_ptr<tSlot> slot = takeNew(new tSlot, status);
+    if (!slot) return nullptr;
+    const tExpertContext& context = _parts.context();
+    const uint32_t port = context.chassisCaps().immediateBase + index;
+    slot->edges.initialize(*_parts.task, tEnvironmentID::kernelMode(), context.chassisCaps().changeDetectionSupervisor,
+                           status);
+    slot->edges.settings.resource.assign(context.device, resourceNames::changeDetection, static_cast<int32_t>(index),
+                                         status);
+    slot->outsideLines.initialize(*_parts.task, tEnvironmentID::kernelMode(),
+                                  tNarrowString(_parts.capabilities->getSubdeviceName(port, status)), status);
+    tKMODChassisImmedDigSettings& inputs = slot->outsideLines.settings;
+    inputs.resource.assign(context.device, nKVDGR100::kImmedDigPrimName, static_cast<int32_t>(port), status);
+    inputs.backplane = backplaneLayoutOf(*context.product);
+    if (status.isError()) return nullptr;
+    return (_slots[index] = std::move(slot)).get();
+}
+
+void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tStatus2& status)
+{
+    if (status.isError()) return;
+    const tChassisCaps& chassis = _parts.context().chassisCaps();
+    // The changes of the other segment arrive on the first line of the last slot position, which takes no module.
+    if (const uint32_t port = chassis.immediateBase + (segment + 1) * chassis.slotStride - 1;
+        chassis.segments > 1 && port < masks.rising.size())
+    {
+        masks.rising[port] |= 1;
+        masks.outside[port] |= 1;
+    }
+
+    withdrawSlots(status);
+    tVector<uint32_t>& watching = event.settings.modules.changeDetectionIDs;
+    watching.clear();
+    for (uint32_t port = chassis.immediateBase; port < masks.rising.size(); ++port)
+    {
+        const uint32_t index = port - chassis.immediateBase;
+        const bool hasEdges = (masks.rising[port] | masks.falling[port]) != 0;
+        if (tSlot* slot = hasEdges ? slotAt(index, _use->edgesWithoutSlotLine, status) : nullptr)
+        {
+            slot->edges.settings.detection.risingEdgeLines = masks.rising[port];
+            slot->edges.settings.detection.fallingEdgeLines = masks.falling[port];
+            slot->edges.commit(1, status);
+            watching.append(slot->edges.getSettingsID());
+        }
+        const bool hasInputs = _parts.node->claimsOutsideLines != 0 && masks.outside[port] != 0;
+        if (tSlot* slot = hasInputs ? slotAt(index, _use->inputsWithoutSlotLine, status) : nullptr)
+        {
+            slot->outsideLines.settings.lines = masks.outside[port];
+            slot->outsideLines.commit(0, status);
+        }
+    }
+    if (!checkAllocation(watching, status)) return;
+
+    event.settings.modules.exportedSignalLine = _parts.node->exportedSignalLine;
+    event.commit(1, status);
+    _parts.node->changeDetectionID = event.getSettingsID();
+    _parts.node->hasChangeDetection = true;
+}
+
+void tSlotChangeDetectionRecords::withdrawSlots(tStatus2& status)
+{
+    for (const auto& slot : _slots)
+    {
+        if (!slot) continue;
+        withOwnStatus(status, [&](tStatus2& own) { slot->edges.uncommit(own); });
+        withOwnStatus(status, [&](tStatus2& own) { slot->outsideLines.uncommit(own); });
+    }
+}
+
+void tSlotChangeDetectionRecords::removeFromRuntime(tStatus2& status)
+{
+    withdrawSlots(status);
+    withOwnStatus(status, [&](tStatus2& own) { event.uncommit(own); });
+    _parts.node->changeDetectionID = noRuntimePrimitiveID;
+    _parts.node->hasChangeDetection = false;
+}
+
+void tSlotChangeDetectionRecords::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+{
+    using namespace controls::supervisor;
+    constexpr uint32_t codeOfPhase[] = {controls::supervisor::commit, start, stop, uncommit};
+    const uint32_t code = codeOfPhase[static_cast<size_t>(phase)];
+    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
+    const bool goesBackwards = !goesUp && !_use->programmedIO;
+
+    if (phase == tPhase::commit)
+        for (const auto& slot : _slots)
+            if (slot) addOperation(list, slot->outsideLines, code, status);
+    if (goesUp) addOperation(list, event, code, status);
+    for (size_t i = 0; i < _slots.size(); ++i)
+        if (const auto& slot = _slots[goesBackwards ? _slots.size() - 1 - i : i])
+            addOperation(list, slot->edges, code, status);
+    if (!goesUp) addOperation(list, event, code, status);
+}
+
+}

@@ -1,0 +1,248 @@
+#include "kvmiox/talsa/dio/vardoStreamBuilders.h"
+
+#include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
+#include "kvukpu/tDMAExpert.h"
+
+#include <bit>
+
+using nKVDGX100::tDigDeviceParts;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tInput = tVardoChassisCDIOInputStreamSettingsBuilder;
+using tOutput = tVardoChassisCDIOOutputStreamSettingsBuilder;
+using tChanges = tVardoChassisProgIOChangeDetectionStreamSettingsBuilder;
+namespace code = controls::supervisor;
+
+const tRegistration<tInput> inputRegistration{tInput::className};
+const tRegistration<tOutput> outputRegistration{tOutput::className};
+const tRegistration<tChanges> changesRegistration{tChanges::className};
+
+constexpr uint32_t mergedUnitBytes = 4;
+
+// Each segment fills whole words with the bytes of its slots.
+std::array<uint32_t, 2> bytesOfSlots(const tCDIOParts& parts, uint32_t bytesOfSlot)
+{
+    const nKVMRX100::tChassisCaps& chassis = parts.context().chassisCaps();
+    const uint32_t word = parts.capabilities->streamCaps().dataWidth;
+    std::array<uint32_t, 2> bytes{};
+    for (uint32_t segment = 0; segment < std::min<size_t>(chassis.segments, bytes.size()); ++segment)
+        if (const uint32_t slots = slotsInSegment(parts.capabilities->slotMask, segment, chassis))
+            bytes[segment] =
+                (std::max(static_cast<uint32_t>(std::popcount(slots)) * bytesOfSlot, word) + word - 1) / word * word;
+    return bytes;
+}
+
+tAdaptorLink linkTo(const tTMX5StreamBuilder& builder, bool isInput, const tCDIOParts& parts,
+                    const tTMX5CDIOTimingExpert& timing)
+{
+    return {.isInput = isInput,
+            .singlePoint = parts.node->isSinglePoint(),
+            .transferID = builder.getTransferID(),
+            .timingControllerID = parts.context().numbersEngines() ? timing.getControllerID() : noRuntimePrimitiveID,
+            .controllerTransferValue = timing.controllerTransferValue.currentValue};
+}
+
+void joinChassis(nKVMRX100::tDMAChannelRecord& channel, tStreamFpgaSettingsBlock& merger, bool isInput,
+                 const tExpertContext& context, tStatus2& status)
+{
+    merger.initialize(context, isInput, status);
+    channel.streamFPGAID = merger.record().getSettingsID();
+    channel.hasWatchdog = context.chassisCaps().watchdog != nullptr;
+}
+
+}
+
+void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    static constexpr tSlotChangeDetectionRecords::tUse use{
+        false, "source\\kvmiox\\talsa\\dio\\tVardoChassisCDIOInputStreamSettingsBuilder", 690, 708};
+    tTMX5CDIOInputStreamSettingsBuilder::initialize(parts, status);
+    _changes.initialize(_parts, use, status);
+    if (!status.isError()) joinChassis(*_channel, _merger, true, _context(), status);
+}
+
+std::array<uint32_t, 2> tInput::bytesBySegment() const
+{
+    return bytesOfSlots(_parts, _parts.node->serial ? 4 : 1);
+}
+
+// Also a task that has lost its channels has a word in each scan.
+uint32_t tInput::getRawDataWidth() const
+{
+    const auto [first, second] = bytesBySegment();
+    return std::max(first + second, _wordBytes());
+}
+
+void tInput::compile(tStatus2& status)
+{
+    tTMX5CDIOInputStreamSettingsBuilder::compile(status);
+    if (status.isError()) return;
+    const uint32_t slots = _parts.capabilities->slotMask;
+    _adaptors.rebuild(_context(), slots, linkTo(*this, true, _parts, *_timing), status);
+    _adaptors.commit(status);
+    _merger.configure(static_cast<uint16_t>(slots), mergedUnitBytes, bytesBySegment(), status);
+}
+
+void tInput::_applyChangeDetectionMasks(tEdgeMasks masks, tStatus2& status)
+{
+    _changes.commit(std::move(masks), _timing->getSegment(), status);
+}
+
+void tInput::removeFromRuntime(tStatus2& status)
+{
+    if (status.isError()) return;
+    tTMX5CDIOInputStreamSettingsBuilder::removeFromRuntime(status);
+    _adaptors.release(status);
+    _changes.removeFromRuntime(status);
+}
+
+void tInput::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    const auto addTransfer = [&] { tTMX5CDIOInputStreamSettingsBuilder::addControlOperations(phase, list, status); };
+    switch (phase)
+    {
+    case tPhase::commit:
+        _adaptors.addControlOperations(phase, list, status);
+        _changes.addControlOperations(phase, list, status);
+        addOperation(list, _merger.record(), code::commit, status);
+        return addTransfer();
+    case tPhase::start:
+        addOperation(list, _merger.record(), code::prepareStart, status);
+        _adaptors.addControlOperations(phase, list, status);
+        addTransfer();
+        return _changes.addControlOperations(phase, list, status);
+    case tPhase::stop:
+        _changes.addControlOperations(phase, list, status);
+        addOperation(list, *_transfer, code::stop, status);
+        _dma->addStopControlOperations(list, status);
+        addOperations(list, {{_merger.record(), code::finishStop}, {*_transfer, code::finishStop}}, status);
+        return _adaptors.addControlOperations(phase, list, status);
+    case tPhase::uncommit:
+        addTransfer();
+        addOperation(list, _merger.record(), code::uncommit, status);
+        _changes.addControlOperations(phase, list, status);
+        return _adaptors.addControlOperations(phase, list, status);
+    }
+}
+
+void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    tTMX5CDIOOutputStreamSettingsBuilder::initialize(parts, status);
+    if (!status.isError()) joinChassis(*_channel, _merger, false, _context(), status);
+}
+
+bool tOutput::needsAdaptors() const
+{
+    return (_context().numbersEngines() || _parts.node->serial) && _parts.node->usesOnlyOnboardMemory.value == 0;
+}
+
+// The first own port of a segment serves its upper slots. With it a sample takes two words.
+bool tOutput::usesUpperOwnPort(uint32_t segment) const
+{
+    return segment < _context().chassisCaps().segments && _parts.lineTree->find(2 * segment);
+}
+
+std::array<uint32_t, 2> tOutput::bytesBySegment() const
+{
+    std::array<uint32_t, 2> bytes = bytesOfSlots(_parts, _parts.node->serial ? _parts.node->portWidth / 8 : 1);
+    for (uint32_t segment = 0; segment < bytes.size(); ++segment)
+        if (usesUpperOwnPort(segment)) bytes[segment] = 2 * _wordBytes();
+    return bytes;
+}
+
+uint32_t tOutput::getRawDataWidth() const
+{
+    const auto [first, second] = bytesBySegment();
+    return std::max(first + second, _wordBytes());
+}
+
+uint32_t tOutput::_fifoDepth() const
+{
+    const uint32_t words = tTMX5CDIOOutputStreamSettingsBuilder::_fifoDepth();
+    return usesUpperOwnPort(0) || usesUpperOwnPort(1) ? words / 2 : words;
+}
+
+uint32_t tOutput::_fifoSizeInBytes() const
+{
+    if (!needsAdaptors()) return tTMX5CDIOOutputStreamSettingsBuilder::_fifoSizeInBytes();
+    return _context().chassisCaps().fifoWord / (_parts.node->serial ? 4 : 2);
+}
+
+void tOutput::compile(tStatus2& status)
+{
+    tTMX5CDIOOutputStreamSettingsBuilder::compile(status);
+    if (status.isError()) return;
+    const uint32_t slots = _parts.capabilities->slotMask;
+    _adaptors.rebuild(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
+    _adaptors.commit(status);
+    _merger.configure(static_cast<uint16_t>(slots), mergedUnitBytes, bytesBySegment(), status);
+}
+
+void tOutput::removeFromRuntime(tStatus2& status)
+{
+    if (status.isError()) return;
+    tTMX5CDIOOutputStreamSettingsBuilder::removeFromRuntime(status);
+    _adaptors.release(status);
+}
+
+void tOutput::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
+    if (goesUp) _adaptors.addControlOperations(phase, list, status);
+    addOperations(list,
+                  {{_merger.record(), code::commit, phase == tPhase::commit},
+                   {_merger.record(), code::prepareStart, phase == tPhase::start}},
+                  status);
+    tTMX5CDIOOutputStreamSettingsBuilder::addControlOperations(phase, list, status);
+    addOperations(list,
+                  {{_merger.record(), code::finishStop, phase == tPhase::stop},
+                   {_merger.record(), code::uncommit, phase == tPhase::uncommit}},
+                  status);
+    if (!goesUp) _adaptors.addControlOperations(phase, list, status);
+}
+
+void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    static constexpr tSlotChangeDetectionRecords::tUse use{
+        true, "source\\kvmiox\\talsa\\dio\\tVardoChassisProgIOChangeDetectionStreamSettingsBuilder", 473, 491};
+    tTMX5ProgIOChangeDetectionStreamSettingsBuilder::initialize(parts, status);
+    _changes.initialize(_parts, use, status);
+}
+
+void tChanges::_compileReaders(tStatus2& status)
+{
+    const tPortReaders::tSource ports = _readers.compile(tPortReaders::always, status);
+    if (status.isError()) return;
+    auto& event = _changes.event;
+    event.settings.modules.combiningID = ports.id;
+    event.settings.sampleBytes = ports.sampleBytes;
+    _terminal = {nKVRTL100::tEnvironmentID::kernelMode(), ports.sampleBytes, event.getSettingsID(),
+                 nKVEXS200::tStreamFlavor::input};
+    _parts.channelGroup->setInputStreamID(event.getSettingsID(), status);
+}
+
+void tChanges::_applyChangeDetectionMasks(tEdgeMasks masks, tStatus2& status)
+{
+    if (status.isError()) return;
+    _changes.event.settings.finite = _parts.node->isFinite();
+    _changes.event.settings.samplesPerChannel = _parts.node->samplesPerChannel;
+    _changes.commit(std::move(masks), _timing->getSegment(), status);
+}
+
+void tChanges::removeFromRuntime(tStatus2& status)
+{
+    if (status.isError()) return;
+    tTMX5ProgIOChangeDetectionStreamSettingsBuilder::removeFromRuntime(status);
+    _changes.removeFromRuntime(status);
+}
+
+void tChanges::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    _changes.addControlOperations(phase, list, status);
+}
+
+}

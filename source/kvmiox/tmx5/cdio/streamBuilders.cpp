@@ -1,0 +1,393 @@
+#include "kvmiox/tmx5/cdio/streamBuilders.h"
+
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/talsa/transferChoice.h"
+#include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
+#include "kvukpu/tDMAExpert.h"
+
+using nKVDGX100::tDigDeviceParts;
+using nKVEXS200::tStreamFlavor;
+using nKVRTL100::tEnvironmentID;
+using nKVUKPDX100::tDMAExpert;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using enum nKVUKPDX100::tDMASetting;
+using tEngineStream = tTMX5CDIOStreamSettingsBuilder;
+using tInput = tTMX5CDIOInputStreamSettingsBuilder;
+using tOutput = tTMX5CDIOOutputStreamSettingsBuilder;
+using tChanges = tTMX5ProgIOChangeDetectionStreamSettingsBuilder;
+
+const tRegistration<tInput> inputRegistration{tInput::className};
+const tRegistration<tOutput> outputRegistration{tOutput::className};
+const tRegistration<tChanges> changesRegistration{tChanges::className};
+
+// Where the timing chip's transfer keeps the samples.
+constexpr uint32_t inHostMemory = 8, inOnboardMemory = 6;
+
+constexpr uint32_t usbInputClass = 7, usbOutputClass = 8, networkInputClass = 11, networkOutputClass = 12;
+
+}
+
+void tTMX5StreamBuilder::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    if (!_timing) report(status, statuses::missingObject);
+    _parts.open(parts, status);
+}
+
+tEngineStream::tTMX5CDIOStreamSettingsBuilder() = default;
+tEngineStream::~tTMX5CDIOStreamSettingsBuilder() = default;
+
+void tEngineStream::_initializeTransfer(const tDirection& direction, tSettingsRegistration& transfer,
+                                        nKVRTL100::iPrimitiveSettings& record, nKVMRX100::tDMAChannelRecord& channel,
+                                        tStatus2& status)
+{
+    if (status.isError()) return;
+    _direction = &direction;
+    _transfer = &transfer;
+    _channel = &channel;
+    _dma = (direction.isInput ? tDMAExpert::createInputExpert : tDMAExpert::createOutputExpert)(*_parts.task, status);
+    if (!_dma) return;
+    _dma->setDevice(_context().device);
+    if (!streamsOverLink(_context())) return initializeTimingChip(status);
+
+    const nKVMRX100::tCDIOCaps& caps = _parts.capabilities->streamCaps();
+    transfer.initialize(record, *_parts.task, tEnvironmentID::kernelMode(),
+                        direction.isInput ? caps.inputSupervisor : caps.outputSupervisor, status);
+    channel.timingControllerID = _timing->getControllerID();
+    channel.resource.assign(_context().device, nKVMRX100::resourceNames::tandemEndpointManager, 0, status);
+}
+
+void tEngineStream::initializeTimingChip(tStatus2& status)
+{
+    // A product without the chip has no such transfer.
+    _parts.capabilities->getBusType(status);
+    _dma->set(
+        {{simulated, _parts.node->simulated}, {transferKind, inHostMemory}, {engineID, _timing->getControllerID()}},
+        status);
+    _concierge.initialize(*_parts.task, tEnvironmentID::kernelMode(),
+                          "nKVMRX100::tConduoKernelTransferPrimitiveConciergeSupervisor", status);
+    if (_parts.node->simulated) return;
+    _timing->transferValue1.setValueIfChanged(_dma->getControllerValues()[0], status);
+    _timing->transferValue2.setValueIfChanged(_dma->getControllerValues()[1], status);
+}
+
+uint32_t tEngineStream::getDataID() const
+{
+    return streamsOverLink(_context()) ? getTransferID() : _dma->getStreamID();
+}
+
+void tEngineStream::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    const bool isSinglePoint = _parts.node->isSinglePoint();
+    if (isSinglePoint)
+    {
+        releaseTransfer(status);
+        _terminal = {tEnvironmentID::userMode(), getRawDataWidth(), _singlePointID,
+                     _direction->isInput ? tStreamFlavor::input : tStreamFlavor::output};
+    }
+    else if (_parts.node->bufferSize == 0)
+        report(status, statuses::clockedWithoutBuffer, _direction->sourceFile, _direction->noBufferLine);
+    else if (streamsOverLink(_context()))
+    {
+        _configureLink(status);
+        _dma->compile(status);
+        _channel->sampleBytes = _wordBytes();
+        _channel->dmaResult = _dma->getChannelID();
+        _transfer->commit(1, status);
+    }
+    else
+    {
+        _configureTimingChip(status);
+        _dma->compile(status);
+        _concierge.settings.controllerTransferValue = _timing->controllerTransferValue.currentValue;
+        _concierge.commit(1, status);
+    }
+
+    const uint32_t stream = isSinglePoint ? _singlePointID : _dma->getStreamID();
+    if (_direction->isInput)
+        _parts.channelGroup->setInputStreamID(stream, status);
+    else
+        _parts.channelGroup->setOutputStreamID(stream, status);
+}
+
+void tEngineStream::_tellBlockSize(uint64_t blockSize, tStatus2& status)
+{
+    setBlockSize(*_dma, _direction->blockSizeID, blockSize, _parts.node->bufferSize, status, _direction->sourceFile,
+                 _direction->blockSizeLine);
+}
+
+// Nothing on the far side of a link can interrupt the host.
+void tEngineStream::_tellLinkWaitMode(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    if (node.waitMode == values::waitMode::waitMode0)
+        report(status, statuses::waitModeNeedsNoBuffer, _direction->sourceFile, _direction->waitModeLine)
+            .conflictingAttribute(_direction->waitModeID, node.waitMode)
+            .conflictingAttribute(attributes::acquisitionType, node.acquisitionType)
+            .conflictingAttribute(_direction->bufferSizeID, node.bufferSize);
+    tellWaitMode(*_dma, node, status);
+}
+
+void tEngineStream::_tellChipAcquisition(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    _dma->set({{scanBytes, getRawDataWidth()},
+               {acquisitionType, node.acquisitionType},
+               {samplesPerChannel, node.samplesPerChannel},
+               {retriggerable, node.retriggerable},
+               {bufferScans, node.bufferSize},
+               {waitMode, node.waitMode},
+               {sleepSeconds, node.sleepMilliseconds / 1000.0}},
+              status);
+}
+
+void tEngineStream::releaseTransfer(tStatus2& status)
+{
+    if (status.isError()) return;
+    withOwnStatus(status, [&](tStatus2& own) { _transfer->uncommit(own); });
+    withOwnStatus(status, [&](tStatus2& own) { _concierge.uncommit(own); });
+    withOwnStatus(status, [&](tStatus2& own) { _dma->release(own); });
+}
+
+void tEngineStream::removeFromRuntime(tStatus2& status)
+{
+    releaseTransfer(status);
+}
+
+void tEngineStream::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+{
+    if (status.isError()) return;
+    handled = true;
+    if (_parts.node->isSinglePoint())
+        terminals.add(&_terminal, status);
+    else
+        _dma->addTerminals(terminals, handled, status);
+}
+
+void tEngineStream::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    namespace code = controls::supervisor;
+    addOperations(list,
+                  {{*_transfer, code::commit, phase == tPhase::commit},
+                   {*_transfer, code::prepareStart, phase == tPhase::start},
+                   {*_transfer, code::stop, phase == tPhase::stop}},
+                  status);
+    addOperationsOf(*_dma, phase, list, status);
+    addOperations(list,
+                  {{*_transfer, code::start, phase == tPhase::start},
+                   {*_transfer, code::finishStop, phase == tPhase::stop},
+                   {*_transfer, code::uncommit, phase == tPhase::uncommit}},
+                  status);
+}
+
+void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    static constexpr tDirection input{.isInput = true,
+                                      .blockSizeID = attributes::inputBlockSize,
+                                      .bufferSizeID = attributes::inputBufferSize,
+                                      .waitModeID = attributes::inputWaitMode,
+                                      .sourceFile = "source\\kvmiox\\tmx5\\cdio\\tTMX5CDIOInputStreamSettingsBuilder",
+                                      .noBufferLine = 188,
+                                      .blockSizeLine = 480,
+                                      .waitModeLine = 515};
+    tEngineStream::initialize(parts, status);
+    _initializeTransfer(input, _record, _record.settings, _record.settings.channel, status);
+}
+
+void tInput::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    if (_parts.node->kind == digitalTransfer::bufferedChangeDetection)
+        _applyChangeDetectionMasks(collectEdgeMasks(_parts, status), status);
+    tEngineStream::compile(status);
+}
+
+void tInput::_configureLink(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    _tellBlockSize(node.inputBlockSize, status);
+    _dma->set({{scanBytes, getRawDataWidth()},
+               {endless, node.isContinuous() || node.retriggerable != 0},
+               {sampleRate, node.rate},
+               {pretriggerSamples, node.pretriggerSamples},
+               {samplesPerChannel, node.samplesPerChannel},
+               {referenceTrigger, node.referenceTriggerWord},
+               {bufferScans, countIn32Bits(node.bufferSize, status)},
+               {overwrites, node.overwrites}},
+              status);
+    tellPacketLayout(*_dma, _wordBytes(), status);
+    _tellLinkWaitMode(status);
+    tellBursts(*_dma, status);
+    if (_parts.capabilities->isOnUsb())
+    {
+        tellUsbRequests(*_dma, node.input, status);
+        setLinkVariant(*_dma, _context(), status);
+        _dma->set({{transferClass, usbInputClass}, {usesRequestCount, node.pretriggerSamples != 0}}, status);
+    }
+    else
+        setNetworkAddress(*_dma, _context(), networkInputClass, status);
+    _dma->set({{sampleBytes, _wordBytes()}, {timestampID, node.timestampID}, {timestampCode, node.timestampCode}},
+              status);
+
+    _record.settings.acquisitionMode = node.isFinite() ? 2 : 1;
+    _record.settings.retriggerable = node.retriggerable;
+}
+
+void tInput::_configureTimingChip(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    const uint32_t packetBytes = _context().product->busCaps->linkWord;
+    _tellChipAcquisition(status);
+    _dma->set(
+        {{linkAlignment, 0},
+         {largestPacket, packetBytes},
+         {preferredPacket, packetBytes},
+         {blockScans, node.inputBlockSize},
+         {overwriteMode, node.overwrites ? values::overwriteMode::overwrite : values::overwriteMode::doNotOverwrite},
+         {referenceTrigger, node.pretriggerSamples != 0 ? values::triggerType::digitalEdge : values::triggerType::none},
+         {pretriggerSamples, node.pretriggerSamples},
+         {sampleRate, node.rate},
+         {transferCondition, node.input.condition.value},
+         {timestampID, node.timestampID}},
+        status);
+    if (node.timestampEnabled) _dma->set({{timestampCode, node.timestampCode}}, status);
+    _dma->set({{requestCount, 0}, {adaptorID, _concierge.getSettingsID()}}, status);
+}
+
+void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    static constexpr tDirection output{.isInput = false,
+                                       .blockSizeID = attributes::outputBlockSize,
+                                       .bufferSizeID = attributes::outputBufferSize,
+                                       .waitModeID = attributes::outputWaitMode,
+                                       .sourceFile = "source\\kvmiox\\tmx5\\cdio\\tTMX5CDIOOutputStreamSettingsBuilder",
+                                       .noBufferLine = 213,
+                                       .blockSizeLine = 565,
+                                       .waitModeLine = 632};
+    tEngineStream::initialize(parts, status);
+    _initializeTransfer(output, _record, _record.settings, _record.settings.channel, status);
+    _readBack.initialize(_parts, status);
+}
+
+void tOutput::compile(tStatus2& status)
+{
+    tEngineStream::compile(status);
+    if (!status.isError()) _readBack.compile(_wordBytes(), status);
+}
+
+void tOutput::tellLinkAcquisition(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    const bool isOnboard = node.usesOnlyOnboardMemory.value != 0;
+    const uint32_t bufferSize = countIn32Bits(node.bufferSize, status);
+    // What the chassis repeats by itself crosses the link only once.
+    _dma->set({{scanBytes, getRawDataWidth()},
+               {regenerates, node.regenerates},
+               {onboardOnly, isOnboard},
+               {endless, !isOnboard && (node.isContinuous() || node.retriggerable != 0)},
+               {samplesPerChannel, isOnboard ? bufferSize : node.samplesPerChannel}},
+              status);
+    if (!isOnboard) setProgressQuery(*_dma, _timing->getControllerID(), status);
+    _dma->set({{sampleBytes, _wordBytes()},
+               {sampleRate, node.rate},
+               {bufferScans, bufferSize},
+               {firstScan, 0},
+               {writeOffset, 0}},
+              status);
+}
+
+void tOutput::_configureLink(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    const bool isOnUsb = _parts.capabilities->isOnUsb();
+    _tellBlockSize(node.outputBlockSize, status);
+    tellLinkAcquisition(status);
+    _tellLinkWaitMode(status);
+    tellBursts(*_dma, status);
+    if (isOnUsb) tellUsbRequests(*_dma, node.output, status);
+    setLinkVariant(*_dma, _context(), status);
+    _dma->set({{channelCount, 1}}, status);
+    setOnboardBytes(*_dma, _context(), _fifoSizeInBytes() / _wordBytes() * _wordBytes(), status);
+    _dma->set({{transferClass, usbOutputClass}}, status);
+    tellPacketLayout(*_dma, _wordBytes(), status);
+    if (!isOnUsb) setNetworkAddress(*_dma, _context(), networkOutputClass, status);
+
+    nKVMRX100::tOutputDMATransferSettings& record = _record.settings;
+    record.continuous = !node.isFinite();
+    record.onboardMemoryOnly = node.usesOnlyOnboardMemory.value != 0 && node.regenerates;
+    record.triggersOnce = node.retriggerable == 0;
+    record.regenerates = node.regenerates;
+    record.parallelPorts = !node.serial;
+    record.firstDMAResult = _dma->getBufferID();
+}
+
+void tOutput::_configureTimingChip(tStatus2& status)
+{
+    constexpr uint32_t packetBytes = 512;
+    const tCDIODeviceNode& node = *_parts.node;
+    const bool isOnboard = node.usesOnlyOnboardMemory.value != 0;
+    _dma->set({{adaptorID, isOnboard ? noRuntimePrimitiveID : _concierge.getSettingsID()},
+               {transferKind, isOnboard ? inOnboardMemory : inHostMemory}},
+              status);
+    _tellChipAcquisition(status);
+    _dma->set(
+        {{linkAlignment, _context().product->busCaps->linkWord},
+         {largestPacket, packetBytes},
+         {preferredPacket, packetBytes},
+         {blockScans, node.outputBlockSize},
+         {regenerationMode, node.regenerates ? values::regenerationMode::allow : values::regenerationMode::doNotAllow},
+         {onboardOnly, isOnboard},
+         {onboardBytes, _fifoSizeInBytes()},
+         {primingBytes, _fifoSizeInBytes()},
+         {leastBytes, 1},
+         {transferCondition, node.output.condition.value},
+         {bufferKind, 2},
+         {burstKind, 2}},
+        status);
+}
+
+void tOutput::removeFromRuntime(tStatus2& status)
+{
+    if (status.isError()) return;
+    tEngineStream::removeFromRuntime(status);
+    withOwnStatus(status, [&](tStatus2& own) { _readBack.removeFromRuntime(own); });
+}
+
+void tOutput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+{
+    tEngineStream::addTerminals(terminals, handled, status);
+    _readBack.addTerminal(terminals, status);
+}
+
+void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    tTMX5StreamBuilder::initialize(parts, status);
+    _readers.initialize(_parts, status);
+}
+
+void tChanges::compile(tStatus2& status)
+{
+    _compileReaders(status);
+    _applyChangeDetectionMasks(collectEdgeMasks(_parts, status), status);
+}
+
+void tChanges::removeFromRuntime(tStatus2& status)
+{
+    if (status.isError()) return;
+    _parts.node->changeDetectionID = noRuntimePrimitiveID;
+    _parts.node->hasChangeDetection = false;
+    _readers.removeFromRuntime(status);
+}
+
+void tChanges::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+{
+    handled = true;
+    terminals.add(&_terminal, status);
+}
+
+}

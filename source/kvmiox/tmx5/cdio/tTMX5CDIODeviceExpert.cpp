@@ -1,0 +1,171 @@
+#include "kvmiox/tmx5/cdio/tTMX5CDIODeviceExpert.h"
+
+#include "kvdgxu/tDigChannelExpert.h"
+#include "kvmiox/tmx5/cdio/attributeHashes.h"
+#include "kvmiox/tmx5/cdio/streamBuilders.h"
+
+using namespace nKVDGX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+const tRegistration<tTMX5CDIODeviceExpert> registration{"nKVMEX100::tTMX5CDIODeviceExpert"};
+
+}
+
+void* tTMX5CDIODeviceExpert::___CPPKRLDynamicCast(const void* key)
+{
+    return castByKey<tDigDeviceExpert, iControlProviderExpert>(this, key);
+}
+
+std::unique_ptr<tDigDeviceCapabilities> tTMX5CDIODeviceExpert::_createDeviceCapabilities(tStatus2& status)
+{
+    return takeNew(new tCDIODeviceCapabilities, status);
+}
+
+std::unique_ptr<tImmedDigSettingsBuilder> tTMX5CDIODeviceExpert::_createImmedSettingsBuilder(tStatus2& status)
+{
+    return takeNew(new tCDIOImmedDigSettingsBuilder, status);
+}
+
+std::unique_ptr<tDigChannelExpert> tTMX5CDIODeviceExpert::_createChannelExpert(tStatus2& status)
+{
+    return newInstanceOf<tDigChannelExpert>("nKVMEX100::tCDIOChannelExpert", status);
+}
+
+std::unique_ptr<tLineTree> tTMX5CDIODeviceExpert::_createLineTree(tStatus2& status)
+{
+    return takeNew(new tCDIOLineTree, status);
+}
+
+std::unique_ptr<tChannelGroup> tTMX5CDIODeviceExpert::_createChannelGroup(tStatus2& status)
+{
+    return takeNew(new tCDIOChannelGroup, status);
+}
+
+tStreamBuilderNames tTMX5CDIODeviceExpert::_getStreamBuilderNames() const
+{
+    return {tTMX5CDIOInputStreamSettingsBuilder::className, tTMX5ProgIOChangeDetectionStreamSettingsBuilder::className,
+            tTMX5CDIOOutputStreamSettingsBuilder::className};
+}
+
+void tTMX5CDIODeviceExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                       tStatus2& status)
+{
+    tDigDeviceExpert::initialize(task, std::move(configuration), status);
+    _correlated.open(_parts, status);
+    if (status.isError()) return;
+    _correlated.node->simulated = _context().simulated;
+
+    _attributes.initialize(&task, hashes::tTMX5CDIODeviceExpertAttributeHash{}, status);
+    for (tBufferAttributes* each : {&_inputBuffer, &_outputBuffer})
+        _attributes.addAttributes(listOf(&each->size, &each->waitMode, &each->sleepSeconds), status);
+    _attributes.addAttributes(listOf(&_inputOnboardBufferSize, &_overwriteMode, &_outputOnboardBufferSize,
+                                     &_regenerationMode, &_portWidth,
+                                     hasSinglePoint() ? &_singlePointInputSetting : nullptr),
+                              status);
+    _correlated.capabilities->installAttributes(tableColumn::cdioDevice, _attributes, status);
+    _outputTiming.initialize(_context(), *_correlated.node, status);
+    _inputTiming.initialize(_context(), *_correlated.node, status);
+    if (hasSinglePoint()) initializeSinglePoint(status);
+}
+
+void tTMX5CDIODeviceExpert::initializeSinglePoint(tStatus2& status)
+{
+    const auto engineOf = [&](const tTMX5CDIOTimingExpert& timing) {
+        return _context().numbersEngines() ? timing.getControllerID() : noRuntimePrimitiveID;
+    };
+    const tNarrowString waitObject = uniqueWaitObjectName(status);
+    _inputPoint.initialize(_context(), "nKVMRX100::tInputHWTSPControllerSupervisor", 0, engineOf(_inputTiming),
+                           waitObject, status);
+    _outputPoint.initialize(_context(), "nKVMRX100::tOutputHWTSPControllerSupervisor", 1, engineOf(_outputTiming),
+                            waitObject, status);
+    _waiting.initialize(*_parts.task);
+}
+
+void tTMX5CDIODeviceExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
+{
+    _attributes.exportUserDesiredValues(out, status);
+    tDigDeviceExpert::exportDeviceAttributes(out, status);
+}
+
+tTMX5CDIOTimingExpert& tTMX5CDIODeviceExpert::_timing()
+{
+    if (_isOutput()) return _outputTiming;
+    return _inputTiming;
+}
+
+tObject* tTMX5CDIODeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    if (wanted == staticGetClass<nKVEXL200::iTimingExpert>() && _hasChannels()) return &_timing();
+    if (wanted == staticGetClass<nKVEXL200::iWaitForNextSampleClockExpert>() && _correlated.capabilities &&
+        hasSinglePoint())
+        return &_waiting;
+    return tDigDeviceExpert::queryExpertInterface(wanted, status);
+}
+
+iAttribute* tTMX5CDIODeviceExpert::queryDeviceAttributePtr(uint32_t attributeID, tStatus2& status)
+{
+    using namespace attributes;
+    constexpr uint32_t ofInput[] = {inputWaitMode, overwriteMode,          inputBufferSize,
+                                    inputWaitTime, inputOnboardBufferSize, singlePointInputSetting};
+    constexpr uint32_t ofOutput[] = {outputWaitMode,   outputWaitTime,          regenerationMode,
+                                     outputBufferSize, outputOnboardBufferSize, portWidth};
+    if (_hasChannels() && std::ranges::count(_isOutput() ? ofOutput : ofInput, attributeID) != 0)
+        return _attributes.getAttributePtr(attributeID, status);
+    return tDigDeviceExpert::queryDeviceAttributePtr(attributeID, status);
+}
+
+void tTMX5CDIODeviceExpert::addStreamOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    if (_timedBuilder && !status.isError()) _timedBuilder->addControlOperations(phase, list, status);
+}
+
+// Those of one direction at most are in the task.
+void tTMX5CDIODeviceExpert::addSinglePointOperations(tPhase phase, tControlList& list, tStatus2& status) const
+{
+    _inputPoint.addControlOperations(phase, list, status);
+    _outputPoint.addControlOperations(phase, list, status);
+}
+
+void tTMX5CDIODeviceExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError()) return;
+    addStreamOperations(tPhase::commit, list, status);
+    addSinglePointOperations(tPhase::commit, list, status);
+    _timing().addCommitControlOperations(list, status);
+}
+
+void tTMX5CDIODeviceExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError()) return;
+    const bool streamGoesFirst = !_isOutput() && _correlated.capabilities->isOnUsb();
+    if (streamGoesFirst) addStreamOperations(tPhase::start, list, status);
+    _timing().addPreStartControlOperations(list, status);
+    if (!streamGoesFirst) addStreamOperations(tPhase::start, list, status);
+    if (_isOutput()) _addPrimingStartOperations(list, status);
+    addSinglePointOperations(tPhase::start, list, status);
+    _timing().addStartControlOperations(list, status);
+}
+
+void tTMX5CDIODeviceExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError()) return;
+    _timing().addStopControlOperations(list, status);
+    addSinglePointOperations(tPhase::stop, list, status);
+    addStreamOperations(tPhase::stop, list, status);
+    _timing().addPostStopControlOperations(list, status);
+}
+
+void tTMX5CDIODeviceExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (status.isError()) return;
+    _timing().addUncommitControlOperations(list, status);
+    addSinglePointOperations(tPhase::uncommit, list, status);
+    addStreamOperations(tPhase::uncommit, list, status);
+}
+
+}

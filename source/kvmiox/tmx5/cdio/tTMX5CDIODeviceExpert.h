@@ -1,0 +1,134 @@
+// The expert of a digital task on a chassis with the timing chip. It has a timing expert for each direction, and at
+// every compile it chooses the way that the samples take, and the stream builder for it.
+#pragma once
+
+#include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/tMIOAttributeMap.h"
+#include "kvmiox/tWaitForNextSampleClockExpert.h"
+#include "kvmiox/talsa/tSinglePointRecords.h"
+#include "kvmiox/tmx5/cdio/tTMX5CDIOInputTimingExpert.h"
+#include "kvmiox/tmx5/cdio/tTMX5CDIOOutputTimingExpert.h"
+
+namespace nKVMEX100
+{
+
+class tTMX5StreamBuilder;
+
+// Registered class names.
+struct tStreamBuilderNames
+{
+    const char* input;
+    const char* changeDetection; // by programmed I/O
+    const char* output;
+};
+
+class tTMX5CDIODeviceExpert : public nKVDGX100::tDigDeviceExpert, public nKVEXL200::iControlProviderExpert
+{
+public:
+    static inline tClassKey<tTMX5CDIODeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override;
+
+    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override;
+    void compile(tStatus2&) override;
+
+    tObject* queryExpertInterface(const tClass&, tStatus2&) override;
+    using tDigDeviceExpert::queryDeviceAttributePtr;
+    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
+
+    void addCommitControlOperations(tControlList&, tStatus2&) override;
+    void addStartControlOperations(tControlList&, tStatus2&) override;
+    void addStopControlOperations(tControlList&, tStatus2&) override;
+    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+
+protected:
+    std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tLineTree> _createLineTree(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tChannelGroup> _createChannelGroup(tStatus2&) override;
+
+    virtual tStreamBuilderNames _getStreamBuilderNames() const;
+    // When the transfer is settled, and before the two builders compile.
+    virtual void _finishImmediateSettings(tStatus2&) {}
+    virtual void _finishLineSettings(tStatus2&) {}
+    // The primitive that the output engine has prime the lines.
+    virtual uint32_t _getOutputTimingSettingsReference(tStatus2&) { return noRuntimePrimitiveID; }
+    // In the start list of an output task, between its stream and its engine.
+    virtual void _addPrimingStartOperations(tControlList&, tStatus2&) {}
+
+    const tExpertContext& _context() const { return _correlated.context(); }
+    // That of the channels' direction.
+    tTMX5CDIOTimingExpert& _timing();
+
+    tCDIOParts _correlated;
+    tMIOAttributeMap _attributes;
+    tTMX5CDIOOutputTimingExpert _outputTiming;
+    tTMX5CDIOInputTimingExpert _inputTiming;
+    // The base's stream builder, unless the task runs on demand.
+    tTMX5StreamBuilder* _timedBuilder = nullptr;
+
+    tU64Attribute _inputOnboardBufferSize{attributes::inputOnboardBufferSize};
+    tU64Attribute _outputOnboardBufferSize{attributes::outputOnboardBufferSize};
+    tU32Attribute _portWidth{attributes::portWidth};
+
+private:
+    // The host's buffer in one direction, and how the user waits for it.
+    struct tBufferAttributes
+    {
+        tU64Attribute size;
+        tEnumAttribute waitMode;
+        tDoubleAttribute sleepSeconds;
+    };
+
+    bool hasSinglePoint() const { return _context().product->cdioCaps->singlePoint; }
+    void initializeSinglePoint(tStatus2&);
+    void addStreamOperations(tPhase, tControlList&, tStatus2&);
+    void addSinglePointOperations(tPhase, tControlList&, tStatus2&) const;
+
+    tBufferAttributes& buffer() { return _isOutput() ? _outputBuffer : _inputBuffer; }
+    tChannelSetting<int32_t>& mechanism();
+    uint32_t mechanismID() const;
+
+    void forgetLastTransfer(tStatus2&);
+    void defaultMechanism();
+    uint32_t chooseTransfer(tStatus2&);
+    uint32_t chooseChangeDetectionTransfer(tStatus2&);
+    void agreeOnChangeDetectionBuffer(tStatus2&);
+    void takeExportedSignal(int32_t allowed, tStatus2&);
+    void compileUnbuffered(tStatus2&);
+    void renewStreamBuilder(uint32_t transfer, tStatus2&);
+    void compileTimed(tStatus2&);
+    void compileBufferedInput(tStatus2&);
+    void compileBufferedOutput(tStatus2&);
+    void settleInputBufferSize(tStatus2&);
+    void settleOutputBufferSize(tStatus2&);
+    void checkOnboardMemory(tStatus2&);
+    void settleWaitMode(tStatus2&);
+    void chooseSinglePointWaitModes(tStatus2&);
+    void commitInputSinglePoint(tStatus2&);
+    void commitOutputSinglePoint(tStatus2&);
+
+    const nKVDGX100::tLineNode* firstLineThatCantBeClocked() const;
+    void checkPortsCanBeClocked(tStatus2&);
+    void refuseBufferWithSinglePoint(tStatus2&);
+    void refuseBufferForMechanism(tStatus2&);
+    void requireProgrammedIO(tStatus2&);
+
+    tBufferAttributes _inputBuffer{tU64Attribute(attributes::inputBufferSize),
+                                   tEnumAttribute(attributes::inputWaitMode),
+                                   tDoubleAttribute(attributes::inputWaitTime)};
+    tBufferAttributes _outputBuffer{tU64Attribute(attributes::outputBufferSize),
+                                    tEnumAttribute(attributes::outputWaitMode),
+                                    tDoubleAttribute(attributes::outputWaitTime)};
+    tEnumAttribute _overwriteMode{attributes::overwriteMode};
+    tEnumAttribute _regenerationMode{attributes::regenerationMode};
+    tU32Attribute _singlePointInputSetting{attributes::singlePointInputSetting};
+
+    bool _builderIsForOutput = false;
+    tInputSinglePointRecords _inputPoint;
+    tOutputSinglePointRecords _outputPoint;
+    tWaitForNextSampleClockExpert _waiting;
+};
+
+}

@@ -1,0 +1,439 @@
+// Which way the samples take, and whether mechanism, buffer and wait mode go with it.
+#include "kvdgxu/tDigChannelExpert.h"
+#include "kvkiwano/numbers.h"
+#include "kvmiox/cdio/changeDetectionLines.h"
+#include "kvmiox/expertToolbox.h"
+#include "kvmiox/settingReports.h"
+#include "kvmiox/talsa/transferChoice.h"
+#include "kvmiox/tmx5/cdio/streamBuilders.h"
+#include "kvmiox/tmx5/cdio/tTMX5CDIODeviceExpert.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tTMX5CDIODeviceExpert;
+using namespace values::dataTransferActiveTransferMode;
+namespace id = attributes;
+namespace timingTypes = values::sampleTimingType;
+namespace waitModes = values::waitMode;
+
+constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\cdio\\tTMX5CDIODeviceExpert";
+
+bool isStreamed(int32_t mechanism)
+{
+    return mechanism == dma || mechanism == usbBulk;
+}
+
+int32_t indexOfWaitMode(const tEnumAttribute& mode, tStatus2& status)
+{
+    return static_cast<int32_t>(mapAttributeValueToIndex(mode.currentValue, status));
+}
+
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    if (_timing().isSinglePoint() && !hasSinglePoint())
+        report(status, statuses::valueOutOfRange)
+            .discreteRangeError(id::acquisitionType, _timing().acquisitionType.currentValue,
+                                std::array{values::acquisitionType::finite, values::acquisitionType::continuous});
+    _compileChannels(this, status);
+    auto* immediate = castTo<tCDIOImmedDigSettingsBuilder>(_immediateBuilder.get(), status);
+    if (!immediate) return;
+
+    forgetLastTransfer(status);
+    defaultMechanism();
+    const uint32_t transfer = chooseTransfer(status);
+    const bool hasEngine =
+        transfer == digitalTransfer::sampleClocked || transfer == digitalTransfer::bufferedChangeDetection;
+    immediate->timingControllerID = hasEngine ? _timing().getControllerID() : noRuntimePrimitiveID;
+    renewStreamBuilder(transfer, status);
+    if (hasEngine) compileTimed(status);
+    _timing().bindDeferredEngineResolution(status);
+
+    _correlated.channelGroup->setCoercedAndMarkVerified(status);
+    _finishImmediateSettings(status);
+    _finishLineSettings(status);
+    immediate->compile(status);
+    if (!status.isError()) _streamBuilder->compile(status);
+}
+
+tChannelSetting<int32_t>& tExpert::mechanism()
+{
+    return (_isOutput() ? _correlated.node->output : _correlated.node->input).mechanism;
+}
+
+uint32_t tExpert::mechanismID() const
+{
+    return _isOutput() ? id::doTransferMechanism : id::diTransferMechanism;
+}
+
+// What was chosen for other settings mustn't pass for the user's wish, or reach a builder.
+void tExpert::forgetLastTransfer(tStatus2& status)
+{
+    buffer().size.setValueIfChanged(buffer().size.userDesiredValue, status);
+    buffer().waitMode.setValueIfChanged(buffer().waitMode.userDesiredValue, status);
+    const tCDIODeviceNode fresh;
+    tCDIODeviceNode& node = *_correlated.node;
+    node.acquisitionType = fresh.acquisitionType;
+    node.bufferSize = fresh.bufferSize;
+    node.waitMode = fresh.waitMode;
+    node.sleepMilliseconds = fresh.sleepMilliseconds;
+    node.exportedSignalLine = fresh.exportedSignalLine;
+
+    _inputPoint.release(status);
+    _outputPoint.release(status);
+    _waiting.setSupervisorID(noRuntimePrimitiveID);
+    // The channels may all have been replaced by ones that go the other way.
+    if (_isOutput())
+        _inputTiming.releaseEngine(status);
+    else
+        _outputTiming.releaseEngine(status);
+}
+
+void tExpert::defaultMechanism()
+{
+    if (_timing().timingType.currentValue == timingTypes::onDemand)
+        mechanism().setUnlessByUser(programmedIO);
+    else if (_correlated.capabilities->isOnUsb())
+        mechanism().setUnlessByUser(usbBulk);
+    else
+        mechanism().setUnlessByUser(_isOutput() && _timing().isSinglePoint() ? programmedIO : dma);
+}
+
+// Answers a digitalTransfer. The timing of one without an engine is compiled here.
+uint32_t tExpert::chooseTransfer(tStatus2& status)
+{
+    const int32_t timingType = _timing().timingType.currentValue;
+    if (timingType == timingTypes::onDemand)
+    {
+        compileUnbuffered(status);
+        return digitalTransfer::onDemand;
+    }
+    if (_isOutput()) return digitalTransfer::sampleClocked;
+    if (timingType == timingTypes::changeDetection) return chooseChangeDetectionTransfer(status);
+    takeExportedSignal(values::signal::sampleClock, status);
+    return digitalTransfer::sampleClocked;
+}
+
+void tExpert::takeExportedSignal(int32_t allowed, tStatus2& status)
+{
+    const tEnumAttribute& signal = _inputTiming.exportedSignal;
+    if (!signal.isSetByUser()) return;
+    if (signal.currentValue != allowed)
+        report(status, statuses::signalNotAllowed)
+            .discreteRangeError(signal.getID(), signal.currentValue, std::array{allowed});
+    _correlated.node->exportedSignalLine = _inputTiming.exportedSignalLine.currentValue;
+}
+
+uint32_t tExpert::chooseChangeDetectionTransfer(tStatus2& status)
+{
+    tCDIODeviceNode& node = *_correlated.node;
+    takeExportedSignal(values::signal::changeDetection, status);
+    node.claimsOutsideLines = _inputTiming.changeDetectionFlag.currentValue;
+    node.samplesPerChannel = static_cast<uint32_t>(_inputTiming.samplesPerChannel.currentValue);
+    setUpChangeDetection(_correlated, _inputTiming, {.sourceFile = sourceFile, .hidesUnknownDevice = true}, status);
+    node.acquisitionType = _inputTiming.acquisitionType.currentValue;
+
+    if (!node.isSinglePoint())
+        agreeOnChangeDetectionBuffer(status);
+    else if (const nKVDGX100::tLineNode* line = firstLineThatCantBeClocked())
+        withSetting(report(status, statuses::attributeNotSupported), id::acquisitionType, node.acquisitionType)
+            .item(reportItem::deviceGUID, _context().device)
+            .item(reportItem::physicalChannelInUse, line->name);
+
+    if (isStreamed(mechanism().value)) return digitalTransfer::bufferedChangeDetection;
+    if (mechanism().value != programmedIO)
+        report(status, statuses::valueOutOfRange).discreteRangeError(mechanismID(), mechanism().value, std::array{dma});
+    if (_inputBuffer.size.currentValue != 0) refuseBufferForMechanism(status);
+    if (_context().numbersEngines())
+        report(status, statuses::changeDetectionConflict)
+            .attribute(reportItem::attributeInText, id::inputBufferSize)
+            .item(reportItem::attributeValue, uint64_t{0})
+            .attribute(reportItem::attributeInText, id::sampleTimingType)
+            .valueOf(reportItem::attributeValue, id::sampleTimingType, timingTypes::changeDetection);
+    compileUnbuffered(status);
+    return digitalTransfer::unbufferedChangeDetection;
+}
+
+// No buffer means programmed I/O.
+void tExpert::agreeOnChangeDetectionBuffer(tStatus2& status)
+{
+    const tU64Attribute& size = _inputBuffer.size;
+    if (!isSet(size)) return;
+    if (size.currentValue == 0) mechanism().setUnlessByUser(programmedIO);
+    if ((size.currentValue == 0) != (mechanism().value == programmedIO))
+        report(status, statuses::bufferConflictsWithMechanism)
+            .conflictingAttribute(size.getID(), size.currentValue)
+            .conflictingAttribute(mechanismID(), mechanism().value);
+}
+
+void tExpert::compileUnbuffered(tStatus2& status)
+{
+    tTMX5CDIOTimingExpert& timing = _timing();
+    if (timing.isSinglePoint())
+        report(status, statuses::singlePointOnDemand)
+            .conflictingAttribute(id::sampleTimingType, timing.timingType.currentValue)
+            .conflictingAttribute(buffer().size.getID(), buffer().size.currentValue);
+    timing.compileTiming(false, status);
+    if (timing.blockSize.currentValue != 0) report(status, statuses::blockSizeWithoutBuffer);
+    requireProgrammedIO(status);
+    settleWaitMode(status);
+}
+
+void tExpert::renewStreamBuilder(uint32_t transfer, tStatus2& status)
+{
+    const bool isOnDemand = transfer == digitalTransfer::onDemand;
+    if (status.isError() || (transfer == _correlated.node->kind && (isOnDemand || _isOutput() == _builderIsForOutput)))
+        return;
+
+    const tStreamBuilderNames names = _getStreamBuilderNames();
+    const char* name = transfer == digitalTransfer::unbufferedChangeDetection ? names.changeDetection
+                       : _isOutput()                                          ? names.output
+                                                                              : names.input;
+    std::unique_ptr<tTMX5StreamBuilder> made = isOnDemand ? nullptr : newInstanceOf<tTMX5StreamBuilder>(name, status);
+    tTMX5StreamBuilder* timed = made.get();
+    if (timed) timed->wire(_timing(), _isOutput() ? _outputPoint.getUserID() : _inputPoint.getUserID());
+    _replaceStreamBuilder(isOnDemand ? nKVDGX100::createOnDemandStreamBuilder(status) : std::move(made), status);
+    if (status.isError()) return;
+    _timedBuilder = timed;
+    _builderIsForOutput = _isOutput();
+    _correlated.node->kind = transfer;
+}
+
+void tExpert::compileTimed(tStatus2& status)
+{
+    if (status.isError()) return;
+    tTMX5CDIOTimingExpert& timing = _timing();
+    const uint32_t singlePointID =
+        _isOutput() ? _outputPoint.controller.getSettingsID() : _inputPoint.controller.getSettingsID();
+    timing.setTransferID(_timedBuilder->getTransferID());
+    timing.setDataID(timing.isSinglePoint() ? singlePointID : _timedBuilder->getDataID());
+
+    if (_isOutput())
+        compileBufferedOutput(status);
+    else if (isStreamed(mechanism().value))
+        compileBufferedInput(status);
+    else
+        return; // without a buffer, which the builder refuses
+    settleWaitMode(status);
+    timing.prepareRouting(status);
+}
+
+void tExpert::compileBufferedInput(tStatus2& status)
+{
+    checkPortsCanBeClocked(status);
+    for (const auto& channel : _correlated.channelGroup->channels())
+    {
+        nKVEXL200::iAttributeProvider& provider = *channel;
+        if (const auto flag = valueOfAttribute<uint32_t>(provider, id::dioChannelFlag, status))
+            report(status, statuses::channelFlagConflictsWithBuffer)
+                .conflictingAttribute(id::sampleTimingType, _inputTiming.timingType.currentValue)
+                .conflictingAttribute(id::dioChannelFlag, flag);
+    }
+    if (_inputTiming.isSinglePoint())
+    {
+        refuseSinglePointOnRemoteHost(_context(), status);
+        chooseSinglePointWaitModes(status);
+    }
+    settleInputBufferSize(status);
+    if (status.isError()) return;
+
+    tCDIODeviceNode& node = *_correlated.node;
+    node.bufferSize = _inputBuffer.size.currentValue;
+    node.input.condition.value = values::inputDataTransferCondition::standard;
+    _inputTiming.setRawDataWidth(_timedBuilder->getRawDataWidth());
+    _inputTiming.compileTiming(node.bufferSize != 0, status);
+    if (_inputTiming.isSinglePoint()) commitInputSinglePoint(status);
+
+    defaultOverwriteMode(_overwriteMode, node.isContinuous(), _inputTiming.getPretriggerSamples(), status);
+    markVerified(listOf(&_overwriteMode), status);
+    node.overwrites = _overwriteMode.currentValue == values::overwriteMode::overwrite;
+}
+
+void tExpert::settleInputBufferSize(tStatus2& status)
+{
+    tU64Attribute& size = _inputBuffer.size;
+    if (_inputTiming.isSinglePoint())
+        refuseBufferWithSinglePoint(status);
+    else if (!isSet(size))
+        size.setValueIfChanged(defaultInputBufferSize(!_inputTiming.isFinite(),
+                                                      _inputTiming.samplesPerChannel.currentValue,
+                                                      _inputTiming.getChosenRate(), status),
+                               status);
+    else if (size.currentValue == 0 && mechanism().value == dma)
+        refuseBufferForMechanism(status);
+    markVerified(listOf(&size, &_inputOnboardBufferSize), status);
+}
+
+void tExpert::compileBufferedOutput(tStatus2& status)
+{
+    checkPortsCanBeClocked(status);
+    if (_outputTiming.isSinglePoint())
+    {
+        requireProgrammedIO(status);
+        refuseBufferWithSinglePoint(status);
+        commitOutputSinglePoint(status);
+    }
+    else
+        settleOutputBufferSize(status);
+    checkOnboardMemory(status);
+    markVerified(listOf(&_outputBuffer.size, &_outputOnboardBufferSize, &_regenerationMode), status);
+    if (status.isError()) return;
+
+    tCDIODeviceNode& node = *_correlated.node;
+    node.fifoOnly = _outputTiming.isFinite();
+    node.fifoSampleCount = _outputTiming.samplesPerChannel.currentValue;
+    node.bufferSize = _outputBuffer.size.currentValue;
+    node.regenerates = _regenerationMode.currentValue == values::regenerationMode::allow;
+    node.output.condition.value = values::outputDataTransferCondition::fullDepth;
+    _outputTiming.setPrimingID(_getOutputTimingSettingsReference(status));
+    _outputTiming.compileTiming(node.bufferSize != 0, status);
+}
+
+void tExpert::settleOutputBufferSize(tStatus2& status)
+{
+    tU64Attribute& size = _outputBuffer.size;
+    if (!isSet(size))
+    {
+        const bool isOnboard = _correlated.node->usesOnlyOnboardMemory.value != 0;
+        const uint64_t most = isOnboard ? _outputOnboardBufferSize.currentValue : UINT64_MAX;
+        size.setValueIfChanged(std::min(_outputTiming.samplesPerChannel.currentValue, most), status);
+        return;
+    }
+    if (size.currentValue == 0) mechanism().setUnlessByUser(programmedIO);
+    if (size.currentValue == 0 ? mechanism().value == dma : !isStreamed(mechanism().value))
+        refuseBufferForMechanism(status);
+}
+
+void tExpert::checkOnboardMemory(tStatus2& status)
+{
+    if (_correlated.node->usesOnlyOnboardMemory.value == 0) return;
+    if (_regenerationMode.currentValue == values::regenerationMode::doNotAllow)
+        report(status, statuses::onboardMemoryNeedsRegeneration);
+    if (_outputBuffer.size.currentValue > _outputOnboardBufferSize.currentValue)
+        report(status, statuses::bufferLargerThanOnboardMemory)
+            .item(reportItem::onboardMemorySize, _outputOnboardBufferSize.currentValue)
+            .item(reportItem::memoryNeeded, _outputBuffer.size.currentValue);
+}
+
+// Only a task that has something to wait for has a wait mode.
+void tExpert::settleWaitMode(tStatus2& status)
+{
+    tCDIODeviceNode& node = *_correlated.node;
+    tEnumAttribute& mode = buffer().waitMode;
+    const int32_t timingType = _timing().timingType.currentValue;
+    const bool hasBuffer = timingType != timingTypes::onDemand && node.bufferSize != 0 && !node.isSinglePoint();
+    const bool readsUnbuffered =
+        !_isOutput() &&
+        (node.isSinglePoint() || (timingType == timingTypes::changeDetection && mechanism().value == programmedIO));
+
+    if (mode.isSetByUser() && !hasBuffer && !readsUnbuffered)
+        report(status, statuses::waitModeNotAllowed)
+            .conflictingAttribute(mode.getID(), mode.currentValue)
+            .conflictingAttribute(id::sampleTimingType, timingType)
+            .conflictingAttribute(id::acquisitionType, node.acquisitionType)
+            .conflictingAttribute(buffer().size.getID(), node.bufferSize);
+    if (status.isError() || (!mode.isSetByUser() && !hasBuffer)) return;
+
+    if (!mode.isSetByUser()) mode.setValueIfChanged(waitModes::sleep, status);
+    node.waitMode = mode.currentValue;
+    node.sleepMilliseconds = clampedCast<uint32_t>(buffer().sleepSeconds.currentValue * 1000);
+}
+
+void tExpert::chooseSinglePointWaitModes(tStatus2& status)
+{
+    tEnumAttribute& mode = _inputBuffer.waitMode;
+    if (!mode.isSetByUser())
+    {
+        mode.setValueIfChanged(waitModes::waitMode0, status);
+        _correlated.node->waitMode = mode.currentValue;
+    }
+    else if (mode.currentValue == waitModes::sleep)
+        report(status, statuses::sleepNotAllowed)
+            .attribute(reportItem::attributeID, mode.getID())
+            .valueOf(reportItem::requestedValue, mode.getID(), mode.currentValue)
+            .enumValues(reportItem::attributeAllowedValues, mode.getID(),
+                        std::array{waitModes::waitMode0, waitModes::waitMode1, waitModes::waitMode2});
+    tEnumAttribute& ofClock = _inputTiming.singlePointWaitMode;
+    if (!ofClock.isSetByUser()) ofClock.setValueIfChanged(mode.currentValue, status);
+}
+
+void tExpert::commitInputSinglePoint(tStatus2& status)
+{
+    if (status.isError()) return;
+    const double rate = _inputTiming.getRate();
+    nKVMRX100::tInputHWTSPControllerSettings& record = _inputPoint.controller.settings;
+    record.controller = {.rawDataWidth = _timedBuilder->getRawDataWidth(),
+                         .singlePointSetting1 = _inputTiming.singlePointSetting1.currentValue,
+                         .singlePointInputSetting = _singlePointInputSetting.currentValue,
+                         .singlePointSetting2 = _inputTiming.singlePointSetting2.currentValue,
+                         .readWaitMode = indexOfWaitMode(_inputBuffer.waitMode, status),
+                         .clockWaitMode = indexOfWaitMode(_inputTiming.singlePointWaitMode, status),
+                         .samplePeriod = convertDoubleToFixed128(rate > 0 ? 1 / rate : 0),
+                         .periodIsValid = 0,
+                         .option = 0};
+    record.link.controllerTransferValue = _inputTiming.controllerTransferValue.currentValue;
+    _inputPoint.commit(status);
+    _waiting.setSupervisorID(_inputPoint.getUserID());
+}
+
+void tExpert::commitOutputSinglePoint(tStatus2& status)
+{
+    refuseSinglePointOnRemoteHost(_context(), status);
+    if (status.isError()) return;
+    tEnumAttribute& waitMode = _outputTiming.singlePointWaitMode;
+    if (waitMode.isSetByUser()) waitMode.setValueIfChanged(waitModes::waitMode0, status);
+
+    nKVMRX100::tOutputHWTSPControllerSettings& record = _outputPoint.controller.settings;
+    record.clockWaitMode = indexOfWaitMode(waitMode, status);
+    record.frameBytes = _timedBuilder->getRawDataWidth();
+    record.singlePointSetting1 = _outputTiming.singlePointSetting1.currentValue;
+    record.singlePointSetting2 = _outputTiming.singlePointSetting2.currentValue;
+    record.link.controllerTransferValue = _outputTiming.controllerTransferValue.currentValue;
+    _outputPoint.commit(status);
+    _waiting.setSupervisorID(_outputPoint.getUserID());
+}
+
+const nKVDGX100::tLineNode* tExpert::firstLineThatCantBeClocked() const
+{
+    for (const auto& port : _correlated.lineTree->subdevices())
+        if (!_correlated.capabilities->getSubdeviceRecord(port->number).hardwareTimed) return port->firstLine();
+    return nullptr;
+}
+
+void tExpert::checkPortsCanBeClocked(tStatus2& status)
+{
+    if (const nKVDGX100::tLineNode* line = firstLineThatCantBeClocked())
+        report(status, statuses::portWithoutHardwareTiming)
+            .item(reportItem::deviceGUID, _context().device)
+            .item(reportItem::physicalChannelInUse, line->name);
+}
+
+void tExpert::refuseBufferWithSinglePoint(tStatus2& status)
+{
+    if (buffer().size.currentValue != 0)
+        report(status, statuses::bufferWithSinglePoint)
+            .conflictingAttribute(id::acquisitionType, _timing().acquisitionType.currentValue)
+            .conflictingAttribute(buffer().size.getID(), buffer().size.currentValue);
+}
+
+void tExpert::refuseBufferForMechanism(tStatus2& status)
+{
+    report(status, statuses::bufferConflictsWithMechanism)
+        .conflictingAttribute(mechanismID(), mechanism().value)
+        .conflictingAttribute(buffer().size.getID(), buffer().size.currentValue);
+}
+
+void tExpert::requireProgrammedIO(tStatus2& status)
+{
+    if (mechanism().value != programmedIO)
+        report(status, statuses::onDemandNeedsNoBufferTransfer)
+            .conflictingAttribute(id::sampleTimingType, _timing().timingType.currentValue)
+            .conflictingAttribute(mechanismID(), mechanism().value);
+}
+
+}

@@ -1,0 +1,287 @@
+#include "kvmiox/tmx5/cdio/tTMX5CDIOInputTimingExpert.h"
+
+#include "kvfwku/parameterBlocks.h"
+#include "kvkiwano/format.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/tmx5/cdio/attributeHashes.h"
+
+using nKVRTL100::tEnvironmentID;
+namespace resourceNames = nKVMRX100::resourceNames;
+namespace mechanism = values::dataTransferActiveTransferMode;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\cdio\\tTMX5CDIOInputTimingExpert";
+
+const tRegistration<tTMX5CDIOInputTimingExpert> registration{"nKVMEX100::tTMX5CDIOInputTimingExpert"};
+
+// The driver counts the engines of a chassis in another order than their terminals.
+int32_t driversEngineIndex(uint32_t engine, const tExpertContext& context)
+{
+    constexpr int32_t ofChassis[] = {1, 2, 0, 3};
+    if (context.numbersEngines())
+        return engine < context.chassisCaps().inputEngines ? static_cast<int32_t>(engine)
+                                                           : tGeneralIdentifier::anyIndex;
+    return engine < std::size(ofChassis) ? ofChassis[engine] : tGeneralIdentifier::anyIndex;
+}
+
+}
+
+constexpr tTMX5CDIOTimingExpert::tDirection tTMX5CDIOInputTimingExpert::input{
+    .side = tEngineSide::input,
+    .engineOfChassis = 3,
+    .blockSizeID = attributes::inputBlockSize,
+    .sheetColumn = tableColumn::cdioInputTiming,
+    .hash = hashes::tTMX5CDIOInputTimingExpertAttributeHash{},
+    .syncStrategy = "nKVMEX100::tKMOD_DISyncStrategy",
+    .sourceFile = sourceFile,
+    .lines = {817, 1935, 1044, 1148, 1130, 1139, 1639, 1569, 1585, 1523, 1532, 1747}};
+
+tTMX5CDIOInputTimingExpert::tTMX5CDIOInputTimingExpert() : tTMX5CDIOTimingExpert(input) {}
+
+tClass tTMX5CDIOInputTimingExpert::getClass(tStatus2& status) const
+{
+    return status.isError() ? tClass() : staticGetClass<tTMX5CDIOInputTimingExpert>();
+}
+
+void tTMX5CDIOInputTimingExpert::_bindController(tStatus2& status)
+{
+    _controller.initialize(*_context->task, tEnvironmentID::kernelMode(),
+                           "nKVMRX100::tTMX5InputTimingControllerSupervisor", status);
+    auto& controller = _controller.settings.controller;
+    controller.hasWatchdog = _context->numbersEngines() && _context->chassisCaps().watchdog;
+    const uint32_t engines = std::min<uint32_t>(_context->chassisCaps().inputEngines, 8);
+    controller.engineMask = _context->numbersEngines() ? (1u << engines) - 1 : 1u << input.engineOfChassis;
+}
+
+void tTMX5CDIOInputTimingExpert::_initializeParts(tStatus2& status)
+{
+    _attributes.addAttributes(listOf(&risingEdgeLines, &fallingEdgeLines, &changeDetectionFlag, &_overflow,
+                                     &exportedSignalLine, &exportedSignal, &_timeout),
+                              status);
+    _overflow.retrieval = this;
+    _changeExport.initialize(*_context, _attributes, nullptr, status);
+    if (_context->chassisCaps().segments > 1)
+        for (tRoute* route : {&_changesOntoLine, &_changesAcross}) route->initialize(*_context, {}, status);
+    _referenceTrigger.initialize(*_context, _attributes, u"di/ReferenceTrigger", _sampleClockRoutes.settings,
+                                 _filterLines, status);
+    _timeSync.initialize(
+        *_context, _attributes,
+        {&timestampEvents::sampleClock, &timestampEvents::referenceTrigger, &timestampEvents::startTrigger},
+        _engineEnd(), status);
+}
+
+void tTMX5CDIOInputTimingExpert::_finishInitialization(tStatus2& status)
+{
+    _timeSync.publishSampleClockTimestamp(status);
+    if (!_context->numbersEngines()) return;
+    _routableResource.initialize(*_context->task, tEnvironmentID::kernelMode(),
+                                 "nKVMRX100::tInputRoutableResourceSupervisor", status);
+    _routableResource.settings.subsystemID = getControllerID();
+    _routableResource.settings.resource.assign(_context->device, resourceNames::inputRoutableResource,
+                                               tGeneralIdentifier::anyIndex, status);
+}
+
+void tTMX5CDIOInputTimingExpert::setSegment(uint32_t segment, tStatus2& status)
+{
+    tTMX5CDIOTimingExpert::setSegment(segment, status);
+    if (status.isError()) return;
+    _referenceTrigger.setSegment(segment);
+    _changeExport.setSegment(segment);
+}
+
+void tTMX5CDIOInputTimingExpert::setCrossSegmentRouting(bool on, tStatus2& status)
+{
+    tTMX5CDIOTimingExpert::setCrossSegmentRouting(on, status);
+    if (status.isError()) return;
+    _changeExport.setCrossSegmentRouting(on);
+    _referenceTrigger.setCrossSegmentRouting(on && _referenceTrigger.getType(status) != values::triggerType::none);
+}
+
+// A chassis can also have each change read by the host, without an engine.
+bool tTMX5CDIOInputTimingExpert::_needsEngine() const
+{
+    if (!detectsChanges()) return tTMX5CDIOTimingExpert::_needsEngine();
+    return _context->numbersEngines() || _node->input.mechanism.value != mechanism::programmedIO;
+}
+
+void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
+{
+    if (!detectsChanges())
+    {
+        for (tRoute* route : std::initializer_list<tRoute*>{&_changeExport, &_changesOntoLine, &_changesAcross})
+            route->release(status);
+        return tTMX5CDIOTimingExpert::_chooseClockSource(status);
+    }
+    tTextAttribute& source = _sampleClockRoute.source;
+    if (source.isSetByUser())
+        report(status, statuses::changeDetectionConflict, sourceFile, 1055)
+            .conflictingAttribute(timingType.getID(), timingType.currentValue)
+            .conflictingAttribute(source.getID(), source.userDesiredValue);
+    source.setValueIfChanged(tCaseInsensitiveWString(terminalNames::changeDetectionEvent), status);
+    checkSampleCount(status);
+    routeChangeEvent(status);
+}
+
+// Between the segments the event travels on the oversample line of the last slot position.
+void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
+{
+    _changeExport.exportToTerminals(terminalNames::changeDetectionEvent, 0, status);
+    if (!_changesAcross.isInitialized()) return;
+    char16_t line[32];
+    nKVKIWANO_1_0::formatWide(line, u"Slot%u/Oversample", uint32_t{_context->chassisCaps().slotStride});
+    const tTerminalNameBuilder own(*_context, _segment), other(*_context, 1 - _segment);
+    const tCaseInsensitiveWString othersLine = other.qualifyTerminalName(+line, status);
+    _changesOntoLine.compile(other.qualifyTerminalName(terminalNames::changeDetectionEvent, status), othersLine,
+                             status);
+    _changesAcross.compile(othersLine, own.qualifyTerminalName(+line, status), status);
+}
+
+void tTMX5CDIOInputTimingExpert::_configureReferenceTrigger(tStatus2& status)
+{
+    const tTriggerTerminals terminals = _triggerTerminals(tEngineSignal::referenceTrigger, status);
+    if (_sampleClocked)
+        _referenceTrigger.configure(timingType, acquisitionType, terminals, status);
+    else
+    {
+        _refuseUnclockedTrigger(attributes::referenceTriggerType, 1601, status);
+        _referenceTrigger.setTerminalName(terminals.input, status);
+    }
+    _pretriggerSamples = _referenceTrigger.getPretriggerSamples(status);
+}
+
+void tTMX5CDIOInputTimingExpert::checkSampleCount(tStatus2& status)
+{
+    constexpr uint64_t mostSamples = 0xFFFFFFFE;
+    if (isFinite() && samplesPerChannel.currentValue > mostSamples)
+        report(status, statuses::valueOutOfRange)
+            .continuousRangeError(samplesPerChannel.getID(), samplesPerChannel.currentValue, uint64_t{1}, mostSamples);
+}
+
+void tTMX5CDIOInputTimingExpert::_commitController(bool isBuffered, tStatus2& status)
+{
+    constexpr uint64_t fewestAfterTrigger = 2;
+    _refuseBlockSize(isBuffered, status);
+    checkSampleCount(status);
+    if (isFinite() && samplesPerChannel.currentValue < _pretriggerSamples + fewestAfterTrigger)
+        report(status, statuses::fewerSamplesThanPretrigger, sourceFile, 1766)
+            .attributeWithValue(attributes::pretriggerSamples, uint64_t{_pretriggerSamples})
+            .attributeWithValue(samplesPerChannel.getID(), samplesPerChannel.currentValue)
+            .item(reportItem::minimumSampleCount, fewestAfterTrigger);
+    if (status.isError()) return;
+
+    describeStream(status);
+    fillControllerRecord(status);
+    _controller.commit(1, status);
+    if (_context->numbersEngines()) _routableResource.commit(1, status);
+}
+
+void tTMX5CDIOInputTimingExpert::describeStream(tStatus2& status)
+{
+    using namespace values::referenceTriggerWord;
+    // The host can't know how much will come before the trigger, so it keeps this many requests pending.
+    constexpr uint32_t requestsBeforeTrigger = 16;
+
+    _describeAcquisition();
+    _node->pretriggerSamples = _pretriggerSamples;
+    _node->inputBlockSize = blockSize.currentValue;
+    const bool hasReference = _referenceTrigger.getType(status) != values::triggerType::none;
+    _node->referenceTriggerWord = hasReference ? withReferenceTrigger : withoutReferenceTrigger;
+    const bool waitsOverUsb = _context->product->busCaps->kind == busKind::usb && _pretriggerSamples != 0;
+    if (waitsOverUsb) _node->input.usbRequestCount.value = requestsBeforeTrigger;
+    _controller.settings.timing.usbPretriggerWord = waitsOverUsb ? requestsBeforeTrigger : 0;
+
+    tChassisTimestampSubExpert& firstSample = *_timeSync.findTimestamp(values::timestampKind::sampleClock);
+    _node->timestampEnabled = _context->keepsTime() && firstSample.isEnabled(status);
+    const nKVRTL100::tControlOperation query = _node->timestampEnabled
+                                                   ? firstSample.getTimestampPair(status)
+                                                   : nKVRTL100::tControlOperation{noRuntimePrimitiveID, 0};
+    _node->timestampID = query.runtimePrimitiveID;
+    _node->timestampCode = query.code;
+}
+
+void tTMX5CDIOInputTimingExpert::fillControllerRecord(tStatus2& status)
+{
+    auto& controller = _controller.settings.controller;
+    controller.resource.assign(_context->device, resourceNames::cdiTiming,
+                               driversEngineIndex(_engineIndex(), *_context), status);
+    controller.exportsSignal =
+        exportedSignal.isSetByUser() && exportedSignal.currentValue == values::signal::sampleClock;
+    controller.exportedSignalLine = controller.exportsSignal ? exportedSignalLine.currentValue : specialValue::none;
+    for (nKVMRX100::tDeferredRoutingSettings* routes : {&timebaseRoutes(), &_sampleClockRoutes.settings})
+    {
+        routes->signalCode = controller.exportsSignal;
+        routes->lineIndex = controller.exportedSignalLine;
+    }
+
+    auto& timing = _controller.settings.timing;
+    timing.firstOnDemandFlag = timing.secondOnDemandFlag = 0;
+    timing.sampleClocked = 1;
+    timing.singlePoint = isSinglePoint();
+    timing.acquisitionMode = isFinite() ? 2 : 1;
+    timing.pretriggerCount = _pretriggerSamples;
+    timing.postTriggerCount = isFinite() ? _node->samplesPerChannel - _pretriggerSamples : 0;
+    timing.retriggerable = _retriggerable.currentValue;
+    timing.hasPauseTrigger = _pauseTrigger.getType(status) != values::triggerType::none;
+    timing.startDelayTicks = _startDelayTicks;
+    timing.divisor = _divisor.currentValue;
+    timing.requestCondition = _node->input.condition.value == values::inputDataTransferCondition::halfDepth;
+    timing.engineIndex = _segment;
+    timing.bothSegments = _spansSegments;
+}
+
+void tTMX5CDIOInputTimingExpert::_withdrawController(tStatus2& status)
+{
+    _controller.uncommit(status);
+    _routableResource.uncommit(status);
+}
+
+void tTMX5CDIOInputTimingExpert::_specifyFilters(tStatus2& status)
+{
+    tTMX5CDIOTimingExpert::_specifyFilters(status);
+    _referenceTrigger.buildFilterLineSpecification(status);
+}
+
+void tTMX5CDIOInputTimingExpert::_addRouteCommits(tControlList& list, tStatus2& status)
+{
+    _startTrigger.addCommitControlOperations(list, status);
+    _pauseTrigger.addCommitControlOperations(list, status);
+    _referenceTrigger.addCommitControlOperations(list, status);
+    _clockExport.addCommitControlOperations(list, status);
+    _changeExport.addCommitControlOperations(list, status);
+    _changesAcross.addCommitControlOperations(list, status);
+    _changesOntoLine.addCommitControlOperations(list, status);
+}
+
+void tTMX5CDIOInputTimingExpert::_addRouteUncommits(tControlList& list, tStatus2& status)
+{
+    _changesOntoLine.addUncommitControlOperations(list, status);
+    _changesAcross.addUncommitControlOperations(list, status);
+    _addDeferredRouteUncommits(list, status);
+    _startTrigger.addUncommitControlOperations(list, status);
+    _pauseTrigger.addUncommitControlOperations(list, status);
+    _referenceTrigger.addUncommitControlOperations(list, status);
+    _changeExport.addUncommitControlOperations(list, status);
+    _clockExport.addUncommitControlOperations(list, status);
+}
+
+void tTMX5CDIOInputTimingExpert::retrieve(iAttribute&, tStatus2& status)
+{
+    if (!_context->task->isRuntimeAvailable(status)) report(status, statuses::notReadableNow, sourceFile, 2537);
+    if (status.isError()) return;
+    bool overflowed = false;
+    if (_node->input.mechanism.value == mechanism::programmedIO)
+    {
+        nKVRTL100::tFixedSizeControlParameterBlock answer(sizeof(uint32_t), status);
+        _context->task->queryControlOperation({_node->changeDetectionID, controls::primitive::readInputOverflow},
+                                              nullptr, &answer, status);
+        overflowed = answer.readU32(status) != 0;
+    }
+    _overflow.setValueIfChanged(overflowed, status);
+}
+
+}

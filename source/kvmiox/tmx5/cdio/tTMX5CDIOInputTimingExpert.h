@@ -1,0 +1,73 @@
+// The timing of digital input on the timing chip: on demand, by a sample clock, or at each change of some lines.
+#pragma once
+
+#include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmior/records/timingRecords.h"
+#include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
+
+namespace nKVMEX100
+{
+
+class tTMX5CDIOInputTimingExpert final : public tTMX5CDIOTimingExpert, private nKVEXL200::iAttributeRetrievalStrategy
+{
+public:
+    static inline tClassKey<tTMX5CDIOInputTimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTMX5CDIOTimingExpert>(this, key); }
+    tClass getClass(tStatus2&) const override;
+
+    tTMX5CDIOInputTimingExpert();
+
+    void setSegment(uint32_t, tStatus2&) override;
+    void setCrossSegmentRouting(bool, tStatus2&) override;
+
+    void setTransferID(uint32_t id) override { _controller.settings.controller.transferID = id; }
+    void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
+    void setRawDataWidth(uint32_t bytes) { _controller.settings.timing.clock.rawDataWidth = bytes; }
+    // As of the last compileTiming.
+    uint32_t getPretriggerSamples() const { return _pretriggerSamples; }
+
+    // The device expert sets change detection up from these.
+    tTextListAttribute risingEdgeLines{attributes::risingEdgeLines};
+    tTextListAttribute fallingEdgeLines{attributes::fallingEdgeLines};
+    tU32Attribute changeDetectionFlag{attributes::changeDetectionFlag};
+    tEnumAttribute exportedSignal{attributes::exportedSignal};
+    tU32Attribute exportedSignalLine{attributes::exportedSignalLine};
+
+private:
+    static const tDirection input;
+
+    const tSettingsRegistration& _controllerRecord() const override { return _controller; }
+    void _bindController(tStatus2&) override;
+    void _initializeParts(tStatus2&) override;
+    void _finishInitialization(tStatus2&) override;
+    bool _needsEngine() const override;
+    void _chooseClockSource(tStatus2&) override;
+    void _configureReferenceTrigger(tStatus2&) override;
+    void _commitController(bool isBuffered, tStatus2&) override;
+    void _withdrawController(tStatus2&) override;
+    void _specifyFilters(tStatus2&) override;
+    void _addRouteCommits(tControlList&, tStatus2&) override;
+    void _addRouteUncommits(tControlList&, tStatus2&) override;
+    // Whether samples of change detection were lost.
+    void retrieve(iAttribute& overflow, tStatus2&) override;
+
+    bool detectsChanges() const { return timingType.currentValue == values::sampleTimingType::changeDetection; }
+    void routeChangeEvent(tStatus2&);
+    void checkSampleCount(tStatus2&);
+    void describeStream(tStatus2&);
+    void fillControllerRecord(tStatus2&);
+
+    tSettingsManager<nKVMRX100::tTMX5InputTimingControllerSettings> _controller;
+    tSettingsManager<nKVMRX100::tInputRoutableResourceSettings> _routableResource;
+    tReferenceTriggerExpert _referenceTrigger;
+    tOutputRouteExpert _changeExport{attributes::changeDetectionExportTerminals};
+    // Together they bring the changes of the other segment into this one.
+    tRoute _changesOntoLine;
+    tRoute _changesAcross;
+    uint32_t _pretriggerSamples = 0;
+
+    tU32Attribute _overflow{attributes::inputOverflow};
+    tDoubleAttribute _timeout{attributes::timingTimeout};
+};
+
+}

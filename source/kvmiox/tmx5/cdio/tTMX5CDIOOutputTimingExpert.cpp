@@ -1,0 +1,150 @@
+#include "kvmiox/tmx5/cdio/tTMX5CDIOOutputTimingExpert.h"
+
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/talsa/outputEngine.h"
+#include "kvmiox/tmx5/cdio/attributeHashes.h"
+
+namespace nKVMEX100
+{
+namespace
+{
+
+constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\cdio\\tTMX5CDIOOutputTimingExpert";
+
+const tRegistration<tTMX5CDIOOutputTimingExpert> registration{"nKVMEX100::tTMX5CDIOOutputTimingExpert"};
+
+// One engine of a controller is faster than the others and has memory of its own.
+constexpr uint32_t fastEngine = 7;
+constexpr double fastestOrdinaryRate = 3.5e6;
+
+constexpr nKVMRX100::tLoopLimits loopLimits{
+    .mostLoops = UINT32_MAX, .fewestSamples = 2, .mostSamplesPerLoop = UINT32_MAX};
+
+}
+
+constexpr tTMX5CDIOTimingExpert::tDirection tTMX5CDIOOutputTimingExpert::output{
+    .side = tEngineSide::output,
+    .engineOfChassis = 1,
+    .blockSizeID = attributes::outputBlockSize,
+    .sheetColumn = tableColumn::cdioOutputTiming,
+    .hash = hashes::tTMX5CDIOOutputTimingExpertAttributeHash{},
+    .syncStrategy = "nKVMEX100::tKMOD_DOSyncStrategy",
+    .sourceFile = sourceFile,
+    .lines = {662, 1673, 979, 1013, 995, 1004, 1387, 1336, 1352, 1299, 1308, 1468}};
+
+tTMX5CDIOOutputTimingExpert::tTMX5CDIOOutputTimingExpert() : tTMX5CDIOTimingExpert(output) {}
+
+tClass tTMX5CDIOOutputTimingExpert::getClass(tStatus2& status) const
+{
+    return status.isError() ? tClass() : staticGetClass<tTMX5CDIOOutputTimingExpert>();
+}
+
+void tTMX5CDIOOutputTimingExpert::_bindController(tStatus2& status)
+{
+    _controller.initialize(*_context->task, nKVRTL100::tEnvironmentID::kernelMode(),
+                           "nKVMRX100::tOutputTimingControllerSupervisor", status);
+    auto& controller = _controller.settings.controller;
+    controller.simulated = _context->simulated;
+    controller.hasWatchdog = _context->numbersEngines() && _context->chassisCaps().watchdog;
+}
+
+void tTMX5CDIOOutputTimingExpert::_initializeParts(tStatus2& status)
+{
+    _attributes.addAttribute(_allowsDefaultRate, status);
+    _timeSync.initialize(*_context, _attributes, {&timestampEvents::sampleClock, &timestampEvents::startTrigger},
+                         _engineEnd(), status);
+}
+
+void tTMX5CDIOOutputTimingExpert::_finishInitialization(tStatus2& status)
+{
+    _rateChanger.initialize(getControllerID(), *_context->task,
+                            _attributes.getAttributePtr(attributes::sampleClockTimebaseRate, status), &_divisor,
+                            status);
+}
+
+uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(bool isCompiling, tStatus2& status)
+{
+    if (isSinglePoint()) refuseLastEngineForSinglePoint(_requestedEngine, status, sourceFile, 724);
+    // Before the compile the node still tells what the channels wanted last time.
+    if (isCompiling && _node->usesOnlyOnboardMemory.value != 0)
+        return requireEngine(fastEngine, _requestedEngine, attributes::doUseOnlyOnboardMemory, 1u, status, sourceFile,
+                             742);
+    if (const double rate = _sampleRate.userDesiredValue; rate > fastestOrdinaryRate)
+        return requireEngine(fastEngine, _requestedEngine, _sampleRate.getID(), rate, status, sourceFile, 760);
+    return _requestedEngine.userDesiredValue;
+}
+
+void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)
+{
+    const bool canChange = _sampleClocked && !_sampleClockRouted;
+    if (canChange) _rateChanger.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
+    _sampleRate.committal = canChange && !status.isError() ? &_rateChanger : nullptr;
+}
+
+void tTMX5CDIOOutputTimingExpert::_commitController(bool isBuffered, tStatus2& status)
+{
+    _refuseBlockSize(isBuffered, status);
+    fillSampleCounts(isBuffered, status);
+    if (status.isError()) return;
+    _describeAcquisition();
+    _node->outputBlockSize = blockSize.currentValue;
+    fillControllerRecord(isBuffered, status);
+    _controller.commit(1, status);
+}
+
+void tTMX5CDIOOutputTimingExpert::fillSampleCounts(bool isBuffered, tStatus2& status)
+{
+    if (!isFinite() || !isBuffered) return countEndlessly(_controller.settings.output, loopLimits);
+    constexpr uint64_t fewest = loopLimits.fewestSamples, most = 0xFFFFFFFE00000000;
+    const uint64_t count = samplesPerChannel.currentValue;
+    if (count < fewest || count > most)
+        report(status, statuses::valueOutOfRange, sourceFile, 1522)
+            .continuousRangeError(samplesPerChannel.getID(), count, fewest, most);
+    else
+        countInLoops(_controller.settings.output, count, loopLimits);
+}
+
+void tTMX5CDIOOutputTimingExpert::fillControllerRecord(bool isBuffered, tStatus2& status)
+{
+    claimOutputEngine(_controller.settings, *_context, nKVMRX100::resourceNames::cdoTiming, _engineIndex(), status);
+    auto& controller = _controller.settings.controller;
+    controller.engineMask = _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint())
+                                                       : 1u << output.engineOfChassis;
+    controller.unbufferedOverUSB = _context->product->busCaps->kind == busKind::usb && !isBuffered;
+
+    namespace condition = values::outputDataTransferCondition;
+    const uint32_t onboardMemoryOnly = _node->usesOnlyOnboardMemory.value;
+    auto& timing = _controller.settings.output;
+    if (!_sampleClockRouted) timing.divisor = _divisor.currentValue;
+    timing.continuous = !isFinite();
+    timing.triggersOnce = _retriggerable.currentValue == 0;
+    timing.startDelayTicks = _startDelayTicks;
+    timing.buffered = timing.usesBulkTransfer = isBuffered;
+    timing.streamsSamples = !isSinglePoint();
+    if (_node->output.condition.value == condition::halfDepth) timing.requestCondition = 1;
+    if (_node->output.condition.value == condition::fullDepth) timing.requestCondition = 2;
+    timing.onboardMemoryOnly = onboardMemoryOnly;
+    timing.bypassesAdaptor = _context->numbersEngines() ? onboardMemoryOnly : !_node->serial;
+    timing.engineIndex = _segment;
+    timing.bothSegments = _spansSegments;
+    timing.isDigital = 1;
+    timing.singlePoint = isSinglePoint();
+}
+
+void tTMX5CDIOOutputTimingExpert::_addRouteCommits(tControlList& list, tStatus2& status)
+{
+    _startTrigger.addCommitControlOperations(list, status);
+    _pauseTrigger.addCommitControlOperations(list, status);
+    _clockExport.addCommitControlOperations(list, status);
+}
+
+void tTMX5CDIOOutputTimingExpert::_addRouteUncommits(tControlList& list, tStatus2& status)
+{
+    _clockExport.addUncommitControlOperations(list, status);
+    _pauseTrigger.addUncommitControlOperations(list, status);
+    _startTrigger.addUncommitControlOperations(list, status);
+    _addDeferredRouteUncommits(list, status);
+}
+
+}
