@@ -289,6 +289,7 @@ namespace values::sampleTimingType
 {
 inline constexpr int32_t sampleClock = 10388;
 inline constexpr int32_t onDemand = 10390;
+inline constexpr int32_t implicit = 10451; // paced by the signal that a counter measures or makes
 inline constexpr int32_t changeDetection = 12504;
 }
 

@@ -36,16 +36,6 @@ bool removeChannel(tChassisChannels& channels, const tCaseInsensitiveWString& na
     return true;
 }
 
-tVector<tCaseInsensitiveWString> namesOf(const tChassisChannels& channels, tStatus2& status)
-{
-    tVector<tCaseInsensitiveWString> names;
-    if (status.isError()) return names;
-    names.reserve(channels.size());
-    for (const auto& channel : channels) names.append(channel->getName());
-    checkAllocation(names, status);
-    return names;
-}
-
 uint16_t slotMaskOf(const tChassisChannels& channels, tStatus2& status)
 {
     uint32_t mask = 0;

@@ -18,7 +18,6 @@ using tChassisChannels = tVector<std::unique_ptr<tChannelExpert>>;
 tChannelExpert* findChannel(const tChassisChannels&, const tCaseInsensitiveWString& name);
 // Destroys the first of that name. Answers whether there was one.
 bool removeChannel(tChassisChannels&, const tCaseInsensitiveWString& name, tStatus2&);
-tVector<tCaseInsensitiveWString> namesOf(const tChassisChannels&, tStatus2&);
 
 // Bit 0 is slot number 1.
 uint16_t slotMaskOf(const tChassisChannels&, tStatus2&);

@@ -51,6 +51,12 @@ void tChassisTimestampSubExpert::initialize(const tExpertContext& context, tMIOA
     _route.setCollector(_deferredRoute.settings);
 }
 
+void tChassisTimestampSubExpert::setEngine(tDeferredEnd engine)
+{
+    _deferredRoute.settings.sourceDriverID = engine.settingsID;
+    _deferredRoute.settings.sourceNameKind = engine.kind;
+}
+
 void tChassisTimestampSubExpert::verify(tStatus2& status)
 {
     const auto timingType = valueOfAttribute<int32_t>(*_attributes, attributes::sampleTimingType, status);
@@ -143,6 +149,7 @@ void tChassisTimestampSubExpert::addControlOperations(tPhase phase, tLatchOrder 
     using namespace controls::supervisor;
     using controls::supervisor::commit;
     const bool isFirst = order == tLatchOrder::beforeRoute;
+    const bool isWithin = order == tLatchOrder::withinRoute;
     switch (phase)
     {
     case tPhase::commit:
@@ -150,7 +157,9 @@ void tChassisTimestampSubExpert::addControlOperations(tPhase phase, tLatchOrder 
                              status);
     case tPhase::start: return addOperation(list, _latch, prepareStart, status);
     case tPhase::stop: return addOperation(list, _latch, finishStop, status);
-    case tPhase::uncommit: return addOperations(list, {{_deferredRoute, uncommit}, {_latch, uncommit}}, status);
+    case tPhase::uncommit:
+        return addOperations(
+            list, {{_latch, uncommit, isWithin}, {_deferredRoute, uncommit}, {_latch, uncommit, !isWithin}}, status);
     }
 }
 

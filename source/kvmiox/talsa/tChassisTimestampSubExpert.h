@@ -50,7 +50,8 @@ inline constexpr tTimestampEvent armStartTrigger{
 enum class tLatchOrder
 {
     beforeRoute,
-    afterRoute
+    afterRoute,
+    withinRoute // after it, and also uncommitted before it
 };
 
 class tChassisTimestampSubExpert final : public tPlatformAllocated, private nKVEXL200::iAttributeRetrievalStrategy
@@ -62,6 +63,7 @@ public:
 
     // On a chassis that keeps no time there are only the attributes, and nothing else may be called.
     void initialize(const tExpertContext&, tMIOAttributeMap&, tDeferredEnd engine, tStatus2&);
+    void setEngine(tDeferredEnd);
     const tTimestampEvent& event() const { return _event; }
     bool isEnabled(tStatus2& status) { return _enable.getValue(status) != 0 && !status.isError(); }
 

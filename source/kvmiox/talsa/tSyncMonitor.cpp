@@ -14,7 +14,7 @@ namespace
 namespace behavior = values::syncUnlockBehavior;
 
 // Null unless the channel wants to be monitored.
-tEnumAttribute* monitoringWishOf(tChannelExpert& channel, tStatus2& status)
+tEnumAttribute* monitoringWishOf(nKVEXL200::iChannelExpert& channel, tStatus2& status)
 {
     tEnumAttribute* wish = optionalAttribute<int32_t>(channel, attributes::syncUnlockBehavior, status);
     return wish && wish->getValue(status) == behavior::monitor ? wish : nullptr;
@@ -51,26 +51,27 @@ bool tSyncMonitor::takesPart() const
 }
 
 iAttribute* tSyncMonitor::queryUnlockAttribute(tSyncUnlockAttributes& pair, uint32_t id, tAttributeHolder timing,
-                                               const tChassisChannels& channels, tStatus2& status) const
+                                               tWatchedChannels channels, tStatus2& status) const
 {
     if (status.isError() || !takesPart()) return nullptr;
     if (id == pair.channels.getID())
     {
-        const bool unlocked = pair.unlocked.getValue(status) != 0;
-        pair.channels.setValueIfChanged(unlocked ? namesOf(channels, status) : tVector<tCaseInsensitiveWString>(),
-                                        status);
+        tVector<tCaseInsensitiveWString> names;
+        if (pair.unlocked.getValue(status) != 0)
+            for (size_t i = 0; i < channels.size(); ++i) names.append(channels[i].name);
+        if (checkAllocation(names, status)) pair.channels.setValueIfChanged(names, status);
         return status.isError() ? nullptr : &pair.channels;
     }
     if (!_context->simulated) pair.unlocked.setValueIfChanged(hasStayedInStep(timing, status) ? 0 : 1, status);
     return status.isError() ? nullptr : &pair.unlocked;
 }
 
-void tSyncMonitor::verifyUnclocked(int32_t timingType, const tChassisChannels& channels, tStatus2& status) const
+void tSyncMonitor::verifyUnclocked(int32_t timingType, tWatchedChannels channels, tStatus2& status) const
 {
     if (status.isError() || !canFallOutOfStep()) return;
-    for (const auto& channel : channels)
+    for (size_t i = 0; i < channels.size(); ++i)
     {
-        tEnumAttribute* wish = monitoringWishOf(*channel, status);
+        tEnumAttribute* wish = monitoringWishOf(channels[i].expert, status);
         if (!wish) continue;
         if (wish->isSetByUser())
             withConflict(withPremise(report(status, statuses::conflictingSettings), wish->getID(), behavior::monitor),
@@ -80,11 +81,11 @@ void tSyncMonitor::verifyUnclocked(int32_t timingType, const tChassisChannels& c
 }
 
 std::optional<int32_t> tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
-                                             const tChassisChannels& channels, tStatus2& status)
+                                             tWatchedChannels channels, tStatus2& status)
 {
     if (status.isError() || !canFallOutOfStep()) return {};
-    const bool wanted = std::ranges::any_of(
-        channels, [&](const auto& channel) { return monitoringWishOf(*channel, status) != nullptr; });
+    bool wanted = false;
+    for (size_t i = 0; i < channels.size() && !wanted; ++i) wanted = monitoringWishOf(channels[i].expert, status);
     _excluded = valueOfAttribute<uint32_t>(timing, attributes::timeSyncExcluded, status) != 0;
     if (wanted && !takesPart()) report(status, statuses::notSupported);
     if (status.isError()) return {};

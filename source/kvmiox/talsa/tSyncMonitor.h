@@ -20,6 +20,33 @@ struct tSyncUnlockAttributes
     tTextListAttribute channels; // all of them while it is unlocked
 };
 
+// A view of a list of channel experts, of whichever class. Only for parameters.
+class tWatchedChannels
+{
+public:
+    struct tChannel
+    {
+        nKVEXL200::iChannelExpert& expert;
+        const tCaseInsensitiveWString& name;
+    };
+
+    template <class Expert>
+    tWatchedChannels(const tVector<std::unique_ptr<Expert>>& channels)
+        : _first(channels.data()), _size(channels.size()), _at([](const void* first, size_t index) {
+              Expert& channel = *static_cast<const std::unique_ptr<Expert>*>(first)[index];
+              return tChannel{channel, channel.getName()};
+          })
+    {}
+
+    size_t size() const { return _size; }
+    tChannel operator[](size_t index) const { return _at(_first, index); }
+
+private:
+    const void* _first;
+    size_t _size;
+    tChannel (*_at)(const void*, size_t);
+};
+
 // Everywhere `timing` is the chassis's timing expert.
 class tSyncMonitor
 {
@@ -27,15 +54,18 @@ public:
     // The engine is the primitive that hears of the loss.
     void initialize(const tExpertContext&, const nKVRTL100::tEnvironmentID&, uint32_t engineSettingsID, tStatus2&);
 
+    // For an expert that doesn't know it yet when it initializes.
+    void setEngine(uint32_t engineSettingsID) { _monitor.settings.driverID = engineSettingsID; }
+
     // One of the pair, brought up to date; null where the task doesn't synchronise by time. Asking for the flag begins
     // a new period of watching. The names follow the flag as it was last told.
-    iAttribute* queryUnlockAttribute(tSyncUnlockAttributes&, uint32_t id, tAttributeHolder timing,
-                                     const tChassisChannels&, tStatus2&) const;
+    iAttribute* queryUnlockAttribute(tSyncUnlockAttributes&, uint32_t id, tAttributeHolder timing, tWatchedChannels,
+                                     tStatus2&) const;
 
     // For a timing type without a clock to watch: the channels ignore a loss, and a user who wants more is refused.
-    void verifyUnclocked(int32_t timingType, const tChassisChannels&, tStatus2&) const;
+    void verifyUnclocked(int32_t timingType, tWatchedChannels, tStatus2&) const;
     // Answers the task's syncUnlockBehavior, or nothing on a chassis that can't fall out of step.
-    std::optional<int32_t> compile(tSyncUnlockAttributes&, tAttributeHolder timing, const tChassisChannels&, tStatus2&);
+    std::optional<int32_t> compile(tSyncUnlockAttributes&, tAttributeHolder timing, tWatchedChannels, tStatus2&);
     // At start and stop.
     void addControlOperations(tPhase, tControlList&, tStatus2&) const;
 

@@ -24,12 +24,11 @@ void tTimeSynchronisation::initialize(const tExpertContext& context, tMIOAttribu
     if (status.isError()) return;
     _context = &context;
     _attributes = &attributes;
-    attributes.addAttributes(listOf(&_domainSuppressed, &_excluded, &_domainStarted, &_domain, &_domainTimescale,
-                                    &_systemTimescale, &_triggerCoordinator),
+    attributes.addAttributes(listOf(&_excluded, &_domainStarted, &_domain, &_domainTimescale, &_systemTimescale),
                              status);
-    // Not every kind of task has a sync pulse, or shares the time of its first sample.
-    for (iAttribute* attribute :
-         listOf(&_syncPulseCoordinator, &_timestampControlCode, &_timestampSettingsID, &_timestampIsExternal))
+    // Not every kind of task spans several chassis, has a sync pulse, or shares the time of its first sample.
+    for (iAttribute* attribute : listOf(&_domainSuppressed, &_triggerCoordinator, &_syncPulseCoordinator,
+                                        &_timestampControlCode, &_timestampSettingsID, &_timestampIsExternal))
         if (attributes.serves(attribute->getID())) attributes.addAttribute(*attribute, status);
     for (const tTimestampEvent* event : events)
     {
@@ -96,6 +95,11 @@ void tTimeSynchronisation::deleteCorrelator(tStatus2& status)
     if (status.isError() || !_correlator) return;
     tSyncDomainCoordinator::deleteTimestampCorrelator(_correlator->first, _correlator->second, status);
     _correlator.reset();
+}
+
+void tTimeSynchronisation::setEngine(tDeferredEnd engine)
+{
+    for (const auto& timestamp : _timestamps) timestamp->setEngine(engine);
 }
 
 void tTimeSynchronisation::verifyTimestamps(tStatus2& status)

@@ -25,6 +25,8 @@ public:
     void joinSyncDomain(tStatus2&);
     // Whether the task is one for which this object makes the domain.
     bool ownsSyncDomain() const { return _ownsSyncDomain; }
+    // For an expert that didn't know it yet when it initialized.
+    void setEngine(tDeferredEnd);
     void verifyTimestamps(tStatus2&);
 
     void commitTimestamps(tStatus2&);

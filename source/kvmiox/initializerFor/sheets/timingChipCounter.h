@@ -65,7 +65,7 @@ inline constexpr tLines bufferedOrSinglePointAcquisition{
 
 inline constexpr tLines timing{
     i32(id::sampleTimingType, sampleTimingType::onDemand,
-        oneOf(sampleTimingType::onDemand, sampleTimingType::sampleClock, 10451)),
+        oneOf(sampleTimingType::onDemand, sampleTimingType::sampleClock, sampleTimingType::implicit)),
     u64(id::samplesPerChannel, 1000),
     textList(5911),
     i32(5967, 10307, oneOf(10265, 10307)),
@@ -294,20 +294,21 @@ inline constexpr tLines outputChannel{
 
 constexpr auto pulseOutput(const auto& shape)
 {
-    return tLines{lowOrHigh(4464, level::low), shape, u32(6414, 0, onlyDefault), u32(8959, 0, onlyDefault)};
+    return tLines{lowOrHigh(id::pulseOutputIdleLevel, level::low), shape, u32(6414, 0, onlyDefault),
+                  u32(8959, 0, onlyDefault)};
 }
 
 inline constexpr auto pulseOutputTicks = pulseOutput(tLines{
-    u32(4457, 10000, between(2, largestU32)),
-    u32(4465, 10000, between(2, largestU32)),
-    u32(664, 0, between(0, largestU32)),
+    u32(id::pulseOutputHighTicks, 10000, between(2, largestU32)),
+    u32(id::pulseOutputLowTicks, 10000, between(2, largestU32)),
+    u32(id::pulseOutputDelayTicks, 0, between(0, largestU32)),
 });
 
 inline constexpr auto pulseOutputTime = pulseOutput(tLines{
     i32(id::pulseOutputTimeUnits, timeUnits::seconds, onlyDefault),
-    f64(6330, 0.0005, between(0, infinity)),
-    f64(6331, 0.0005, between(0, infinity)),
-    f64(6332, 0, between(0, infinity)),
+    f64(id::pulseOutputHighTime, 0.0005, between(0, infinity)),
+    f64(id::pulseOutputLowTime, 0.0005, between(0, infinity)),
+    f64(id::pulseOutputTimeDelay, 0, between(0, infinity)),
 });
 
 // About 1.19e-07 above 0, and as far below 1.
@@ -317,8 +318,8 @@ inline constexpr tAllowed properFraction =
 inline constexpr auto pulseOutputFrequency = pulseOutput(tLines{
     i32(id::pulseOutputFrequencyUnits, frequencyUnits::hertz, onlyDefault),
     f64(id::pulseOutputFrequency, 1000, between(nearlyZero, 25e6)),
-    f64(4470, 0.5, properFraction),
-    f64(665, 0, between(0, infinity)),
+    f64(id::pulseOutputDutyCycle, 0.5, properFraction),
+    f64(id::pulseOutputFrequencyDelay, 0, between(0, infinity)),
 });
 
 // The frequency output
@@ -328,15 +329,15 @@ inline constexpr tLines frequencyOutputChannel{
     text(6438, u""),
     i32(id::coUsageType, counterOutputUsageType::pulseFrequency, onlyDefault),
     text(id::counterOutputTerminal, u""),
-    i32(4464, level::low, onlyDefault),
+    i32(id::pulseOutputIdleLevel, level::low, onlyDefault),
     i32(id::pulseOutputFrequencyUnits, frequencyUnits::hertz, onlyDefault),
     f64(id::pulseOutputFrequency, 20e6, between(0, 20e6)),
-    f64(4470, 0.5, onlyDefault),
-    f64(665, 0, onlyDefault),
+    f64(id::pulseOutputDutyCycle, 0.5, onlyDefault),
+    f64(id::pulseOutputFrequencyDelay, 0, onlyDefault),
 };
 
 inline constexpr tLines frequencyOutputTiming{
-    i32(id::sampleTimingType, 10451, onlyDefault),
+    i32(id::sampleTimingType, sampleTimingType::implicit, onlyDefault),
     i32(id::acquisitionType, acquisitionType::continuous, onlyDefault),
     u64(id::samplesPerChannel, 1000),
 };

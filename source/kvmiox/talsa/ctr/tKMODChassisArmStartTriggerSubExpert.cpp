@@ -14,8 +14,6 @@ namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisArmStartTriggerSubExpert";
 
-constexpr tRouteRow routeRows[] = {{}, {.deferred = true}, {}};
-
 // A module's filter counts 16 bits of steps, each of so many ticks of its timebase.
 constexpr double ticksPerFilterStep = 8;
 constexpr double mostFilterSteps = 65535;
@@ -47,18 +45,18 @@ void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map
     map.addAttributes(listOf(&_terminal, &_type, &_edge, &_source), status);
     map.addAttributes(_filter.attributeList(), status);
     _terminal.setAllValues(tCaseInsensitiveWString(u"ai/StartTrigger"), status);
-    _routes.initialize(context, routeRows, nullptr, status);
-    if (!context.keepsTime()) return;
-
-    bindDeferredRoutes(_timeRouteRecord, context, {}, engine, status);
-    _routes[timeRoute].setCollector(_timeRouteRecord.settings);
-    _timeTrigger.initialize(context, map, _routes[timeRoute], _timeRouteRecord.settings, status);
+    _sourceRoute.initialize(context, {}, status);
+    _fanOutRoute.initialize(context, {}, status);
+    if (context.keepsTime()) _timeTrigger.initialize(context, map, engine, status);
 }
 
 void tSubExpert::setSegment(uint32_t segment, bool spansBothSegments)
 {
-    _routes.setSegment(segment);
-    _routes.setCrossSegmentRouting(spansBothSegments);
+    for (tRoute* route : {&_sourceRoute, &_fanOutRoute, &_timeTrigger.route})
+    {
+        route->setSegment(segment);
+        route->setCrossSegmentRouting(spansBothSegments);
+    }
 }
 
 bool tSubExpert::isTimed() const
@@ -70,14 +68,7 @@ void tSubExpert::verify(tStatus2& status)
 {
     if (status.isError()) return;
     forgetEarlierSource(status);
-    if (isTimed())
-        _timeTrigger.attach(status);
-    else if (_context->keepsTime())
-    {
-        _timeTrigger.detach(status);
-        _routes[timeRoute].releaseAtOnce(status);
-        _timeRouteRecord.uncommit(status);
-    }
+    if (_context->keepsTime()) _timeTrigger.verify(isTimed(), status);
     if (comesFromTerminal()) handSourceToModules(status);
     if (!_master) handToModules<uint32_t>(*_modules, id::armStartFromBackplane, 1, status);
 }
@@ -116,7 +107,7 @@ void tSubExpert::handSourceToModules(tStatus2& status)
 void tSubExpert::compile(tStatus2& status)
 {
     if (status.isError()) return;
-    if (_modules->empty()) return _routes.release({fanOutRoute, sourceRoute}, status);
+    if (_modules->empty()) return releaseRoutes(status);
 
     const tCaseInsensitiveWString timerLine = lineOfSlot(*_modules->front(), u"Timer", status);
     _terminal.setValueIfChanged(lineOfSlot(*_modules->front(), u"Oversample", status), status);
@@ -124,20 +115,24 @@ void tSubExpert::compile(tStatus2& status)
     if (_master)
     {
         handFilterToMaster(status);
-        return _routes.release({fanOutRoute, sourceRoute}, status);
+        return releaseRoutes(status);
     }
 
     if (isTimed())
     {
-        _routes[sourceRoute].release(status);
-        _timeRouteRecord.settings.clear(status);
-        _routes[timeRoute].setDestination(timerLine, status);
-        _timeTrigger.configureRoute(status);
-        _timeRouteRecord.commit(1, status);
+        _sourceRoute.release(status);
+        _timeTrigger.route.setDestination(timerLine, status);
+        _timeTrigger.compile(status);
     }
     else
         routeToTimerLine(timerLine, status);
     fanOut(timerLine, status);
+}
+
+void tSubExpert::releaseRoutes(tStatus2& status)
+{
+    _fanOutRoute.release(status);
+    _sourceRoute.release(status);
 }
 
 // The module has a filter of its own, which runs on its timebase and on no other.
@@ -172,7 +167,7 @@ void tSubExpert::handFilterToMaster(tStatus2& status)
 
 void tSubExpert::routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2& status)
 {
-    tRoute& route = _routes[sourceRoute];
+    tRoute& route = _sourceRoute;
     const bool isTold = comesFromTerminal();
     route.setSource(isTold ? _source.getValue(status).view() : terminalNames::software, status);
     route.setDestination(timerLine, status);
@@ -195,7 +190,7 @@ void tSubExpert::fanOut(const tCaseInsensitiveWString& timerLine, tStatus2& stat
     tVector<tCaseInsensitiveWString> slots;
     for (const iKMODCartridgeCITimingExpert* module : *_modules)
         slots.append(lineOfSlot(*module, u"Oversample", status));
-    tRoute& route = _routes[fanOutRoute];
+    tRoute& route = _fanOutRoute;
     route.setSource(timerLine, status);
     route.setDestinations(slots, status);
     route.compile(status);
@@ -204,21 +199,19 @@ void tSubExpert::fanOut(const tCaseInsensitiveWString& timerLine, tStatus2& stat
 void tSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     namespace code = controls::supervisor;
-    const auto ofTimeTrigger = [&](uint32_t step) {
-        if (isTimed()) _timeTrigger.addControlOperations(step, list, status);
-    };
+    const auto ofTimeTrigger = [&](uint32_t step) { _timeTrigger.addControlOperations(step, list, status); };
     switch (phase)
     {
     case tPhase::commit:
-        _routes[fanOutRoute].addCommitControlOperations(list, status);
-        _routes[sourceRoute].addCommitControlOperations(list, status);
+        _fanOutRoute.addCommitControlOperations(list, status);
+        _sourceRoute.addCommitControlOperations(list, status);
         return ofTimeTrigger(code::commit);
     case tPhase::start: ofTimeTrigger(code::prepareStart); return ofTimeTrigger(code::start);
     case tPhase::stop: return ofTimeTrigger(code::finishStop);
     case tPhase::uncommit:
         ofTimeTrigger(code::uncommit);
-        _routes[fanOutRoute].addUncommitControlOperations(list, status);
-        return _routes[sourceRoute].addUncommitControlOperations(list, status);
+        _fanOutRoute.addUncommitControlOperations(list, status);
+        return _sourceRoute.addUncommitControlOperations(list, status);
     }
 }
 

@@ -3,9 +3,7 @@
 // of the modules is passed on by that module.
 #pragma once
 
-#include "kvmiox/tRoute.h"
-#include "kvmiox/talsa/chassisTiming.h"
-#include "kvmiox/talsa/tChassisTimeTriggerSubExpert.h"
+#include "kvmiox/talsa/ctr/tRoutedTimeTrigger.h"
 #include "kvmiox/terminalFilters.h"
 
 namespace nKVMEX100
@@ -25,21 +23,15 @@ public:
     void compile(tStatus2&);
     void addControlOperations(tPhase, tControlList&, tStatus2&);
     // The record that makes the route of a trigger at a time. It has another place in the lists.
-    const tDeferredRoutes& timeRouteRecord() const { return _timeRouteRecord; }
+    const tDeferredRoutes& timeRouteRecord() const { return _timeTrigger.record; }
 
 private:
-    enum
-    {
-        sourceRoute,
-        timeRoute,
-        fanOutRoute
-    };
-
     bool isTimed() const;
     bool comesFromTerminal() const { return !isTimed() && _source.isSetByUser(); }
     void forgetEarlierSource(tStatus2&);
     void handSourceToModules(tStatus2&);
     void handFilterToMaster(tStatus2&);
+    void releaseRoutes(tStatus2&);
     void routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2&);
     void fanOut(const tCaseInsensitiveWString& timerLine, tStatus2&);
 
@@ -54,9 +46,9 @@ private:
     tTextAttribute _source{attributes::armStartTriggerDigitalSource};
     tTerminalFilter _filter{attributes::armStartTriggerFilterEnable};
 
-    tDeferredRoutes _timeRouteRecord;
-    tRouteSet _routes;
-    tChassisTimeTriggerSubExpert _timeTrigger{timeTriggers::armStart};
+    tRoute _sourceRoute;
+    tRoute _fanOutRoute;
+    tRoutedTimeTrigger _timeTrigger{timeTriggers::armStart};
 };
 
 }

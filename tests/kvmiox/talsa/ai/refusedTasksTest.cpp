@@ -120,4 +120,14 @@ TEST_P(RefusedTask, namesTheLackOfMemoryAndLeavesNothingBehind)
 
 INSTANTIATE_TEST_SUITE_P(AnalogInput, RefusedTask, testing::ValuesIn(flows), testing::PrintToStringParamName());
 
+const tFlow counterFlows[] = {
+    {"onTheTimingChip", {"kMOD-Q123"}, u"rack1/_ctr0", [](tTestTask&) {}},
+    {"clockedOnATimingChipThatKeepsTime",
+     {"kFPX-Q108"},
+     u"rack1/_ctr0",
+     [](tTestTask& task) { task.clock(1e5, 4).set(id::sampleClockSource, u"100kHzTimebase"); }},
+};
+
+INSTANTIATE_TEST_SUITE_P(Counters, RefusedTask, testing::ValuesIn(counterFlows), testing::PrintToStringParamName());
+
 }

@@ -1,0 +1,60 @@
+// A trigger of counters that can come at a time. It has a route to itself, which is made once the task knows which of
+// the chassis's time triggers it has got.
+#pragma once
+
+#include "kvmiox/tRoute.h"
+#include "kvmiox/talsa/chassisTiming.h"
+#include "kvmiox/talsa/tChassisTimeTriggerSubExpert.h"
+
+namespace nKVMEX100
+{
+
+class tRoutedTimeTrigger
+{
+public:
+    explicit tRoutedTimeTrigger(const tTimeTriggerIDs& ids) : _trigger(ids) {}
+
+    // Only on a chassis that keeps time.
+    void initialize(const tExpertContext& context, tMIOAttributeMap& attributes, tDeferredEnd destination,
+                    tStatus2& status)
+    {
+        bindDeferredRoutes(record, context, {}, destination, status);
+        route.initialize(context, {.deferred = true}, status);
+        route.setCollector(record.settings);
+        _trigger.initialize(context, attributes, route, record.settings, status);
+    }
+
+    // One that isn't wanted gives back what it holds.
+    void verify(bool isWanted, tStatus2& status)
+    {
+        _isWanted = isWanted;
+        if (isWanted) return _trigger.attach(status);
+        _trigger.detach(status);
+        route.releaseAtOnce(status);
+        record.uncommit(status);
+    }
+
+    // The owner has set the route's destinations.
+    void compile(tStatus2& status)
+    {
+        if (!_isWanted) return;
+        record.settings.clear(status);
+        _trigger.configureRoute(status);
+        record.commit(1, status);
+    }
+
+    // Those of the record are the owner's to place.
+    void addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+    {
+        if (_isWanted) _trigger.addControlOperations(code, list, status);
+    }
+
+    tDeferredRoutes record;
+    tRoute route;
+
+private:
+    tChassisTimeTriggerSubExpert _trigger;
+    bool _isWanted = false;
+};
+
+}

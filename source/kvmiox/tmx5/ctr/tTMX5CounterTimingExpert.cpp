@@ -1,0 +1,193 @@
+#include "kvmiox/tmx5/ctr/tTMX5CounterTimingExpert.h"
+
+#include "kvkiwano/timeValues.h"
+#include "kvmiox/reportPlaces.h"
+#include "kvmiox/settingReports.h"
+
+#include <cmath>
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tTMX5CounterTimingExpert;
+using namespace attributes;
+namespace code = controls::supervisor;
+
+constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\ctr\\tTMX5CounterTimingExpert";
+
+const tRegistration<tExpert> registration{"nKVMEX100::tTMX5CounterTimingExpert"};
+
+// The last four are the base's, which the timestamps read from the map.
+using tHash =
+    tAttributeHashOf<sampleClockTimestampEnable, sampleClockTimestampTimescale, sampleClockTimestamp,
+                     armStartTriggerTimescale, armStartTriggerTime, armStartTriggerTimestampEnable,
+                     armStartTriggerTimestampTimescale, armStartTriggerTimestamp, startTriggerTimestampEnable,
+                     startTriggerTimestampTimescale, startTriggerTimestamp, startTriggerTimescale, startTriggerTime,
+                     timeSyncExcluded, syncDomainStarted, syncDomainName, domainTimescaleName, systemTimescaleName,
+                     sampleTimingType, sampleClockTerminal, startTriggerTerminal, armStartTriggerTerminal>;
+
+constexpr tTimestampEvent firstSampleClock = [] {
+    tTimestampEvent event = timestampEvents::sampleClock;
+    event.recordFlag = 0;
+    return event;
+}();
+
+double secondsOf(const tSSTimeAbsolute& time)
+{
+    return static_cast<double>(time.seconds) + std::ldexp(static_cast<double>(time.fraction), -64);
+}
+
+}
+
+void tExpert::initialize(const nKVTMX5X100::tCounterChip& chip, const nKVTMX5X100::tCounterChannels& channels,
+                         tStatus2& status)
+{
+    if (!_context) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    _attributes.initialize(chip.task, tHash{}, status);
+    _timeSync.initialize(*_context, _attributes,
+                         {&firstSampleClock, &timestampEvents::startTrigger, &timestampEvents::armStartTrigger}, {},
+                         status);
+    _start.initialize(*_context, _attributes, {}, status);
+    _armStart.initialize(*_context, _attributes, {}, status);
+
+    tCounterTimingExpert::initialize(chip, channels, status);
+    for (const uint32_t id : {sampleTimingType, sampleClockTerminal, startTriggerTerminal, armStartTriggerTerminal})
+        if (iAttribute* attribute = _table.getAttributePtr(id, status)) _attributes.addAttribute(*attribute, status);
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
+{
+    iAttribute* own = _attributes.getAttributePtr(id, status);
+    return own ? own : tCounterTimingExpert::queryTimingAttributePtr(id, status);
+}
+
+void tExpert::analyzeTiming(tStatus2& status)
+{
+    _timeSync.joinSyncDomain(status);
+    if (!_findFirstChannel()) report(status, statuses::internalFault, sourceFile, 420);
+    if (status.isError()) return;
+
+    aimTimeTriggers(status);
+    refuseTimestampsWithoutEvents(status);
+    _timeSync.verifyTimestamps(status);
+    const bool startIsTimed = triggerType(startTriggerType) == values::triggerType::time;
+    const bool armIsTimed = triggerType(armStartTriggerType) == values::triggerType::time;
+    if (startIsTimed && armIsTimed) checkArmComesFirst(status);
+    _start.verify(startIsTimed, status);
+    _armStart.verify(armIsTimed, status);
+
+    if (valueOfAttribute<uint32_t>(_attributes, sampleClockTimestampEnable, status) != 0)
+        report(status, statuses::sampleClockTimestampsEnabled, sourceFile, 634);
+}
+
+// A counter's terminals have no "?" in their names, so its primitive is named but never asked.
+void tExpert::aimTimeTriggers(tStatus2& status)
+{
+    const uint32_t counterID = _findFirstChannel()->getPrimitiveID();
+    _start.record.settings.destinationDriverID = _armStart.record.settings.destinationDriverID = counterID;
+    _timeSync.setEngine({counterID});
+
+    tVector<tCaseInsensitiveWString> starts, arms;
+    for (const auto& channel : *_channels)
+    {
+        if (triggerType(startTriggerType) == values::triggerType::time && !channel->isInput())
+            starts.append(channel->getStartTriggerDestinationTerminal(status));
+        if (triggerType(armStartTriggerType) == values::triggerType::time)
+            arms.append(channel->getStartArmTriggerDestinationTerminal(status));
+    }
+    _start.route.setDestinations(starts, status);
+    _armStart.route.setDestinations(arms, status);
+}
+
+void tExpert::refuseTimestampsWithoutEvents(tStatus2& status)
+{
+    const auto refuse = [&](uint32_t enableID, uint32_t settingID, uint32_t line) {
+        if (desiredValueOfAttribute<uint32_t>(_attributes, enableID, status) != 0)
+            withConflict(withPremise(report(status, statuses::conflictingSettings, sourceFile, line), enableID, 1),
+                         settingID, _table.at<int32_t>(settingID).currentValue);
+    };
+    if (_table.at<int32_t>(sampleTimingType).currentValue != values::sampleTimingType::sampleClock)
+        refuse(sampleClockTimestampEnable, sampleTimingType, 521);
+    if (triggerType(armStartTriggerType) == values::triggerType::none)
+        refuse(armStartTriggerTimestampEnable, armStartTriggerType, 548);
+    if (triggerType(startTriggerType) == values::triggerType::none)
+        refuse(startTriggerTimestampEnable, startTriggerType, 548);
+}
+
+// A counter that isn't armed yet would miss its start.
+void tExpert::checkArmComesFirst(tStatus2& status)
+{
+    if (valueOfAttribute<int32_t>(_attributes, startTriggerTimescale, status) !=
+        valueOfAttribute<int32_t>(_attributes, armStartTriggerTimescale, status))
+        report(status, statuses::timescalesDiffer, sourceFile, 588);
+    const auto arm = desiredValueOfAttribute<tSSTimeAbsolute>(_attributes, armStartTriggerTime, status);
+    const auto start = desiredValueOfAttribute<tSSTimeAbsolute>(_attributes, startTriggerTime, status);
+    if (!isLater(arm, start)) return;
+    withPremise(withPremise(report(status, statuses::armStartAfterStart, sourceFile, 612)
+                                .attribute(reportItem::firstAttributeID, armStartTriggerTime)
+                                .attribute(reportItem::rangeHigh, startTriggerTime),
+                            startTriggerTime, secondsOf(start)),
+                armStartTriggerTime, secondsOf(arm));
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    tCounterTimingExpert::compile(status);
+    _start.compile(status);
+    _armStart.compile(status);
+    _timeSync.commitTimestamps(status);
+}
+
+void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    for (tRoutedTimeTrigger* trigger : {&_start, &_armStart})
+    {
+        addOperation(list, trigger->record, code::commit, status);
+        trigger->addControlOperations(code::commit, list, status);
+    }
+    _timeSync.addControlOperations(tPhase::commit, list, status, tLatchOrder::withinRoute);
+    tCounterTimingExpert::addCommitControlOperations(list, status);
+}
+
+void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    for (tRoutedTimeTrigger* trigger : {&_start, &_armStart})
+        trigger->addControlOperations(code::prepareStart, list, status);
+    _timeSync.addControlOperations(tPhase::start, list, status);
+    tCounterTimingExpert::addStartControlOperations(list, status);
+}
+
+void tExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
+{
+    for (tRoutedTimeTrigger* trigger : {&_start, &_armStart}) trigger->addControlOperations(code::start, list, status);
+}
+
+void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+{
+    tCounterTimingExpert::addStopControlOperations(list, status);
+    _timeSync.addControlOperations(tPhase::stop, list, status);
+    for (tRoutedTimeTrigger* trigger : {&_armStart, &_start})
+        trigger->addControlOperations(code::finishStop, list, status);
+}
+
+void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    tCounterTimingExpert::addUncommitControlOperations(list, status);
+    _timeSync.addControlOperations(tPhase::uncommit, list, status, tLatchOrder::withinRoute);
+    for (tRoutedTimeTrigger* trigger : {&_armStart, &_start})
+    {
+        trigger->addControlOperations(code::uncommit, list, status);
+        addOperation(list, trigger->record, code::uncommit, status);
+    }
+}
+
+void tExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2& status)
+{
+    withPlaces(status, sourceFile, {{statuses::attributeNotSupported, 1006}},
+               [&] { _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, status); });
+}
+
+}
