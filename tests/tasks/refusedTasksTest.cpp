@@ -13,6 +13,7 @@ struct tFlow
     std::vector<std::string> products;
     const char16_t* channels;
     void (*configure)(tTestTask&);
+    void (*use)(tTestTask&) = [](tTestTask& task) { task.read(); };
 };
 
 void PrintTo(const tFlow& flow, std::ostream* out)
@@ -20,7 +21,7 @@ void PrintTo(const tFlow& flow, std::ostream* out)
     *out << flow.name;
 }
 
-const tFlow flows[] = {
+const tFlow inputFlows[] = {
     {"onDemandWithAutoZero", {"kMOD-Q153"}, u"mod1/ai0", [](tTestTask&) {}},
     {"finiteOverTwoSegments",
      {"kMOD-Q135", "kMOD-Q142", "", "", "", "", "", "", "kMOD-Q155"},
@@ -39,6 +40,32 @@ const tFlow flows[] = {
      }},
 };
 
+void putOutAScan(tTestTask& task)
+{
+    if (!task.status.isError()) task.write(tSamples(task.task.channels().size(), {0})).start();
+}
+
+const tFlow outputFlows[] = {
+    {"onDemand", {"kMOD-Q190"}, u"mod1/ao0", [](tTestTask&) {}, putOutAScan},
+    {"streamedOverTwoSegments",
+     {"kMOD-Q135", "kMOD-Q190", "", "", "", "", "", "", "kMOD-Q190"},
+     u"mod1/ao0, mod2/ao0",
+     [](tTestTask& task) { task.clock(1e3, 4); },
+     putOutAScan},
+    {"deltaSigmaFromMemoryOverTheNetwork",
+     {"kMOD-Q136", "kMOD-Q188 (BNC)"},
+     u"mod1/ao0",
+     [](tTestTask& task) { task.clock(25600).set(id::aoUseOnlyOnboardMemory, 1u); },
+     putOutAScan},
+    {"singlePoint",
+     {"kFPX-Q108", "kMOD-Q190"},
+     u"mod1/ao0",
+     [](tTestTask& task) {
+         task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
+     },
+     putOutAScan},
+};
+
 class RefusedTask : public testing::TestWithParam<tFlow>
 {
 protected:
@@ -54,7 +81,7 @@ protected:
         bench.clearLog();
         tTestTask task(GetParam().channels);
         GetParam().configure(task);
-        task.read();
+        GetParam().use(task);
         const int32_t code = task.stop().unreserve().takeCode();
         withDroppedStatus([&](tStatus2& own) { task.task.unreserve(own); });
         return {code, !refusalIsPending()};
@@ -118,7 +145,8 @@ TEST_P(RefusedTask, namesTheLackOfMemoryAndLeavesNothingBehind)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(AnalogInput, RefusedTask, testing::ValuesIn(flows), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(AnalogInput, RefusedTask, testing::ValuesIn(inputFlows), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(AnalogOutput, RefusedTask, testing::ValuesIn(outputFlows), testing::PrintToStringParamName());
 
 const tFlow counterFlows[] = {
     {"onTheTimingChip", {"kMOD-Q123"}, u"rack1/_ctr0", [](tTestTask&) {}},

@@ -1,0 +1,571 @@
+// When the samples of an analog-output task come out: clocks, triggers, engines, and the sync pulse.
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/tItemList.h"
+#include "kvmior/records/syncRecords.h"
+#include "kvmior/records/timingRecords.h"
+#include "kvmiox/talsa/ao/outputBench.h"
+#include "kvtmx5ru/tFilterLineManager.h"
+#include "numbers/controls.h"
+
+using namespace attributes;
+using namespace nKVMRX100;
+using namespace nSimulation;
+namespace triggerType = values::triggerType;
+namespace units = values::digitalWidthUnits;
+
+namespace
+{
+
+const tSettings pauseByPFI1{{pauseTriggerType, triggerType::digitalLevel}, {pauseTriggerDigitalSource, u"PFI1"}};
+
+const tOutputTimingControllerSettings& engineOf(tTestTask& task)
+{
+    return onlyRecord<tOutputTimingControllerSettings>(task.verify());
+}
+
+tSSTimeAbsolute hostTimeOf(tTime time)
+{
+    return toAbsoluteTime(tSimulatedClock::firstTimeSince1970 +
+                          std::chrono::duration_cast<std::chrono::nanoseconds>(time));
+}
+
+}
+
+TEST(OutputClock, samplesComeAtTheNearestRateThatTheTimebaseGives)
+{
+    const struct
+    {
+        tSettings settings;
+        double rate;
+        const char* timebase;
+    } cases[] = {
+        {{{sampleClockRate, 7000.0}}, 80e6 / 11429, "/rack1/80MHzTimebase"},
+        {{{sampleClockRate, 3000.0}, {sampleClockTimebaseSource, u"100kHzTimebase"}}, 1e5 / 33, "/rack1/100kHzTimebase"},
+        {{{sampleClockRate, 7000.0}, {sampleClockTimebaseSource, u""}, {sampleClockTimebaseRate, 20e6}},
+         20e6 / 2857,
+         "/rack1/20MHzTimebase"},
+        {{{sampleClockTimebaseDivisor, 40000u}}, 2000, "/rack1/80MHzTimebase"},
+        {{{sampleClockRate, 0.01}, {sampleClockTimebaseSource, u"OnboardClock"}}, 0.01, "/rack1/20MHzTimebase"},
+        {{{sampleClockRate, 0.001}, {sampleClockTimebaseSource, u"OnboardClock"}}, 0.001, "/rack1/100kHzTimebase"},
+        {{{sampleClockRate, 300.0}, {sampleClockTimebaseSource, u"PFI0"}, {sampleClockTimebaseRate, 50e3}},
+         50e3 / 167,
+         "/rack1/PFI0"},
+    };
+    for (const char* chassis : {usbChassis, controller})
+        for (const auto& [settings, rate, timebase] : cases)
+        {
+            SCOPED_TRACE(std::string(chassis) + " " + timebase + " " + std::to_string(rate));
+            tOutputBench bench{chassis, fourOutputs};
+            terminalOf(bench.device("rack1"), "PFI0").apply(squareWave(50e3));
+            tOutputTask task(u"mod1/ao0");
+            setAll(task.clock(1000, 3), settings);
+            EXPECT_DOUBLE_EQ(task.get<double>(sampleClockRate), rate);
+            EXPECT_EQ(task.get<std::string>(sampleClockTimebaseSource), timebase);
+
+            bench.start(task, {staircase(3)});
+            const tTimes steps = bench.stepTimes(5000 / rate);
+            ASSERT_EQ(steps.size(), 3u);
+            EXPECT_NEAR(steps[2] - steps[0], 2000 / rate, 0.002);
+        }
+}
+
+TEST(OutputClock, aLaterVerificationStartsFromWhatWasAskedFor)
+{
+    tOutputBench bench{fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    task.clock(7000, 3).set(sampleClockTimebaseSource, u"100kHzTimebase").verify();
+    EXPECT_DOUBLE_EQ(task.set(sampleClockTimebaseSource, u"").get<double>(sampleClockRate), 80e6 / 11429);
+    EXPECT_EQ(task.set(sampleClockRate, 0.001).get<std::string>(sampleClockTimebaseSource), "/rack1/100kHzTimebase");
+}
+
+TEST(OutputClock, aClockFromOutsideIsFollowedOnItsEdgeAndCanBePassedOn)
+{
+    for (const char* chassis : {usbChassis, controller})
+        for (const auto& [edge, times] :
+             {std::pair(values::edge::rising, tTimes{3, 10, 30}), {values::edge::falling, {5, 14, 31}}})
+        {
+            tOutputBench bench{chassis, fourOutputs};
+            tOutputTask task(u"mod1/ao0");
+            task.clock(1000, 3).set(sampleClockSource, u"PFI0").set(sampleClockActiveEdge, edge);
+            task.set(sampleClockExportTerminals, terminalList(u"PFI1"));
+            bench.start(task, {staircase(3)});
+            bench.applyEdges("PFI0", {3, 5, 10, 14, 30, 31, 40, 41});
+            EXPECT_EQ(bench.stepTimes(50), times) << chassis;
+            EXPECT_TRUE(isConnected(task.get<std::string>(sampleClockTerminal) + " -> /rack1/PFI1"));
+        }
+}
+
+TEST(OutputClock, aTimebaseTakesTheFastPathsWhenItIsSharedOrComesFromAfar)
+{
+    const struct
+    {
+        const char16_t* source;
+        int32_t role;
+        const char* connection;
+    } cases[] = {
+        {u"20MHzTimebase", values::syncRole::none, "/rack1/20MHzTimebase -> /rack1/ot0/SampleClockTimebase"},
+        {u"20MHzTimebase", values::syncRole::master, "/rack1/20MHzTimebaseHF -> /rack1/ot0/SampleClockTimebaseHF"},
+        {u"10MHzTimebase", values::syncRole::none, "/rack1/10MHzTimebase -> /rack1/ot0/SampleClockTimebaseHF"},
+        {u"/mod2/ao/SampleClockTimebase", values::syncRole::none,
+         "/mod2/ao/SampleClockTimebase -> /rack1/ot0/SampleClockTimebase"},
+        {u"/mod2/ao/SampleClockTimebase", values::syncRole::slave,
+         "/mod2/OversampleHF -> /rack1/ot0/SampleClockTimebaseHF"},
+        {u"/mod2/port0line3", values::syncRole::none, "/mod2/port0line3HF -> /rack1/ot0/SampleClockTimebaseHF"},
+        {u"/mod3/ao/SampleClockTimebase", values::syncRole::none,
+         "/mod3/OversampleHF -> /rack1/ot0/SampleClockTimebaseHF"},
+    };
+    tOutputBench bench{controller, fourOutputs, deltaSigmaOutputs, usbChassis, deltaSigmaOutputs};
+    for (const auto& [source, role, connection] : cases)
+    {
+        tOutputTask task(u"mod1/ao0");
+        task.clock(1000).set(sampleClockTimebaseSource, source).set(sampleClockTimebaseDivisor, 1000u);
+        EXPECT_EQ(task.set(syncRole, role).commit().get<std::string>(sampleClockTimebaseTerminal),
+                  "/rack1/ot0/SampleClockTimebase");
+        EXPECT_TRUE(isConnected(connection));
+    }
+}
+
+TEST(OutputClock, refusesWhatTheChassisCannotMake)
+{
+    tOutputBench bench{fourOutputs, "kMOD-Q124"};
+    expectRefusals(
+        u"mod1/ao0:3", 1000,
+        {{{{sampleClockRate, 6e6}}, statuses::sampleClockRateTooHigh},
+         {{{sampleClockTimebaseDivisor, 13u}}, statuses::sampleClockRateTooHigh},
+         {{{sampleClockTimebaseDivisor, 14u}}, statuses::rateAboveModuleMaximum},
+         {{{sampleClockRate, 100.1e3}}, statuses::rateAboveModuleMaximum},
+         {{{sampleClockRate, 100e3}}, 0},
+         {{{sampleClockRate, 0.01}}, statuses::timebaseDivisorClamped},
+         {{{sampleClockRate, 90e3}, {sampleClockTimebaseSource, u"100kHzTimebase"}}, statuses::sampleClockRateTooHigh},
+         {{{sampleClockTimebaseSource, u"20MHzTimebase"}, {sampleClockTimebaseRate, 80e6}}, statuses::timebaseMismatch},
+         {{{sampleClockTimebaseSource, u""}, {sampleClockTimebaseRate, 1e6}}, statuses::timebaseMismatch},
+         {{{sampleClockTimebaseSource, u"PFI0"}}, statuses::divisorNeedsTimebaseRate},
+         {{{sampleClockTimebaseSource, u"/rack2/20MHzTimebase"}}, statuses::valueOutOfRange},
+         {{{sampleClockTimebaseExportTerminals, terminalList(u"PFI0")}}, statuses::attributeNotSupported},
+         {{{useOutputControllerOnDemand, 1u}}, statuses::controllerOptionNeedsOnDemand},
+         {{{samplesPerChannel, uint64_t{1}}}, statuses::valueOutOfRange},
+         {{{samplesPerChannel, uint64_t{8191} * 16777215}}, statuses::valueOutOfRange},
+         {{{samplesPerChannel, uint64_t{8191} * 16777215 - 1}}, 0}});
+
+    tOutputTask task(u"mod1/ao0:3");
+    EXPECT_EQ(task.clock(1000).get<double>(maximumSampleClockRate), 100e3);
+}
+
+TEST(OutputClock, aFiniteTaskEndsAfterItsCountHoweverManyLoopsThatTakes)
+{
+    for (const uint64_t samples : {2, 8191, 8192, 2 * 8191, 20000})
+    {
+        tOutputBench bench{fourOutputs};
+        tOutputTask task(u"mod1/ao0");
+        bench.start(task.clock(100e3, samples), {staircase(7)});
+        EXPECT_EQ(bench.levelsAt({300}), tLevels{static_cast<double>((samples - 1) % 7 + 1)}) << samples;
+    }
+}
+
+TEST(OutputRateChange, takesEffectWhileTheTaskRunsAndStaysForTheNextRun)
+{
+    for (const char* chassis : {usbChassis, networkChassis, controller})
+    {
+        SCOPED_TRACE(chassis);
+        tOutputBench bench{chassis, fourOutputs};
+        tOutputTask task(u"mod1/ao0");
+        // Verified, so that the rate has its way to the engine, but without an engine yet.
+        task.clock(10, 6).verify().set(sampleClockRate, 1000.0);
+        bench.start(task, {staircase(6)});
+        bench.runUntil(2.5);
+        task.set(sampleClockRate, 250.00001);
+        EXPECT_EQ(task.get<double>(sampleClockRate), 250);
+        EXPECT_EQ(task.get<uint32_t>(sampleClockTimebaseDivisor), 320000u);
+        EXPECT_EQ(bench.stepTimes(20), (tTimes{0, 1, 2, 3, 7, 11}));
+        EXPECT_EQ(engineOf(task.unreserve()).output.divisor, 320000u);
+    }
+}
+
+TEST(OutputRateChange, thatIsRefusedLeavesTheOldRate)
+{
+    const std::string engine = "nKVMRX100::tOutputTimingControllerSupervisor";
+    tOutputBench bench{fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    bench.start(task.clock(1000, 5).set(sampleClockTimebaseSource, u"20MHzTimebase"), {staircase(5)});
+    bench.answerInTurn(engine, controls::primitive::setSampleClockDivisor,
+                       {{.status = scriptedRefusal}, {bytesOf(uint32_t{0})}});
+
+    for (const auto& [rate, code] : {std::pair(11e6, statuses::updateRateTooHigh), {500, scriptedRefusal}, {500, 0}})
+    {
+        EXPECT_EQ(task.set(sampleClockRate, rate).takeCode(), code);
+        EXPECT_EQ(task.get<double>(sampleClockRate), 1000);
+        EXPECT_EQ(task.get<uint32_t>(sampleClockTimebaseDivisor), 20000u);
+    }
+    EXPECT_EQ(bench.stepTimes(20), (tTimes{0, 1, 2, 3, 4}));
+}
+
+TEST(OutputRateChange, isRefusedWhereTheEngineDoesNotMakeTheClock)
+{
+    tOutputBench bench{fourOutputs, deltaSigmaOutputs};
+    for (const auto& [channel, source] : {std::pair(u"mod1/ao0", u"PFI0"), {u"mod2/ao0", u""}})
+    {
+        tOutputTask task(channel);
+        bench.start(task.clock(25600).set(sampleClockSource, source), {staircase(3)});
+        EXPECT_EQ(task.set(sampleClockRate, 12800.0).takeCode(), statuses::attributeReadOnly);
+        EXPECT_EQ(task.get<double>(sampleClockRate), 25600);
+    }
+}
+
+TEST(OutputTriggers, startAndPauseDecideWhenSamplesComeOut)
+{
+    // PFI0 is high from 3 to 5 ms, PFI1 from 1.5 to 4.5 ms.
+    const std::pair<tSettings, tTimes> cases[] = {
+        {startAtPFI0, {3, 4, 5}},
+        {startAtPFI0 + tSettings{{startTriggerDigitalEdge, values::edge::falling}}, {5, 6, 7}},
+        {startAtPFI0 + tSettings{{startDelay, 40000.0}}, {3.5, 4.5, 5.5}},
+        {startAtPFI0 + tSettings{{startDelay, 0.00225}, {startDelayUnits, units::seconds}}, {5.25, 6.25, 7.25}},
+        {{{startDelay, 1.5}, {startDelayUnits, units::sampleClockPeriods}}, {1.5, 2.5, 3.5}},
+        {pauseByPFI1 + tSettings{{pauseTriggerDigitalLevel, values::level::high}}, {0, 1, 5}},
+        {pauseByPFI1 + tSettings{{pauseTriggerDigitalLevel, values::level::low}}, {2, 3, 4}},
+    };
+    for (const char* chassis : {usbChassis, twoSegmentChassis, controller})
+        for (const auto& each : cases)
+        {
+            SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&each - cases));
+            tOutputBench bench{chassis, fourOutputs};
+            tOutputTask task(u"mod1/ao0");
+            bench.restartWatch(setAll(task.clock(1000, 3), each.first));
+            bench.applyEdges("PFI0", {3, 5});
+            bench.applyEdges("PFI1", {1.5, 4.5});
+            bench.start(task, {staircase(3)});
+            EXPECT_EQ(bench.stepTimes(20), each.second);
+        }
+}
+
+TEST(OutputTriggers, areRefusedWithoutASourceAClockOrAPossibleDelay)
+{
+    tOutputBench bench{fourOutputs};
+    const tTimingSetting edge{startTriggerType, triggerType::digitalEdge};
+    const tTimingSetting level{pauseTriggerType, triggerType::digitalLevel};
+    const tTimingSetting unclocked{sampleTimingType, onDemand};
+    expectRefusals(
+        u"mod1/ao0", 1000,
+        {{{edge, unclocked}, statuses::triggerNeedsSampleClock},
+         {{level, unclocked}, statuses::triggerNeedsSampleClock},
+         {{edge, unclocked, {useOutputControllerOnDemand, 1u}}, statuses::triggerNeedsSampleClock},
+         {{edge, {startTriggerDigitalSource, u""}}, statuses::triggerSourceEmpty},
+         {{level, {pauseTriggerDigitalSource, u""}}, statuses::triggerSourceEmpty},
+         {{{startDelay, 1.0}}, statuses::startDelayTooShort},
+         {{{startDelay, 60.0}, {startDelayUnits, units::seconds}}, statuses::startDelayTooLong},
+         // Left the choice, the chassis takes a timebase slow enough for the delay.
+         {{{startDelay, 60.0}, {startDelayUnits, units::seconds}, {sampleClockTimebaseSource, u""}}, 0},
+         {{{startDelay, 8.0}, {sampleClockSource, u"PFI0"}}, statuses::startDelayConflict},
+         {{{startDelay, 1.0},
+           {startDelayUnits, units::seconds},
+           {sampleClockTimebaseSource, u"PFI0"},
+           {sampleClockTimebaseDivisor, 100u}},
+          statuses::delayNeedsTimebaseRate}});
+}
+
+TEST(OutputTriggers, filtersAreSetUpForAsLongAsTheyAreWanted)
+{
+    for (const char* chassis : {usbChassis, controller})
+    {
+        SCOPED_TRACE(chassis);
+        tOutputBench bench{chassis, fourOutputs};
+        tOutputTask task(u"mod1/ao0");
+        setAll(task.clock(1000, 2), startAtPFI0).set(sampleClockSource, u"PFI1");
+        task.set(startTriggerFilterEnable, 1u).set(startTriggerFilterMinimumPulseWidth, 1e-6);
+        task.set(sampleClockFilterEnable, 1u).set(sampleClockFilterMinimumPulseWidth, 2e-6);
+        bench.start(task, {staircase(2)});
+        bench.applyEdges("PFI0", {2, 3});
+        bench.applyEdges("PFI1", {1, 1.5, 4, 4.5, 6, 6.5});
+        EXPECT_EQ(bench.stepTimes(10), (tTimes{4, 6}));
+
+        std::vector<double> widths;
+        for (const auto& line : onlyRecord<nKVTMX5X100::tFilterLineSettings>(task).lines)
+            widths.push_back(std::round(line.minimumPulseWidth * 1e6));
+        std::ranges::sort(widths);
+        EXPECT_EQ(widths, (std::vector<double>{1, 2}));
+        // A controller learns only now which engine's terminals they belong to.
+        const auto attachments = task.records<tKMODDeferredFilterRouteSettings>();
+        EXPECT_EQ(attachments.empty() ? 0 : attachments[0]->terminalNames.size(), chassis == controller ? 2u : 0u);
+
+        task.stop().set(startTriggerType, triggerType::none).set(sampleTimingType, onDemand).write({{7}});
+        EXPECT_TRUE(task.records<nKVTMX5X100::tFilterLineSettings>().empty());
+        EXPECT_TRUE(task.records<tKMODDeferredFilterRouteSettings>().empty());
+    }
+}
+
+TEST(OutputTriggers, aControllerStartsAtATimeAndStampsTheFirstSample)
+{
+    tOutputBench bench{controller, fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    const tTime start = timeOf(2);
+    task.clock(1000, 2).set(startTriggerType, triggerType::time).set(startTriggerTime, hostTimeOf(start));
+    task.set(startDelay, 80000.0).set(sampleClockTimestampEnable, 1u).set(startTriggerTimestampEnable, 1u);
+    bench.start(task, {staircase(2)});
+    bench.zero = start;
+    EXPECT_EQ(bench.stepTimes(10), (tTimes{1, 2}));
+
+    auto* waiter = task.task.getInterface<nKVEXL200::iWaitForValidTimestamp>(task.status);
+    ASSERT_TRUE(waiter);
+    const auto millisecondsOf = [&](uint32_t kind) {
+        tSSTimeAbsolute time;
+        waiter->waitForValidTimestamp(kind, 1, time, task.status);
+        return (static_cast<double>(time.seconds - hostTimeOf(start).seconds) + std::ldexp(time.fraction, -64)) * 1000;
+    };
+    EXPECT_NEAR(millisecondsOf(values::timestampKind::startTrigger), 0, 1e-3);
+    EXPECT_NEAR(millisecondsOf(values::timestampKind::sampleClock), 1, 1e-3);
+    millisecondsOf(values::timestampKind::referenceTrigger);
+    EXPECT_EQ(task.takeCode(), statuses::attributeNotSupported);
+}
+
+TEST(OutputTriggers, anInputWiredToTheOutputReadsItsWaveformWhicheverStartsTheOther)
+{
+    for (const char* chassis : {usbChassis, networkChassis, controller})
+        for (const bool outputLeads : {true, false})
+        {
+            SCOPED_TRACE(std::string(chassis) + (outputLeads ? ", output leads" : ", input leads"));
+            tOutputBench bench{chassis, fourOutputs, "kMOD-Q155"};
+            setSignal(bench.device("mod2"), "ai0", wiredTo(analogOutputOf(bench.device("mod1"), "ao0")));
+            tOutputTask output(u"mod1/ao0");
+            tTestTask input(u"mod2/ai0");
+            output.clock(1000, 5);
+            input.clock(1000, 6);
+            tTestTask& leader = outputLeads ? output : input;
+            tTestTask& follower = outputLeads ? input : output;
+
+            const std::string trigger = leader.commit().get<std::string>(startTriggerTerminal);
+            follower.set(startTriggerType, triggerType::digitalEdge);
+            follower.set(startTriggerDigitalSource, std::u16string(trigger.begin(), trigger.end()).c_str());
+            output.write({staircase(5)});
+            follower.start();
+            bench.clock.advance(std::chrono::microseconds(7300));
+            leader.start();
+
+            // The input samples at the trigger, a few ticks before each of the output's steps.
+            tLevels read = input.read(6).at(0);
+            for (double& level : read) level = std::round(level);
+            EXPECT_EQ(read, (tLevels{0, 1, 2, 3, 4, 5}));
+        }
+}
+
+TEST(OutputEngines, aChassisHasOneForAnalogOutput)
+{
+    tOutputBench bench{fourOutputs, fourOutputs};
+    tOutputTask first(u"mod1/ao0"), second(u"mod2/ao0");
+    EXPECT_EQ(first.clock(1000).reserve().get<std::string>(sampleClockTerminal), "/rack1/ao/SampleClock");
+    EXPECT_EQ(first.get<std::string>(sampleClockSource), "/rack1/ao/SampleClockTimebase");
+    EXPECT_EQ(second.clock(1000).reserve().takeCode(), statuses::deviceTaken);
+    bench.start(second.set(sampleTimingType, onDemand), {{3}});
+    EXPECT_EQ(bench.levelsAt({1}, "mod2"), tLevels{3});
+}
+
+TEST(OutputEngines, aControllerHandsOutAFreeOneUnlessTheTaskNeedsACertainOne)
+{
+    tOutputBench bench{controller, fourOutputs, fourOutputs, fourOutputs, fourOutputs};
+    tOutputTask chosen(u"mod1/ao0"), any(u"mod2/ao0"), fromMemory(u"mod3/ao0");
+    chosen.clock(1000, 2).set(requestedTimingEngine, 0u);
+    EXPECT_EQ(chosen.get<std::string>(pauseTriggerTerminal), "/rack1/ot0/PauseTrigger");
+    any.clock(500, 2).get<std::string>(sampleClockTerminal);
+    EXPECT_EQ(any.takeCode(), statuses::runtimeNotAvailable);
+    fromMemory.clock(250, 2).set(aoUseOnlyOnboardMemory, 1u).set(outputBufferSize, uint64_t{2});
+
+    for (tTestTask* task : {&chosen, &any, &fromMemory}) bench.restartWatch(task->write({staircase(2)}));
+    for (tTestTask* task : {&chosen, &any, &fromMemory}) task->start();
+    EXPECT_EQ(any.get<std::string>(sampleClockTerminal), "/rack1/ot1/SampleClock");
+    EXPECT_EQ(any.get<std::string>(sampleClockSource), "/rack1/ot1/SampleClockTimebase");
+    EXPECT_EQ(fromMemory.get<std::string>(startTriggerTerminal), "/rack1/ot6/StartTrigger");
+    EXPECT_EQ(bench.stepTimes(9, "mod1"), (tTimes{0, 1}));
+    EXPECT_EQ(bench.stepTimes(9, "mod2"), (tTimes{0, 2}));
+    EXPECT_EQ(bench.stepTimes(9, "mod3"), (tTimes{0, 4}));
+
+    const tTimingSetting singlePoint{acquisitionType, singlePoints};
+    expectRefusals(u"mod4/ao0", 1000,
+                   {{{{requestedTimingEngine, 7u}}, 0},
+                    {{{requestedTimingEngine, 7u}, singlePoint}, statuses::conflictingSettings},
+                    {{{requestedTimingEngine, 5u}, {aoUseOnlyOnboardMemory, 1u}}, statuses::conflictingSettings},
+                    {{singlePoint, {sampleTimingType, onDemand}}, statuses::singlePointOnDemand}});
+    tOutputTask last(u"mod4/ao0");
+    EXPECT_EQ(engineOf(last.clock(1000)).controller.engineMask, 0xFFu);
+    EXPECT_EQ(engineOf(last.set(acquisitionType, singlePoints)).controller.engineMask, 0x7Fu);
+}
+
+TEST(OutputEngines, theSegmentOfTheFirstModuleClocksAndTriggersBoth)
+{
+    for (const auto& [channels, engine] :
+         {std::pair(u"mod2/ao0", "/rack1/Segment2/ao/"), {u"mod2/ao0, mod1/ao0", "/rack1/Segment1/ao/"}})
+    {
+        tOutputBench bench{twoSegmentChassis, fourOutputs, "", "", "", "", "", "", "", fourOutputs};
+        tOutputTask task(channels);
+        setAll(task.clock(1000, 3), startAtPFI0 + pauseByPFI1).set(pauseTriggerDigitalLevel, values::level::high);
+        EXPECT_EQ(task.get<std::string>(startTriggerTerminal), engine + std::string("StartTrigger"));
+        EXPECT_EQ(task.get<std::string>(sampleClockSource), engine + std::string("SampleClockTimebase"));
+        bench.start(task, tSamples(task.task.channels().size(), staircase(3)));
+        bench.applyEdges("PFI0", {2, 3});
+        bench.applyEdges("PFI1", {3.5, 5.5});
+        EXPECT_EQ(bench.stepTimes(10, "mod2"), (tTimes{2, 3, 6}));
+        EXPECT_EQ(bench.stepTimes(10, "mod1").size(), task.task.channels().size() == 2 ? 3u : 0u);
+    }
+}
+
+TEST(OutputSyncPulse, aDeltaSigmaModuleClocksTheWholeTask)
+{
+    const struct
+    {
+        const char* chassis;
+        tSettings settings;
+        const char* timebase;
+        double rate;
+    } cases[] = {
+        {usbChassis, {}, "/mod2/ao/SampleClockTimebase", 25600},
+        {usbChassis, {{sampleClockTimebaseSource, u"/mod3/ao/SampleClockTimebase"}}, "/mod3/ao/SampleClockTimebase", 25600},
+        {usbChassis, {{sampleClockTimebaseRate, 13107200.0}}, "/mod2/ao/SampleClockTimebase", 25600},
+        {controller, {}, "/rack1/13.1072MHzTimebase", 25600},
+        {controller, {{sampleClockTimebaseRate, 12.8e6}}, "/rack1/12.8MHzTimebase", 25000},
+        {controller, {{sampleClockTimebaseSource, u"12.8MHzTimebase"}}, "/rack1/12.8MHzTimebase", 25000},
+    };
+    for (const auto& each : cases)
+    {
+        SCOPED_TRACE("case " + std::to_string(&each - cases));
+        tOutputBench bench{each.chassis, fourOutputs, deltaSigmaOutputs, deltaSigmaOutputs};
+        tOutputTask task(u"mod1/ao0, mod2/ao0, mod3/ao0");
+        setAll(task.clock(24000, 3), each.settings);
+        EXPECT_EQ(task.get<double>(sampleClockRate), each.rate);
+        EXPECT_EQ(task.get<std::string>(sampleClockTimebaseSource), each.timebase);
+        EXPECT_EQ(task.get<std::string>(sampleClockSource), "/mod2/ao/SampleClock");
+
+        bench.start(task, tSamples(3, staircase(3)));
+        const tTimes steps = bench.stepTimes(1000);
+        ASSERT_EQ(steps.size(), 3u);
+        EXPECT_NEAR(steps[2] - steps[0], 2000 / each.rate, 0.001);
+        EXPECT_EQ(bench.stepTimes(1000, "mod2"), steps);
+        EXPECT_EQ(bench.stepTimes(1000, "mod3"), steps);
+    }
+}
+
+TEST(OutputSyncPulse, refusesTimingThatTheModulesCannotFollow)
+{
+    tOutputBench bench{controller, deltaSigmaOutputs};
+    const tTimingSettings atTimes{{syncPulseType, values::syncPulseType::time},
+                                  {syncPulseTime, hostTimeOf(timeOf(100))},
+                                  {startTriggerType, triggerType::time}};
+    const auto startingAt = [&](double seconds, int32_t timescale = values::timescale::hostTime) {
+        tTimingSettings settings = atTimes;
+        settings.insert(settings.end(), {{startTriggerTime, hostTimeOf(timeOf(seconds))},
+                                         {syncPulseTimescale, values::timescale::hostTime},
+                                         {startTriggerTimescale, timescale}});
+        return settings;
+    };
+    expectRefusals(
+        u"mod1/ao0", 25600,
+        {{{{acquisitionType, singlePoints}}, statuses::syncPulseWithSinglePoint},
+         {{{sampleClockSource, u"PFI0"}}, statuses::sampleClockSourceNotPossible},
+         {{{sampleClockSource, u"/mod1/ao/SampleClock"}}, 0},
+         {{{sampleClockTimebaseSource, u"10MHzTimebase"}, {sampleClockTimebaseRate, 12.8e6}}, statuses::timebaseMismatch},
+         {{{sampleClockTimebaseSource, u"/mod1/ao/SampleClockTimebase"}, {sampleClockTimebaseRate, 12.8e6}},
+          statuses::timebaseMismatch},
+         {startingAt(101), 0},
+         {startingAt(100.000001), statuses::startTimeTooCloseToSyncPulse},
+         {startingAt(101, values::timescale::domainTime), statuses::timescalesDiffer}});
+
+    tOutputTask task(u"mod1/ao0");
+    task.set(sampleTimingType, values::sampleTimingType::sampleClock);
+    EXPECT_EQ(task.verify().takeCode(), statuses::sampleClockRateMissing);
+    EXPECT_EQ(task.set(allowDefaultSampleClockRate, 1u).verify().takeCode(), 0);
+}
+
+TEST(OutputSyncPulse, isGeneratedOrTakenFromWhereTheUserSays)
+{
+    const struct
+    {
+        tSettings settings;
+        const char* line;
+        const char* connection;
+        bool generated;
+    } cases[] = {
+        {{}, "/rack1/SyncPulse0", "/rack1/Software -> /rack1/SyncPulse0", true},
+        {{{syncPulseExportTerminals, terminalList(u"PFI0")}}, "/rack1/SyncPulse0", "/rack1/SyncPulse0 -> /rack1/PFI0", true},
+        {{{syncPulseSource, u"PFI0"}}, "/rack1/SyncPulse0", "/rack1/PFI0 -> /rack1/SyncPulse0", false},
+        {{{syncPulseSource, u"SyncPulse3"}}, "/rack1/SyncPulse3", "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse", false},
+    };
+    for (const auto& [settings, line, connection, generated] : cases)
+    {
+        SCOPED_TRACE(connection);
+        tOutputBench bench{controller, "", deltaSigmaOutputs};
+        tOutputTask task(u"mod1/ao0");
+        EXPECT_EQ(setAll(task.clock(25600), settings).commit().get<std::string>(syncPulseTerminal), line);
+        EXPECT_TRUE(isConnected(connection));
+        EXPECT_EQ(onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task).generatesPulse, generated);
+    }
+}
+
+TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerTellsWhen)
+{
+    tOutputBench bench{"", deltaSigmaOutputs, "", "", deltaSigmaOutputs};
+    tOutputTask task(u"mod1/ao0, mod2/ao0");
+    const auto wait = [&] { return onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task.verify()).delayMilliseconds; };
+    const auto slowDelay = task.clock(1600).get<double>(moduleDelay);
+    EXPECT_EQ(wait(), std::ceil(slowDelay * 1000));
+    const auto fastDelay = task.clock(51200).get<double>(moduleDelay);
+    ASSERT_LT(fastDelay + 0.002, slowDelay);
+    EXPECT_EQ(wait(), std::ceil(fastDelay * 1000));
+    task.set(addedModuleDelay, std::ceil(fastDelay * 1000) / 1000 - fastDelay + 1e-5);
+    EXPECT_EQ(wait(), std::ceil(fastDelay * 1000) + 1);
+    task.set(syncPulseDelay, 0.5);
+    EXPECT_EQ(wait(), 500u);
+
+    EXPECT_EQ(onlyRecord<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>(task).slotMask, 0x12u);
+    bench.start(task, {{1, 2}, {1, 2}});
+    task.unreserve();
+    EXPECT_EQ(bench.commands({"PulseGenerator", "PulseChangeDetection", "OutputTimingController"}),
+                                "PulseChangeDetection 1, PulseGenerator 1, OutputTimingController 1, "
+                  "OutputTimingController 4100, PulseChangeDetection 4100, PulseGenerator 4100, "
+                  "PulseChangeDetection 2, OutputTimingController 2, OutputTimingController 3, "
+                  "PulseChangeDetection 3, PulseGenerator 4101, PulseChangeDetection 4101, "
+                  "OutputTimingController 4101, OutputTimingController 4, PulseGenerator 4, "
+                  "PulseChangeDetection 4, ");
+    EXPECT_TRUE(setAll(task, startAtPFI0).verify().records<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>().empty());
+}
+
+TEST(OutputTiming, attributesAndStrategiesFollowTheChassisAndItsModules)
+{
+    const struct
+    {
+        const char* chassis;
+        const char16_t* channels;
+        std::vector<uint32_t> present;
+        std::string strategies;
+    } cases[] = {
+        {usbChassis, u"mod1/ao0", {}, "HybridTime MixedHybridTime _AO _AOMixed "},
+        {usbChassis, u"mod2/ao0", {syncPulseDelay}, "_DSAHybridTime MixedHybridTime _AO_DSA _AOMixed "},
+        {controller,
+         u"mod1/ao0",
+         {startTriggerTime, sampleClockTimestampEnable, requestedTimingEngine, transferValue1},
+         "Time MixedTime HybridTime MixedHybridTime _AO _AOMixed "},
+        {controller,
+         u"mod1/ao0, mod2/ao0",
+         {syncPulseDelay, syncPulseTime, startTriggerTime, sampleClockTimestampEnable, requestedTimingEngine,
+          transferValue1},
+         "MixedTime MixedHybridTime _AOMixed "},
+    };
+    for (const auto& [chassis, channels, present, strategies] : cases)
+    {
+        tOutputBench bench{chassis, fourOutputs, deltaSigmaOutputs};
+        tOutputTask task(channels);
+        std::vector<uint32_t> found;
+        for (const uint32_t id : {syncPulseDelay, syncPulseTime, startTriggerTime, sampleClockTimestampEnable,
+                                  requestedTimingEngine, transferValue1})
+            if (task.attribute(onTiming(), id)) found.push_back(id);
+        EXPECT_EQ(found, present);
+
+        nKVEXL200::tItemList<tNarrowString> names;
+        auto* offer = task.task.getInterface<nKVEXL200::iSupportedSyncStrategies>(task.status);
+        ASSERT_TRUE(offer);
+        offer->getSupportedSyncStrategies(names, task.status);
+        std::string offered;
+        for (const tNarrowString& name : names.items)
+        {
+            std::string_view middle = name.c_str();
+            middle.remove_prefix(strlen("nKVMEX100::tKMOD"));
+            offered += std::string(middle.substr(0, middle.rfind("SyncStrategy"))) + " ";
+        }
+        EXPECT_EQ(offered, strategies);
+    }
+}
