@@ -6,6 +6,7 @@
 #include "kvmior/records/resourceNames.h"
 #include "numbers/controls.h"
 #include "os/debugOutput.h"
+#include "os/tUnscriptedAllocations.h"
 
 using namespace nKVMRX100;
 using nKVRTL100::iDriverProxyProvider;
@@ -35,6 +36,7 @@ tDevice* outputModuleAt(tDevice& chassis, uint32_t position)
 // In the order of the scan. None when an address is that of no module.
 std::vector<tModuleShare> shareOut(std::span<const uint32_t> addresses, tDevice& chassis, iDriverProxyProvider& runtime)
 {
+    const nAllocationScript::tUnscriptedAllocations unscripted;
     std::vector<tModuleShare> shares;
     for (const uint32_t address : addresses)
     {

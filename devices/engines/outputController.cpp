@@ -6,6 +6,7 @@
 #include "kvmior/records/transferRecords.h"
 #include "kvukpu/tDMAStreamSettings.h"
 #include "numbers/controls.h"
+#include "os/tUnscriptedAllocations.h"
 #include "sim/resources.h"
 #include "sim/singlePoint.h"
 #include "simulatedProducts.h"
@@ -305,6 +306,7 @@ void tOutputController::_startOrStop()
     if (!_engine || _engine->isRunning()) return;
     const std::shared_ptr<const tOutputRun> run = _transfer->writer.begin(_engine->start(_plan()));
     const auto found = connectors().find(_record.controller.resource.getName().units());
+    const nAllocationScript::tUnscriptedAllocations unscripted;
     if (found != connectors().end())
         found->second({*_chassis, *_runtime, _record, _engine->terminals(), run, _whileRunning});
 }

@@ -2,6 +2,7 @@
 
 #include "numbers/statuses.h"
 #include "os/allocationScript.h"
+#include "os/tUnscriptedAllocations.h"
 
 #include <atomic>
 #include <cstdlib>
@@ -68,6 +69,16 @@ void refuse(uint32_t n)
 bool isRefusalPending()
 {
     return requestsUntilRefusal != 0;
+}
+
+tUnscriptedAllocations::tUnscriptedAllocations() : _requestsUntilRefusal(requestsUntilRefusal)
+{
+    refuse(0);
+}
+
+tUnscriptedAllocations::~tUnscriptedAllocations()
+{
+    refuse(_requestsUntilRefusal);
 }
 
 tTotals askedByThisThread()

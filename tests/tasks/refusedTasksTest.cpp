@@ -47,9 +47,9 @@ void putOutAScan(tTestTask& task)
 
 const tFlow outputFlows[] = {
     {"onDemand", {"kMOD-Q190"}, u"mod1/ao0", [](tTestTask&) {}, putOutAScan},
-    {"streamedOverTwoSegments",
-     {"kMOD-Q135", "kMOD-Q190", "", "", "", "", "", "", "kMOD-Q190"},
-     u"mod1/ao0, mod2/ao0",
+    {"streamedToTheSecondSegment",
+     {"kMOD-Q135", "", "", "", "", "", "", "", "kMOD-Q190"},
+     u"mod1/ao0",
      [](tTestTask& task) { task.clock(1e3, 4); },
      putOutAScan},
     {"deltaSigmaFromMemoryOverTheNetwork",

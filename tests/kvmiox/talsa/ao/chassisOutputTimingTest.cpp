@@ -40,7 +40,9 @@ TEST(OutputClock, samplesComeAtTheNearestRateThatTheTimebaseGives)
         const char* timebase;
     } cases[] = {
         {{{sampleClockRate, 7000.0}}, 80e6 / 11429, "/rack1/80MHzTimebase"},
-        {{{sampleClockRate, 3000.0}, {sampleClockTimebaseSource, u"100kHzTimebase"}}, 1e5 / 33, "/rack1/100kHzTimebase"},
+        {{{sampleClockRate, 3000.0}, {sampleClockTimebaseSource, u"100kHzTimebase"}},
+         1e5 / 33,
+         "/rack1/100kHzTimebase"},
         {{{sampleClockRate, 7000.0}, {sampleClockTimebaseSource, u""}, {sampleClockTimebaseRate, 20e6}},
          20e6 / 2857,
          "/rack1/20MHzTimebase"},
@@ -243,23 +245,22 @@ TEST(OutputTriggers, areRefusedWithoutASourceAClockOrAPossibleDelay)
     const tTimingSetting edge{startTriggerType, triggerType::digitalEdge};
     const tTimingSetting level{pauseTriggerType, triggerType::digitalLevel};
     const tTimingSetting unclocked{sampleTimingType, onDemand};
-    expectRefusals(
-        u"mod1/ao0", 1000,
-        {{{edge, unclocked}, statuses::triggerNeedsSampleClock},
-         {{level, unclocked}, statuses::triggerNeedsSampleClock},
-         {{edge, unclocked, {useOutputControllerOnDemand, 1u}}, statuses::triggerNeedsSampleClock},
-         {{edge, {startTriggerDigitalSource, u""}}, statuses::triggerSourceEmpty},
-         {{level, {pauseTriggerDigitalSource, u""}}, statuses::triggerSourceEmpty},
-         {{{startDelay, 1.0}}, statuses::startDelayTooShort},
-         {{{startDelay, 60.0}, {startDelayUnits, units::seconds}}, statuses::startDelayTooLong},
-         // Left the choice, the chassis takes a timebase slow enough for the delay.
-         {{{startDelay, 60.0}, {startDelayUnits, units::seconds}, {sampleClockTimebaseSource, u""}}, 0},
-         {{{startDelay, 8.0}, {sampleClockSource, u"PFI0"}}, statuses::startDelayConflict},
-         {{{startDelay, 1.0},
-           {startDelayUnits, units::seconds},
-           {sampleClockTimebaseSource, u"PFI0"},
-           {sampleClockTimebaseDivisor, 100u}},
-          statuses::delayNeedsTimebaseRate}});
+    expectRefusals(u"mod1/ao0", 1000,
+                   {{{edge, unclocked}, statuses::triggerNeedsSampleClock},
+                    {{level, unclocked}, statuses::triggerNeedsSampleClock},
+                    {{edge, unclocked, {useOutputControllerOnDemand, 1u}}, statuses::triggerNeedsSampleClock},
+                    {{edge, {startTriggerDigitalSource, u""}}, statuses::triggerSourceEmpty},
+                    {{level, {pauseTriggerDigitalSource, u""}}, statuses::triggerSourceEmpty},
+                    {{{startDelay, 1.0}}, statuses::startDelayTooShort},
+                    {{{startDelay, 60.0}, {startDelayUnits, units::seconds}}, statuses::startDelayTooLong},
+                    // Left the choice, the chassis takes a timebase slow enough for the delay.
+                    {{{startDelay, 60.0}, {startDelayUnits, units::seconds}, {sampleClockTimebaseSource, u""}}, 0},
+                    {{{startDelay, 8.0}, {sampleClockSource, u"PFI0"}}, statuses::startDelayConflict},
+                    {{{startDelay, 1.0},
+                      {startDelayUnits, units::seconds},
+                      {sampleClockTimebaseSource, u"PFI0"},
+                      {sampleClockTimebaseDivisor, 100u}},
+                     statuses::delayNeedsTimebaseRate}});
 }
 
 TEST(OutputTriggers, filtersAreSetUpForAsLongAsTheyAreWanted)
@@ -415,7 +416,10 @@ TEST(OutputSyncPulse, aDeltaSigmaModuleClocksTheWholeTask)
         double rate;
     } cases[] = {
         {usbChassis, {}, "/mod2/ao/SampleClockTimebase", 25600},
-        {usbChassis, {{sampleClockTimebaseSource, u"/mod3/ao/SampleClockTimebase"}}, "/mod3/ao/SampleClockTimebase", 25600},
+        {usbChassis,
+         {{sampleClockTimebaseSource, u"/mod3/ao/SampleClockTimebase"}},
+         "/mod3/ao/SampleClockTimebase",
+         25600},
         {usbChassis, {{sampleClockTimebaseRate, 13107200.0}}, "/mod2/ao/SampleClockTimebase", 25600},
         {controller, {}, "/rack1/13.1072MHzTimebase", 25600},
         {controller, {{sampleClockTimebaseRate, 12.8e6}}, "/rack1/12.8MHzTimebase", 25000},
@@ -453,17 +457,17 @@ TEST(OutputSyncPulse, refusesTimingThatTheModulesCannotFollow)
                                          {startTriggerTimescale, timescale}});
         return settings;
     };
-    expectRefusals(
-        u"mod1/ao0", 25600,
-        {{{{acquisitionType, singlePoints}}, statuses::syncPulseWithSinglePoint},
-         {{{sampleClockSource, u"PFI0"}}, statuses::sampleClockSourceNotPossible},
-         {{{sampleClockSource, u"/mod1/ao/SampleClock"}}, 0},
-         {{{sampleClockTimebaseSource, u"10MHzTimebase"}, {sampleClockTimebaseRate, 12.8e6}}, statuses::timebaseMismatch},
-         {{{sampleClockTimebaseSource, u"/mod1/ao/SampleClockTimebase"}, {sampleClockTimebaseRate, 12.8e6}},
-          statuses::timebaseMismatch},
-         {startingAt(101), 0},
-         {startingAt(100.000001), statuses::startTimeTooCloseToSyncPulse},
-         {startingAt(101, values::timescale::domainTime), statuses::timescalesDiffer}});
+    expectRefusals(u"mod1/ao0", 25600,
+                   {{{{acquisitionType, singlePoints}}, statuses::syncPulseWithSinglePoint},
+                    {{{sampleClockSource, u"PFI0"}}, statuses::sampleClockSourceNotPossible},
+                    {{{sampleClockSource, u"/mod1/ao/SampleClock"}}, 0},
+                    {{{sampleClockTimebaseSource, u"10MHzTimebase"}, {sampleClockTimebaseRate, 12.8e6}},
+                     statuses::timebaseMismatch},
+                    {{{sampleClockTimebaseSource, u"/mod1/ao/SampleClockTimebase"}, {sampleClockTimebaseRate, 12.8e6}},
+                     statuses::timebaseMismatch},
+                    {startingAt(101), 0},
+                    {startingAt(100.000001), statuses::startTimeTooCloseToSyncPulse},
+                    {startingAt(101, values::timescale::domainTime), statuses::timescalesDiffer}});
 
     tOutputTask task(u"mod1/ao0");
     task.set(sampleTimingType, values::sampleTimingType::sampleClock);
@@ -481,9 +485,15 @@ TEST(OutputSyncPulse, isGeneratedOrTakenFromWhereTheUserSays)
         bool generated;
     } cases[] = {
         {{}, "/rack1/SyncPulse0", "/rack1/Software -> /rack1/SyncPulse0", true},
-        {{{syncPulseExportTerminals, terminalList(u"PFI0")}}, "/rack1/SyncPulse0", "/rack1/SyncPulse0 -> /rack1/PFI0", true},
+        {{{syncPulseExportTerminals, terminalList(u"PFI0")}},
+         "/rack1/SyncPulse0",
+         "/rack1/SyncPulse0 -> /rack1/PFI0",
+         true},
         {{{syncPulseSource, u"PFI0"}}, "/rack1/SyncPulse0", "/rack1/PFI0 -> /rack1/SyncPulse0", false},
-        {{{syncPulseSource, u"SyncPulse3"}}, "/rack1/SyncPulse3", "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse", false},
+        {{{syncPulseSource, u"SyncPulse3"}},
+         "/rack1/SyncPulse3",
+         "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse",
+         false},
     };
     for (const auto& [settings, line, connection, generated] : cases)
     {
@@ -500,7 +510,9 @@ TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerT
 {
     tOutputBench bench{"", deltaSigmaOutputs, "", "", deltaSigmaOutputs};
     tOutputTask task(u"mod1/ao0, mod2/ao0");
-    const auto wait = [&] { return onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task.verify()).delayMilliseconds; };
+    const auto wait = [&] {
+        return onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task.verify()).delayMilliseconds;
+    };
     const auto slowDelay = task.clock(1600).get<double>(moduleDelay);
     EXPECT_EQ(wait(), std::ceil(slowDelay * 1000));
     const auto fastDelay = task.clock(51200).get<double>(moduleDelay);
@@ -515,13 +527,14 @@ TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerT
     bench.start(task, {{1, 2}, {1, 2}});
     task.unreserve();
     EXPECT_EQ(bench.commands({"PulseGenerator", "PulseChangeDetection", "OutputTimingController"}),
-                                "PulseChangeDetection 1, PulseGenerator 1, OutputTimingController 1, "
-                  "OutputTimingController 4100, PulseChangeDetection 4100, PulseGenerator 4100, "
-                  "PulseChangeDetection 2, OutputTimingController 2, OutputTimingController 3, "
-                  "PulseChangeDetection 3, PulseGenerator 4101, PulseChangeDetection 4101, "
-                  "OutputTimingController 4101, OutputTimingController 4, PulseGenerator 4, "
-                  "PulseChangeDetection 4, ");
-    EXPECT_TRUE(setAll(task, startAtPFI0).verify().records<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>().empty());
+              "PulseChangeDetection 1, PulseGenerator 1, OutputTimingController 1, "
+              "OutputTimingController 4100, PulseChangeDetection 4100, PulseGenerator 4100, "
+              "PulseChangeDetection 2, OutputTimingController 2, OutputTimingController 3, "
+              "PulseChangeDetection 3, PulseGenerator 4101, PulseChangeDetection 4101, "
+              "OutputTimingController 4101, OutputTimingController 4, PulseGenerator 4, "
+              "PulseChangeDetection 4, ");
+    EXPECT_TRUE(
+        setAll(task, startAtPFI0).verify().records<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>().empty());
 }
 
 TEST(OutputTiming, attributesAndStrategiesFollowTheChassisAndItsModules)

@@ -260,39 +260,39 @@ TEST(OutputTransfers, settingsThatNoneOfThemServesAreRefused)
     const tTimingSetting yielding{outputWaitMode, values::waitMode::waitMode2};
     const auto buffer = [](uint64_t size) { return tTimingSetting{outputBufferSize, size}; };
     tOutputBench bench{fourOutputs, fourOutputs, fourOutputs, fourOutputs, fourOutputs, controller, fourOutputs};
-    expectRefusals(u"mod1/ao0:1", 1000,
-                   {{{programmedIO}, statuses::programmedIOWhenClocked},
-                    {{buffer(0)}, statuses::programmedIOForBulkTransfer},
-                    {{buffer(0), yielding}, statuses::waitModeNotAllowed},
-                    {{buffer(0), {aoTransferMechanism, mechanism::usbBulk}, {aoUsbRequestCount, 2u}},
-                     statuses::outputRequestSettingWithoutBuffer},
-                    {{buffer(uint64_t{1} << 32)}, statuses::numberTooLarge},
-                    {{{outputBlockSize, uint64_t{300}}}, statuses::bufferNotMultipleOfBlock},
-                    {{{outputOnboardBufferSize, uint64_t{100}}}, statuses::valueOutOfRange},
-                    {{{outputOnboardBufferSize, uint64_t{127}}}, 0},
-                    {{memoryOnly, buffer(4095)}, 0},
-                    {{memoryOnly, buffer(4096)}, statuses::bufferLargerThanOnboardMemory},
-                    {{memoryOnly, buffer(uint64_t{1} << 63)}, statuses::bufferLargerThanOnboardMemory},
-                    {{memoryOnly, programmedIO}, statuses::onboardMemoryWithProgrammedIO},
-                    {{memoryOnly, {regenerationMode, values::regenerationMode::doNotAllow}},
-                     statuses::onboardMemoryNeedsRegeneration},
-                    {{unclocked, buffer(10)}, statuses::bufferOnDemand},
-                    {{unclocked, yielding}, statuses::waitModeNotAllowed},
-                    {{unclocked, buffer(0), {aoTransferMechanism, mechanism::usbBulk}},
-                     statuses::onDemandNeedsProgrammedIO}});
+    expectRefusals(
+        u"mod1/ao0:1", 1000,
+        {{{programmedIO}, statuses::programmedIOWhenClocked},
+         {{buffer(0)}, statuses::programmedIOForBulkTransfer},
+         {{buffer(0), yielding}, statuses::waitModeNotAllowed},
+         {{buffer(0), {aoTransferMechanism, mechanism::usbBulk}, {aoUsbRequestCount, 2u}},
+          statuses::outputRequestSettingWithoutBuffer},
+         {{buffer(uint64_t{1} << 32)}, statuses::numberTooLarge},
+         {{{outputBlockSize, uint64_t{300}}}, statuses::bufferNotMultipleOfBlock},
+         {{{outputOnboardBufferSize, uint64_t{100}}}, statuses::valueOutOfRange},
+         {{{outputOnboardBufferSize, uint64_t{127}}}, 0},
+         {{memoryOnly, buffer(4095)}, 0},
+         {{memoryOnly, buffer(4096)}, statuses::bufferLargerThanOnboardMemory},
+         {{memoryOnly, buffer(uint64_t{1} << 63)}, statuses::bufferLargerThanOnboardMemory},
+         {{memoryOnly, programmedIO}, statuses::onboardMemoryWithProgrammedIO},
+         {{memoryOnly, {regenerationMode, values::regenerationMode::doNotAllow}},
+          statuses::onboardMemoryNeedsRegeneration},
+         {{unclocked, buffer(10)}, statuses::bufferOnDemand},
+         {{unclocked, yielding}, statuses::waitModeNotAllowed},
+         {{unclocked, buffer(0), {aoTransferMechanism, mechanism::usbBulk}}, statuses::onDemandNeedsProgrammedIO}});
     expectRefusals(u"mod1/ao0:3, mod2/ao0:3, mod3/ao0:3, mod4/ao0:3", 1000, {{{memoryOnly, buffer(100)}, 0}});
     expectRefusals(u"mod1/ao0:3, mod2/ao0:3, mod3/ao0:3, mod4/ao0:3, mod5/ao0", 1000,
                    {{{memoryOnly, buffer(100)}, statuses::tooManyChannelsForOnboardMemory}});
 
     const tTimingSetting singlePoint{acquisitionType, singlePoints};
-    expectRefusals(u"mod6/ao0", 1000,
-                   {{{singlePoint, programmedIO}, 0},
-                    {{singlePoint, buffer(10)}, statuses::bufferWithSinglePoint},
-                    {{singlePoint, yielding}, statuses::waitModeNotAllowed},
-                    {{singlePoint, {aoTransferMechanism, mechanism::dma}}, statuses::singlePointNeedsProgrammedIO},
-                    {{{aoUsbRequestSize, 8192u}}, statuses::attributeNotSupported},
-                    {{unclocked, {syncUnlockBehavior, values::syncUnlockBehavior::monitor}},
-                     statuses::conflictingSettings}});
+    expectRefusals(
+        u"mod6/ao0", 1000,
+        {{{singlePoint, programmedIO}, 0},
+         {{singlePoint, buffer(10)}, statuses::bufferWithSinglePoint},
+         {{singlePoint, yielding}, statuses::waitModeNotAllowed},
+         {{singlePoint, {aoTransferMechanism, mechanism::dma}}, statuses::singlePointNeedsProgrammedIO},
+         {{{aoUsbRequestSize, 8192u}}, statuses::attributeNotSupported},
+         {{unclocked, {syncUnlockBehavior, values::syncUnlockBehavior::monitor}}, statuses::conflictingSettings}});
 }
 
 TEST(OutputTransfers, allChannelsHaveToAgreeOnThem)

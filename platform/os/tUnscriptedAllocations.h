@@ -1,0 +1,22 @@
+// For simulated hardware, which has no status to report a lack of memory in: real hardware needs none of the host's.
+#pragma once
+
+#include <cstdint>
+
+namespace nAllocationScript
+{
+
+// While it exists, no allocation of this thread is refused, or brings a refusal nearer.
+class tUnscriptedAllocations
+{
+public:
+    tUnscriptedAllocations();
+    tUnscriptedAllocations(const tUnscriptedAllocations&) = delete;
+    tUnscriptedAllocations& operator=(const tUnscriptedAllocations&) = delete;
+    ~tUnscriptedAllocations();
+
+private:
+    uint32_t _requestsUntilRefusal;
+};
+
+}
