@@ -80,27 +80,11 @@ void tExpert::addAttributes(tStatus2& status)
         collector.initialize(_modules, _attributes, status);
 }
 
-void tExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
+iChannelExpert* tExpert::_createOwnChannel(const tCaseInsensitiveWString& name,
+                                           const tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
+                                           tStatus2& status)
 {
-    if (!_isReady(status)) return;
-    iTimingExpert* timing = timingExpertOf(module, status);
-    if (!timing) return;
-    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
-    _timing.addModuleTimingExpert(*timing, status);
-}
-
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
-{
-    if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
-    iChannelExpert* parent =
-        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
-    if (status.isError()) return nullptr;
-
-    iChannelExpert* channel =
-        _digitizer.createChannelExpert(name, place.getPhysicalChannelConfigurationRef(), parent, status);
-    if (!channel && _parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-    return channel;
+    return _digitizer.createChannelExpert(name, configuration, parent, status);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)

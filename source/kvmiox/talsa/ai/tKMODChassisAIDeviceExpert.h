@@ -29,9 +29,6 @@ public:
 
     // A second call gives back all that the first took. Modules and channels stay.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void addChildExpert(iDeviceExpert&, tStatus2&) override;
-    nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
-                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     void analyzeChannels(tStatus2&) override;
     void analyzeTiming(tStatus2&) override;
@@ -44,6 +41,9 @@ private:
     const tChassisChannels& _channelList() const override { return _digitizer.channels; }
     const tSettingsRegistration& _subsystemRecord() const override { return _subsystem; }
     bool _isStreamed() const override { return _transfer == &_dma; }
+    nKVEXL200::iChannelExpert* _createOwnChannel(const tCaseInsensitiveWString& name,
+                                                 const nKVEXL200::tPhysicalChannelConfiguration&,
+                                                 nKVEXL200::iChannelExpert* parent, tStatus2&) override;
     void _addArmingOperations(tControlList&, tStatus2&) override;
 
     const nKVMRX100::tChassisAICaps& caps() const { return *_context.product->aiCaps.chassis; }

@@ -32,7 +32,7 @@ public:
     // Only once. All of these outlive the expert, and the subsystem's record has its ID already.
     void initialize(const tExpertContext&, tChassisChannels&, tSettingsManager<nKVMRX100::tTalsaAISubsystemSettings>&,
                     tFilterLines&, tStatus2&);
-    void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
+    void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&) override;
     void verify(tStatus2&);
     // Before the modules' own.
     void commit(tStatus2&);

@@ -6,6 +6,7 @@
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/reportPlaces.h"
+#include "kvmiox/talsa/ctr/tKMODChassisCIChannelExpert.h"
 #include "kvmiox/talsa/transferChoice.h"
 
 using namespace nKVEXL200;
@@ -49,31 +50,9 @@ uint32_t tExpert::engineMask() const
     return (1u << std::min<uint32_t>(_context.chassisCaps().counterCount, 8)) - 1;
 }
 
-void tExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
-{
-    if (!_isReady(status)) return;
-    iTimingExpert* timing = timingExpertOf(module, status);
-    if (!timing) return;
-    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
-    _timing.addModuleTimingExpert(*timing, status);
-}
-
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
-{
-    if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
-    iChannelExpert* parent =
-        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
-    if (status.isError()) return nullptr;
-
-    iChannelExpert* channel = createOwnChannel(name, place.getPhysicalChannelConfigurationRef(), parent, status);
-    if (!channel && _parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-    return channel;
-}
-
-iChannelExpert* tExpert::createOwnChannel(const tCaseInsensitiveWString& name,
-                                          const tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                                          tStatus2& status)
+iChannelExpert* tExpert::_createOwnChannel(const tCaseInsensitiveWString& name,
+                                           const tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
+                                           tStatus2& status)
 {
     auto owned = takeNew(new tChannel, status);
     tChannel* channel = owned.get();

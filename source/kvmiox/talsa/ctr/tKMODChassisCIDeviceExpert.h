@@ -2,7 +2,6 @@
 // samples reach the host, and lays out the scan.
 #pragma once
 
-#include "kvmiox/talsa/ctr/tKMODChassisCIChannelExpert.h"
 #include "kvmiox/talsa/ctr/tKMODChassisCITimingExpert.h"
 #include "kvmiox/talsa/input/tChassisInputDeviceExpert.h"
 #include "kvmiox/talsa/input/tKMODChassisInputDMADataTransferSubExpert.h"
@@ -21,9 +20,6 @@ public:
 
     // Only once.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void addChildExpert(iDeviceExpert&, tStatus2&) override;
-    nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
-                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     // A status channel stays as long as its module keeps it.
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     void analyzeChannels(tStatus2&) override {}
@@ -39,11 +35,11 @@ private:
     const tChassisChannels& _channelList() const override { return _counters; }
     const tSettingsRegistration& _subsystemRecord() const override { return _subsystem; }
     bool _isStreamed() const override { return _transfer == &_dma; }
+    nKVEXL200::iChannelExpert* _createOwnChannel(const tCaseInsensitiveWString& name,
+                                                 const nKVEXL200::tPhysicalChannelConfiguration&,
+                                                 nKVEXL200::iChannelExpert* parent, tStatus2&) override;
 
     uint32_t engineMask() const;
-    nKVEXL200::iChannelExpert* createOwnChannel(const tCaseInsensitiveWString& name,
-                                                const nKVEXL200::tPhysicalChannelConfiguration&,
-                                                nKVEXL200::iChannelExpert* parent, tStatus2&);
 
     tChassisChannels _counters; // by slot, once the timing is analysed
     tChassisChannels _statusChannels;

@@ -25,7 +25,7 @@ public:
     // Only once. All of these outlive the expert, and the subsystem's record has its ID already.
     void initialize(const tExpertContext&, tChassisChannels& counters,
                     tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings>&, tFilterLines&, tStatus2&);
-    void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
+    void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&) override;
 
     void analyzeTiming(tStatus2&);
     // Before the modules' own.

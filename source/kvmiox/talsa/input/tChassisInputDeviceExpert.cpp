@@ -1,5 +1,6 @@
 #include "kvmiox/talsa/input/tChassisInputDeviceExpert.h"
 
+#include "kvaqxfu/physicalChannels.h"
 #include "kvmiox/talsa/input/tChassisInputTimingExpert.h"
 
 using namespace nKVEXL200;
@@ -119,6 +120,29 @@ bool tChassisInputDeviceExpert::_isReady(tStatus2& status) const
 void tChassisInputDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
 {
     if (!status.isError()) _parent = &parent;
+}
+
+void tChassisInputDeviceExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    iTimingExpert* timing = timingExpertOf(module, status);
+    if (!timing) return;
+    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
+    _timingExpert().addModuleTimingExpert(*timing, status);
+}
+
+iChannelExpert* tChassisInputDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                         const tPhysicalChannelConfigurationItr& place,
+                                                         tStatus2& status)
+{
+    if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
+    iChannelExpert* parent =
+        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
+    if (status.isError()) return nullptr;
+
+    iChannelExpert* channel = _createOwnChannel(name, place.getPhysicalChannelConfigurationRef(), parent, status);
+    if (!channel && _parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
+    return channel;
 }
 
 void tChassisInputDeviceExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)

@@ -14,6 +14,11 @@
 #include "kvmiox/terminalFilters.h"
 #include "numbers/attributes.h"
 
+namespace nKVEXL200
+{
+struct tPhysicalChannelConfiguration;
+}
+
 namespace nKVMEX100
 {
 
@@ -36,6 +41,9 @@ public:
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
     void setParentExpert(iDeviceExpert&, tStatus2&) override;
+    void addChildExpert(iDeviceExpert&, tStatus2&) override;
+    nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
+                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     void exportDeviceAttributes(iObjectWriter&, tStatus2&) override;
 
     uint16_t getSlotMask(tStatus2&) override;
@@ -57,6 +65,10 @@ protected:
     virtual const tChassisChannels& _channelList() const = 0;
     virtual const tSettingsRegistration& _subsystemRecord() const = 0;
     virtual bool _isStreamed() const = 0;
+    // Null after an error, and then in no list.
+    virtual nKVEXL200::iChannelExpert* _createOwnChannel(const tCaseInsensitiveWString& name,
+                                                         const nKVEXL200::tPhysicalChannelConfiguration&,
+                                                         nKVEXL200::iChannelExpert* parent, tStatus2&) = 0;
     // What the subsystem needs before its timing starts.
     virtual void _addArmingOperations(tControlList&, tStatus2&) {}
 

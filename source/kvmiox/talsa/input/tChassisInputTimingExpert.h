@@ -29,6 +29,8 @@ public:
     static inline tClassKey<tChassisInputTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
+    virtual void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&) = 0;
+
     // The device expert puts those of the subsystem between the two pieces of a list.
     virtual void addCommitControlOperations(tControlList&, tStatus2&) = 0;
     virtual void addLastCommitControlOperations(tControlList&, tStatus2&) {}
