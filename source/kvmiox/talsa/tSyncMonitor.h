@@ -32,6 +32,10 @@ public:
 
     template <class Expert>
     tWatchedChannels(const tVector<std::unique_ptr<Expert>>& channels)
+        : tWatchedChannels(std::span<const std::unique_ptr<Expert>>(channels))
+    {}
+    template <class Expert>
+    tWatchedChannels(std::span<const std::unique_ptr<Expert>> channels)
         : _first(channels.data()), _size(channels.size()), _at([](const void* first, size_t index) {
               Expert& channel = *static_cast<const std::unique_ptr<Expert>*>(first)[index];
               return tChannel{channel, channel.getName()};

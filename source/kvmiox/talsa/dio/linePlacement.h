@@ -1,0 +1,19 @@
+// Where the lines of modules stand among the ports of their chassis, and where those ports stand in a raw scan.
+//
+// A line is at home in the port of its slot. When the timing chip's own FIFO drives it, it has to be in one of the
+// chassis's own ports: each segment has two, with a byte for each slot, and the second serves its first slots.
+#pragma once
+
+#include "kvmiox/cdio/correlatedParts.h"
+
+namespace nKVMEX100
+{
+
+// Ports that lose their lines stay in the tree.
+void moveLinesToOwnPorts(const tCDIOParts&, tStatus2&);
+void moveLinesHome(const tCDIOParts&, tStatus2&);
+
+// For a backplane with several segments, each of which fills whole words of the scan.
+void layOutSegments(const tCDIOParts&);
+
+}

@@ -1,0 +1,124 @@
+#include "kvmiox/talsa/dio/parallelLines.h"
+
+#include "kvaqxfu/digitalExpressions.h"
+#include "kvdgxu/iDigControlProviderExpert.h"
+#include "kvfwku/parameterBlocks.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/tModuleBlocks.h"
+
+using namespace nKVMRX100;
+using namespace nKVSCL100;
+using nKVDGX100::tPlacement;
+
+namespace nKVMEX100
+{
+
+using tDirectionExpert = tKMODCartridgeParallelDIODirectionSubExpert;
+
+void tDirectionExpert::initialize(const tExpertContext& context, const tModuleBlocks& blocks, tStatus2& status)
+{
+    auto* task = castTo<nKVRTE220::iDescriptivePrimitiveSettingsManager>(context.task, status);
+    if (status.isError()) return;
+    _task = context.task;
+    _blocks = &blocks;
+    _manager.initialize(*_task, nKVRTL100::tEnvironmentID::kernelMode(),
+                        "nKVMRX100::tKMODCartridgeDIODirectionSupervisor", status);
+
+    auto& record = _manager.settings.direction;
+    record.miscID = blocks.misc.getSettingsID();
+    record.processorID = blocks.processor.getSettingsID();
+    record.resource.assign(context.device, resourceNames::cartridgeDIODirection, 0, status);
+    record.ownerCode = static_cast<int32_t>(task->getDescriptionCode(status));
+    task->getDescriptionText(record.ownerName, status);
+    record.chassis = context.chassis;
+    const tPort& port = context.product->dioCaps.module->ports[0];
+    record.isEightLinePort = port.lines == 8 && port.direction == tPortDirection::bothWithoutTristate;
+}
+
+void tDirectionExpert::configure(const tLineDirections& lines, nKVDGX100::iDigControlProviderExpert& collector,
+                                 tStatus2& status)
+{
+    using namespace controls::supervisor;
+    using controls::primitive::beginBatch, controls::primitive::endBatch;
+    if (status.isError()) return;
+    if (lines.inputs == 0 && lines.outputs == 0) return _manager.uncommit(status);
+
+    auto& record = _manager.settings.direction;
+    const bool changed = record.inputLines != lines.inputs || record.outputLines != lines.outputs ||
+                         record.channelFlag != lines.channelFlag;
+    record.inputLines = lines.inputs;
+    record.outputLines = lines.outputs;
+    record.channelFlag = lines.channelFlag;
+    setTristated(lines.tristated);
+    _manager.commit(changed, status);
+
+    const uint32_t own = _manager.getSettingsID(), batch = _blocks->batch.getSettingsID();
+    const uint32_t misc = record.miscID, processor = record.processorID;
+    using tOperations = std::initializer_list<nKVRTL100::tControlOperation>;
+    auto up = collector.commitBlock(tPlacement::front);
+    for (const auto& operation :
+         tOperations{{own, commit}, {batch, beginBatch}, {misc, commit}, {processor, commit}, {batch, endBatch}})
+        up.add(operation, status);
+    for (const auto& operation :
+         tOperations{{batch, beginBatch}, {processor, uncommit}, {misc, uncommit}, {batch, endBatch}, {own, uncommit}})
+        collector.addUncommit(operation, tPlacement::end, status);
+}
+
+void tDirectionExpert::updateTristate(uint32_t toTristate, uint32_t toDrive, tStatus2& status)
+{
+    uint8_t words[4 * sizeof(uint32_t)] = {};
+    nKVRTL100::tFixedSizeControlParameterBlock request(words, sizeof words, status);
+    for (const uint32_t word : {toTristate | toDrive, toDrive, toTristate | toDrive, toDrive})
+        request.writeU32(word, status);
+    _task->queryControlOperation({_manager.getSettingsID(), controls::primitive::setTristate}, &request, nullptr,
+                                 status);
+    if (!status.isError()) setTristated((getTristatedLines() & ~toDrive) | toTristate);
+}
+
+void tDirectionExpert::setTristated(uint32_t lines)
+{
+    auto& record = _manager.settings.direction;
+    record.tristatedLines = lines;
+    record.undrivenLines = record.inputLines | lines;
+    record.drivenLines = record.outputLines & ~lines;
+}
+
+void tKMODCartridgeParallelDIOScaleExpression::clear()
+{
+    byteOffsets.clear();
+    lineMasks.clear();
+    shifts.clear();
+}
+
+void tKMODCartridgeParallelDIOScaleExpression::addLine(uint32_t byteOfChassisPort, uint8_t lineMask,
+                                                       uint8_t firstLineOfPort, tStatus2& status)
+{
+    if (status.isError()) return;
+    const auto index = static_cast<size_t>(std::ranges::find(byteOffsets, byteOfChassisPort) - byteOffsets.begin());
+    if (index < byteOffsets.size())
+        lineMasks[index] |= lineMask;
+    else if (!byteOffsets.append(byteOfChassisPort) || !lineMasks.append(lineMask) || !shifts.append(firstLineOfPort))
+        report(status, statuses::outOfMemory);
+}
+
+std::unique_ptr<iInputScaler> tKMODCartridgeParallelDIScaleExpression::createScaler(const iScalerContext& context,
+                                                                                    tStatus2& status) const
+{
+    if (status.isError()) return nullptr;
+    return tScalerFactory::createPortSplittingDIScaler(byteOffsets, lineMasks, ofChassis->createScaler(context, status),
+                                                       status);
+}
+
+std::unique_ptr<iOutputScaler> tKMODCartridgeParallelDOScaleExpression::createScaler(const iScalerContext& context,
+                                                                                     tStatus2& status) const
+{
+    if (status.isError()) return nullptr;
+    std::unique_ptr<iOutputScaler> inner = ofChassis->createScaler(context, status);
+    if (std::ranges::any_of(shifts, [](uint8_t shift) { return shift != 0; }))
+        return tScalerFactory::createPortSplittingShiftingDOScaler(byteOffsets, lineMasks, shifts, std::move(inner),
+                                                                   status);
+    return tScalerFactory::createPortSplittingDOScaler(byteOffsets, lineMasks, std::move(inner), status);
+}
+
+}

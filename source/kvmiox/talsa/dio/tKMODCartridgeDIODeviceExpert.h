@@ -1,0 +1,125 @@
+// The expert of one digital module in a task. The expert of the chassis is its parent: that moves the samples and has
+// the timing, and collects the control operations that the module needs. The two tell each other things through the
+// module's attributes.
+#pragma once
+
+#include "kvmiox/talsa/dio/tKMODCartridgeDIOChannelExpert.h"
+#include "kvmiox/talsa/dio/tKMODCartridgeSerialDIOSubExpert.h"
+#include "kvmiox/talsa/tModuleBlocks.h"
+
+namespace nKVMEX100
+{
+
+class tTMX5CDIOTimingExpert;
+
+class tKMODCartridgeDIODeviceExpert final : public nKVEXL200::iDeviceExpert,
+                                            public nKVEXL200::iAttributeProvider,
+                                            private nKVEXL200::iAttributeCommittalStrategy,
+                                            private nKVEXL200::iAttributeRetrievalStrategy
+{
+public:
+    static inline tClassKey<tKMODCartridgeDIODeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceExpert>(this, key); }
+
+    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void setParentExpert(iDeviceExpert&, tStatus2&) override;
+    void addChildExpert(iDeviceExpert&, tStatus2&) override;
+    nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
+                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
+    void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
+    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override {}
+    void analyzeChannels(tStatus2&) override;
+    void analyzeTiming(tStatus2&) override;
+    // After the parent's.
+    void compile(tStatus2&) override;
+
+    tObject* queryExpertInterface(const tClass&, tStatus2&) override;
+    // The two that tell the module's status only where it has one.
+    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
+    iAttribute* queryDeviceAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
+    {
+        return nullptr;
+    }
+    iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
+    iAttribute* getAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override { return nullptr; }
+
+private:
+    using tChannel = tKMODCartridgeDIOChannelExpert;
+
+    static constexpr const char* sourceFile = "source\\kvmiox\\talsa\\dio\\tKMODCartridgeDIODeviceExpert";
+
+    const nKVMRX100::tModuleDIOCaps& caps() const { return *_context.product->dioCaps.module; }
+    bool isSerial() const { return caps().portKind == portKind::serialModule; }
+    bool hasLinePeriods() const { return caps().serial && caps().serial->statusField != 0; }
+    // False, with an error, unless it is initialized and has its parent.
+    bool isReady(tStatus2&) const;
+    auto ownAttributes()
+    {
+        return listOf(&_slot, &_faultyChannels, &_portID, &_status, &_valueSteps, &_periodTicks, &_fifoID, &_position);
+    }
+    void installAttributes(tStatus2&);
+    void nameModuleLines(tStatus2&) const;
+    tTMX5CDIOTimingExpert* timingExpert(tStatus2&) const;
+
+    // The analysis.
+    tVector<uint32_t> coerceLinePeriods(tStatus2&);
+    void coerceModuleValue(tStatus2&);
+    void coerceFilter(int32_t timingType, tStatus2&);
+    void checkFilter(tChannel&, int32_t timingType, tStatus2&) const;
+
+    // What a running module tells, and is told.
+    void retrieve(iAttribute&, tStatus2&) override;
+    void commit(iAttribute& linePeriod, tStatus2&) override;
+
+    // The compile.
+    void releaseRoutes(tStatus2&);
+    void withdraw(tStatus2&);
+    tLineDirections compileChannels(bool isOnDemand, tStatus2&);
+    bool needsDataPath(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&);
+    void checkRate(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&) const;
+    void compileInputPath(const tModuleClock&, tStatus2&);
+    void compileOutputPath(const tModuleClock&, tStatus2&);
+    void commitFIFO(bool isOutput, uint32_t bits, tStatus2&);
+    void routeClock(size_t route, tWideView source, const tModuleClock&, tStatus2&);
+    void commitFilter(tStatus2&);
+
+    tExpertContext _context;
+    bool _isInitialized = false;
+    iDeviceExpert* _parent = nullptr;
+    nKVDGX100::iDigControlProviderExpert* _collector = nullptr;
+    tVector<iDeviceExpert*> _children;
+
+    tModuleBlocks _blocks;
+    tSettingsManager<nKVMRX100::tKMODCartridgeLineFilterSettings> _filter;
+    uint32_t _filterTicks = 0; // 0 while it is off
+    // A module has the first two, or the third.
+    tKMODCartridgeParallelDIODirectionSubExpert _directions;
+    tRouteSet _clockRoutes;
+    tKMODCartridgeSerialDIOSubExpert _serial;
+
+    tU32Attribute _slot{attributes::slotNumber};
+    tTextListAttribute _faultyChannels{attributes::outputStatus2Channels};
+    tU32Attribute _portID{attributes::dioImmediatePrimitiveID};
+    tU32Attribute _status{attributes::dioModuleStatus};
+    tU32Attribute _valueSteps{attributes::doModuleValueSteps};
+    tAttribute<tVector<uint32_t>> _periodTicks{attributes::doLinePeriodTicks};
+    tU32Attribute _fifoID{attributes::dioFifoSettingsID};
+    tU32Attribute _position{attributes::serialModulePosition};
+
+    tDigitalModule _forChannels{_context};
+    tVector<std::unique_ptr<tChannel>> _channels;
+};
+
+// The routes by which an engine paces a parallel module.
+namespace parallelClockRoutes
+{
+enum
+{
+    convert,
+    actionBitZero,
+    update,
+    actionBitOne
+};
+}
+
+}

@@ -1,0 +1,180 @@
+// The records, routes and control operations of a digital module. A clocked task has a data path: through the module's
+// own FIFO, or for output through a lane of the timing chip's.
+#include "kvmiox/talsa/dio/tKMODCartridgeDIODeviceExpert.h"
+
+#include "kvdgxu/iDigControlProviderExpert.h"
+#include "kvkiwano/format.h"
+#include "kvkiwano/statusGuards.h"
+#include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
+
+using namespace nKVMRX100;
+using nKVDGX100::tPlacement;
+using nKVEXL200::iTimingExpert;
+using values::sampleTimingType::changeDetection, values::sampleTimingType::onDemand;
+
+namespace nKVMEX100
+{
+
+using tExpert = tKMODCartridgeDIODeviceExpert;
+
+void tExpert::compile(tStatus2& status)
+{
+    if (!isReady(status)) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    releaseRoutes(status);
+    if (_channels.empty()) return withdraw(status);
+    tTMX5CDIOTimingExpert* timing = timingExpert(status);
+    if (!timing) return;
+    const int32_t timingType = timing->timingType.getValue(status);
+    if (timingType == changeDetection && isSerial())
+        report(status, statuses::lineWithoutChangeDetection, sourceFile, 939);
+
+    const bool isOutput = _channels.front()->isOutput(status);
+    const tLineDirections lines = compileChannels(timingType == onDemand, status);
+    const bool hasDataPath = needsDataPath(*timing, isOutput, status);
+    tCaseInsensitiveWString sampleClock;
+    if (hasDataPath)
+    {
+        checkRate(*timing, isOutput, status);
+        const auto engine =
+            valueOfAttribute<uint32_t>(static_cast<iTimingExpert&>(*timing), attributes::timingEngineInUse, status);
+        const auto terminalOf = isOutput ? outputEngineTerminal : inputEngineTerminal;
+        const tWideView terminal =
+            terminalOf(tEngineSignal::sampleClock, _context.chassisCaps().engineScheme, engine, status);
+        sampleClock = fullTerminalName(_context, _context.chassis, terminal, status);
+    }
+    const bool waitsForHost = isOutput && timing->isSinglePoint();
+    const tModuleClock clock{timing->timebaseRoutes(), sampleClock,
+                             waitsForHost ? terminalNames::outputWriteTC : tWideView(sampleClock), isOutput};
+
+    if (!hasDataPath)
+        _blocks.fifo.uncommit(status);
+    else if (isOutput)
+        compileOutputPath(clock, status);
+    else
+        compileInputPath(clock, status);
+
+    // A module may have no image for static use, and mustn't keep that of an earlier compile then.
+    _blocks.processor.settings.firmware = {};
+    _blocks.loadFirmware(hasDataPath, status);
+    _blocks.commit(status);
+    if (isSerial())
+        _serial.compile(hasDataPath ? &clock : nullptr, *_collector, status);
+    else
+        _directions.configure(lines, *_collector, status);
+    if (hasDataPath) timing->commitDeferredRoutes(status);
+    commitFilter(status);
+}
+
+void tExpert::releaseRoutes(tStatus2& status)
+{
+    _clockRoutes.release(status);
+    for (const auto& channel : _channels) channel->releaseLineRoutes(status);
+}
+
+// A module that has lost its channels is free for other tasks.
+void tExpert::withdraw(tStatus2& status)
+{
+    _serial.release(status);
+    if (!isSerial()) _directions.configure({}, *_collector, status);
+    for (tSettingsRegistration* record : std::initializer_list<tSettingsRegistration*>{
+             &_filter, &_blocks.fifo, &_blocks.misc, &_blocks.processor, &_blocks.spi, &_blocks.batch})
+        record->uncommit(status);
+}
+
+tLineDirections tExpert::compileChannels(bool isOnDemand, tStatus2& status)
+{
+    if (const auto* width = isSerial() ? optionalAttribute<uint32_t>(*_parent, attributes::portWidth, status) : nullptr)
+        _forChannels.wordBits = width->currentValue;
+    _forChannels.position = _position.currentValue;
+    tLineDirections lines;
+    for (const auto& channel : _channels) channel->compile(isOnDemand, lines, status);
+    return lines;
+}
+
+// Changes that are detected without a buffer are read on demand.
+bool tExpert::needsDataPath(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& status)
+{
+    const int32_t type = timing.timingType.currentValue;
+    if (type == changeDetection && !isOutput)
+        return valueOfAttribute<uint64_t>(*_parent, attributes::inputBufferSize, status) != 0;
+    return type == changeDetection || type == values::sampleTimingType::sampleClock;
+}
+
+void tExpert::checkRate(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& status) const
+{
+    if (timing.getRate() <= (isOutput ? caps().rates.output : caps().rates.input)) return;
+    if (isOutput)
+    {
+        iTimingExpert& holder = timing;
+        auto* allowsDefault = optionalAttribute<uint32_t>(holder, attributes::allowDefaultSampleClockRate, status);
+        if (!allowsDefault) report(status, statuses::internalFault, sourceFile, 1543);
+        if (!allowsDefault || (!timing.getChosenRate().isSet() && allowsDefault->getValue(status) != 0)) return;
+    }
+    report(status, statuses::rateAboveModuleLimit, sourceFile, isOutput ? 1554 : 1536);
+}
+
+void tExpert::compileInputPath(const tModuleClock& clock, tStatus2& status)
+{
+    commitFIFO(false, isSerial() ? 32 : 8, status);
+    if (isSerial()) return;
+    routeClock(parallelClockRoutes::convert, clock.sampleClock, clock, status);
+    routeClock(parallelClockRoutes::actionBitZero, clock.sampleClock, clock, status);
+}
+
+void tExpert::compileOutputPath(const tModuleClock& clock, tStatus2& status)
+{
+    nKVEXL200::iChannelExpert& first = *_channels.front();
+    const bool staysOnBoard = valueOfAttribute<uint32_t>(first, attributes::doUseOnlyOnboardMemory, status) != 0;
+    char16_t fifo[32] = u"TalsaDigitalFifo";
+    if (staysOnBoard || (!_context.numbersEngines() && !isSerial()))
+    {
+        _blocks.fifo.uncommit(status);
+        nKVKIWANO_1_0::formatWide(fifo, u"TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
+    }
+    else
+    {
+        commitFIFO(true, isSerial() ? _forChannels.wordBits : 8, status);
+        if (isSerial()) return;
+        routeClock(parallelClockRoutes::update, clock.sampleClock, clock, status);
+        routeClock(parallelClockRoutes::actionBitOne, clock.valueIsReady, clock, status);
+    }
+    const tCaseInsensitiveWString source = fullTerminalName(_context, _context.chassis, +fifo, status);
+    for (const auto& channel : _channels) channel->routeLines(source, *_collector, status);
+}
+
+void tExpert::commitFIFO(bool isOutput, uint32_t bits, tStatus2& status)
+{
+    using namespace controls::supervisor;
+    tKMODCartridgeFIFOSettings& fifo = _blocks.fifo.settings;
+    fifo.isOutput = isOutput;
+    fifo.interfaceKind = isSerial() ? fifoInterface::serial : fifoInterface::parallel;
+    fifo.sampleBits = static_cast<uint8_t>(bits);
+    fifo.frameBytes = static_cast<uint16_t>(bits / 8);
+    fifo.runtimeData.batchID = isOutput ? noRuntimePrimitiveID : _blocks.batch.getSettingsID();
+
+    const uint32_t id = _blocks.fifo.getSettingsID();
+    _collector->addCommit({id, controls::supervisor::commit}, tPlacement::front, status);
+    _collector->addStart({id, prepareStart}, tPlacement::end, status);
+    _collector->addStop({id, finishStop}, tPlacement::end, status);
+    _fifoID.set(attributeState::setByExpert, id, status);
+    _blocks.fifo.commit(1, status);
+}
+
+void tExpert::routeClock(size_t route, tWideView source, const tModuleClock& clock, tStatus2& status)
+{
+    _clockRoutes[route].setCollector(clock.routes);
+    _clockRoutes[route].setSource(source, status);
+    _clockRoutes[route].compile(status);
+}
+
+void tExpert::commitFilter(tStatus2& status)
+{
+    if (_filterTicks == 0) return _filter.uncommit(status);
+    _filter.settings.filterCount = _filterTicks / 2 - 1;
+    _collector->addCommit({_filter.getSettingsID(), controls::supervisor::commit}, tPlacement::front, status);
+    _collector->addUncommit({_filter.getSettingsID(), controls::supervisor::uncommit}, tPlacement::end, status);
+    _filter.commit(1, status);
+}
+
+}

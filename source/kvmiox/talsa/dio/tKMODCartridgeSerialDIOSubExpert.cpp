@@ -1,0 +1,100 @@
+#include "kvmiox/talsa/dio/tKMODCartridgeSerialDIOSubExpert.h"
+
+#include "kvdgxu/iDigControlProviderExpert.h"
+#include "kvmiox/talsa/tModuleBlocks.h"
+
+using nKVDGX100::iDigControlProviderExpert;
+using nKVDGX100::tPlacement;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+// In the order in which they are made.
+enum
+{
+    actionBitOne,
+    actionBitZero,
+    timer,
+    moduleClock,
+    softwarePulse,
+    timedPulse
+};
+
+constexpr tRouteRow rows[] = {
+    {.deferred = true, .defaultsToChassis = true, .destination = inSlot(u"ActionBitOne")},
+    {.deferred = true, .defaultsToChassis = true, .destination = inSlot(u"ActionBitZero")},
+    {.defaultsToChassis = true, .source = inSlot(u"PicoBlaze"), .destination = inSlot(u"Timer")},
+    {.defaultsToChassis = true, .source = inSlot(u"ConvertPulse"), .destination = onDevice(u"dio/SampleClock")},
+    {.defaultsToChassis = true, .source = onChassis(terminalNames::software), .destination = inSlot(u"ConvertPulse")},
+    {.deferred = true, .defaultsToChassis = true, .destination = inSlot(u"ConvertPulse")}};
+
+}
+
+using tSerialExpert = tKMODCartridgeSerialDIOSubExpert;
+
+void tSerialExpert::initialize(const tExpertContext& context, const tModuleBlocks& blocks, tStatus2& status)
+{
+    _context = &context;
+    _blocks = &blocks;
+    _routes.initialize(context, rows, nullptr, status);
+}
+
+void tSerialExpert::compile(const tModuleClock* clock, iDigControlProviderExpert& collector, tStatus2& status)
+{
+    if (clock)
+        followClock(*clock, status);
+    else
+    {
+        _routes.compile({softwarePulse}, status);
+        _routes.release({timedPulse, actionBitZero, actionBitOne}, status);
+    }
+    _routes.compile({moduleClock, timer}, status);
+    collectOperations(clock != nullptr, collector, status);
+}
+
+void tSerialExpert::followClock(const tModuleClock& clock, tStatus2& status)
+{
+    const auto route = [&](size_t index, tWideView source) {
+        _routes[index].setSource(source, status);
+        _routes[index].compile(status);
+    };
+    _routes.setCollector(clock.routes);
+    route(timedPulse, clock.sampleClock);
+    _routes[softwarePulse].release(status);
+    route(actionBitZero, clock.valueIsReady);
+    if (!clock.isOutput) return;
+    route(actionBitOne, clock.sampleClock);
+    clock.routes.addDevice(_context->device, status);
+}
+
+void tSerialExpert::collectOperations(bool isTimed, iDigControlProviderExpert& collector, tStatus2& status)
+{
+    using namespace controls::supervisor;
+    using controls::primitive::beginBatch, controls::primitive::endBatch;
+    const tModuleBlocks& blocks = *_blocks;
+
+    auto up = collector.commitBlock(tPlacement::front);
+    _routes.addCommitControlOperations(up, status);
+    addOperations(up,
+                  {{blocks.batch, beginBatch, isTimed},
+                   {blocks.misc, commit},
+                   {blocks.spi, commit},
+                   {blocks.processor, commit},
+                   {blocks.batch, endBatch, isTimed}},
+                  status);
+
+    auto down = collector.uncommitBlock(tPlacement::end);
+    for (const size_t index : {timer, moduleClock, softwarePulse})
+        _routes[index].addUncommitControlOperations(down, status);
+    addOperations(down,
+                  {{blocks.batch, beginBatch, isTimed},
+                   {blocks.processor, uncommit},
+                   {blocks.spi, uncommit},
+                   {blocks.misc, uncommit},
+                   {blocks.batch, endBatch, isTimed}},
+                  status);
+}
+
+}

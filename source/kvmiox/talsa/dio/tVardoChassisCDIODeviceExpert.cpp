@@ -1,0 +1,346 @@
+// The expert of a digital task on a chassis whose lines are those of the modules in its slots. To the timing chip's
+// expert it adds where those lines stand, their priming, the modules' status, and what every task owes its chassis.
+#include "kvkiwano/statusGuards.h"
+#include "kvmiox/settingReports.h"
+#include "kvmiox/talsa/dio/chassisDIOChannels.h"
+#include "kvmiox/talsa/dio/linePlacement.h"
+#include "kvmiox/talsa/dio/tKMODChassisCDIOImmedDigSettingsBuilder.h"
+#include "kvmiox/talsa/dio/tVardoChassisDOPrimingSubExpert.h"
+#include "kvmiox/talsa/dio/vardoStreamBuilders.h"
+#include "kvmiox/talsa/tChassisLink.h"
+#include "kvmiox/talsa/tKMODChassisStatusCollectorSubExpert.h"
+#include "kvmiox/talsa/tSyncMonitor.h"
+#include "kvmiox/talsa/watchdog/tWatchdogTaskInteractionSubExpert.h"
+#include "kvmiox/tmx5/cdio/tTMX5CDIODeviceExpert.h"
+
+#include <bit>
+
+using namespace nKVDGX100;
+using namespace nKVEXL200;
+using namespace nKVMRX100;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tPortRecord = tKMODChassisImmedDigSettings;
+using values::dataTransferActiveTransferMode::programmedIO;
+namespace timingTypes = values::sampleTimingType;
+
+class tVardoChassisCDIODeviceExpert final : public tTMX5CDIODeviceExpert
+{
+public:
+    static inline tClassKey<tVardoChassisCDIODeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTMX5CDIODeviceExpert>(this, key); }
+
+    void initialize(iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void analyzeChannels(tStatus2&) override;
+    void compile(tStatus2&) override;
+
+    tObject* queryExpertInterface(const tClass&, tStatus2&) override;
+    using tTMX5CDIODeviceExpert::queryDeviceAttributePtr;
+    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
+
+    void addStartControlOperations(tControlList&, tStatus2&) override;
+    void addStopControlOperations(tControlList&, tStatus2&) override;
+
+private:
+    std::unique_ptr<tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
+    std::unique_ptr<tDigChannelExpert> _createChannelExpert(tStatus2&) override;
+    tStreamBuilderNames _getStreamBuilderNames() const override;
+    void _finishImmediateSettings(tStatus2&) override;
+    void _finishLineSettings(tStatus2&) override;
+    uint32_t _getOutputTimingSettingsReference(tStatus2&) override;
+    void _addPrimingStartOperations(tControlList&, tStatus2&) override;
+
+    const tChassisCaps& caps() const { return _context().chassisCaps(); }
+    auto channels() const { return _correlated.channelGroup->channels(); }
+    tSyncUnlockAttributes& syncUnlock() { return _isOutput() ? _outputUnlock : _inputUnlock; }
+    // The timing chip's own FIFO drives the lines, and not those of the modules.
+    bool drivesLinesDirectly() const;
+
+    void chooseStreamDirection(tStatus2&);
+    bool isToldToPoll(tStatus2&) const;
+    void refuseOnboardMemory(tStatus2&) const;
+    void describePorts(tStatus2&);
+    void tellOnboardBufferSize(tStatus2&);
+    void numberSerialModules(tStatus2&);
+    void configurePriming(tStatus2&);
+    void commitChassisServices(tStatus2&);
+
+    tKMODChassisCDIOImmedDigSettingsBuilder* _ports = nullptr; // the base's builder
+    tVardoChassisDOPrimingSubExpert _priming;
+
+    tKMODChassisStatusCollectorSubExpert _faultyLines{attributes::outputStatus2Reported,
+                                                      attributes::outputStatus2Channels};
+    tKMODChassisStatusCollectorSubExpert _moduleStatus{attributes::dioModuleStatus};
+    tSyncUnlockAttributes _inputUnlock{attributes::inputSyncUnlocked, attributes::inputSyncUnlockedChannels};
+    tSyncUnlockAttributes _outputUnlock{attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels};
+
+    tChassisLink _link;
+    tSyncMonitor _syncMonitor;
+    tWatchdogTaskInteractionSubExpert _watchdog;
+};
+
+using tExpert = tVardoChassisCDIODeviceExpert;
+
+const tRegistration<tExpert> registration{"nKVMEX100::tVardoChassisCDIODeviceExpert"};
+
+std::unique_ptr<tImmedDigSettingsBuilder> tExpert::_createImmedSettingsBuilder(tStatus2& status)
+{
+    auto builder = takeNew(new tKMODChassisCDIOImmedDigSettingsBuilder, status);
+    _ports = builder.get();
+    return builder;
+}
+
+std::unique_ptr<tDigChannelExpert> tExpert::_createChannelExpert(tStatus2& status)
+{
+    return newInstanceOf<tDigChannelExpert>("nKVMEX100::tVardoChassisDIOChannelExpert", status);
+}
+
+tStreamBuilderNames tExpert::_getStreamBuilderNames() const
+{
+    return {tVardoChassisCDIOInputStreamSettingsBuilder::className,
+            tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::className,
+            tVardoChassisCDIOOutputStreamSettingsBuilder::className};
+}
+
+void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+{
+    tTMX5CDIODeviceExpert::initialize(task, std::move(configuration), status);
+    if (status.isError()) return;
+    const tDeviceIdentifierStatusAppender guard(_context().device, status);
+    _faultyLines.initialize(_children, _attributes, status);
+    _moduleStatus.initialize(_children, _attributes, status);
+    _priming.initialize(_correlated, _children, status);
+    _link.initialize(_context(), status);
+    for (tSyncUnlockAttributes* pair : {&_inputUnlock, &_outputUnlock})
+        _attributes.addAttributes(listOf(&pair->channels, &pair->unlocked), status);
+    _correlated.capabilities->installAttributes(tableColumn::dioDevice, _attributes, status);
+    if (caps().watchdog) _watchdog.initialize(task, _context().chassis, status);
+    _syncMonitor.initialize(_context(), nKVRTL100::tEnvironmentID::kernelMode(), noRuntimePrimitiveID, status);
+}
+
+void tExpert::analyzeChannels(tStatus2& status)
+{
+    if (status.isError()) return;
+    const tDeviceIdentifierStatusAppender guard(_context().device, status);
+    const uint32_t slots = _correlated.capabilities->slotMask = _ports->takeSPIRecordsOfChannels(status);
+    _ports->takeSettingsOfModules(_children, status);
+    if (caps().segments > 1)
+    {
+        if (const std::optional<uint8_t> segment = firstSegmentWith(slots, caps()))
+            _timing().setSegment(*segment, status);
+        _timing().setCrossSegmentRouting(spanBothSegments(slots, caps()), status);
+    }
+    _timing().selectTimingEngine(status);
+
+    const int32_t timingType = _timing().timingType.currentValue;
+    if (timingType == timingTypes::onDemand || timingType == timingTypes::changeDetection)
+        _syncMonitor.verifyUnclocked(timingType, channels(), status);
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    const tDeviceIdentifierStatusAppender guard(_context().device, status);
+    _removeUnusedSubdevices(status);
+    chooseStreamDirection(status);
+    describePorts(status);
+    if (drivesLinesDirectly())
+        moveLinesToOwnPorts(_correlated, status);
+    else
+        moveLinesHome(_correlated, status);
+    _removeUnusedSubdevices(status);
+    tellOnboardBufferSize(status);
+
+    tTMX5CDIODeviceExpert::compile(status);
+    _ports->givePortIDsToModules(_children, status);
+    if (_correlated.node->serial) numberSerialModules(status);
+    configurePriming(status);
+    commitChassisServices(status);
+}
+
+void tExpert::chooseStreamDirection(tStatus2& status)
+{
+    _ports->usesOnlyOnboardMemory = false;
+    if (_hasChannels() && _isOutput())
+    {
+        iChannelExpert& first = *channels().front();
+        _ports->usesOnlyOnboardMemory =
+            valueOfAttribute<uint32_t>(first, attributes::doUseOnlyOnboardMemory, status) != 0;
+    }
+
+    const int32_t timingType = _timing().timingType.currentValue;
+    const bool detectsChanges = timingType == timingTypes::changeDetection;
+    _ports->streamDirection = tPortRecord::notStreamed;
+    if (timingType != timingTypes::sampleClock && !detectsChanges)
+        refuseOnboardMemory(status);
+    else if (_isOutput())
+        _ports->streamDirection = tPortRecord::streamedOut;
+    else if (!detectsChanges || !isToldToPoll(status))
+        _ports->streamDirection = tPortRecord::streamedIn;
+}
+
+bool tExpert::isToldToPoll(tStatus2& status) const
+{
+    return std::ranges::any_of(channels(), [&](const auto& channel) {
+        iChannelExpert& holder = *channel;
+        const tEnumAttribute* mechanism = typedAttribute<int32_t>(holder, attributes::diTransferMechanism, status);
+        return mechanism && mechanism->isSetByUser() && mechanism->userDesiredValue == programmedIO;
+    });
+}
+
+void tExpert::refuseOnboardMemory(tStatus2& status) const
+{
+    if (_ports->usesOnlyOnboardMemory)
+        withSetting(report(status, statuses::attributeNotSupported), attributes::doUseOnlyOnboardMemory, uint32_t{1})
+            .item(reportItem::requiredValue, uint32_t{0});
+}
+
+// The chassis's own ports count as those of the slots, from which an earlier compile has moved their lines.
+void tExpert::describePorts(tStatus2& status)
+{
+    if (status.isError()) return;
+    const auto homeOf = [&](const tDigSubdeviceCaps& port) -> const tDigSubdeviceCaps& {
+        return port.kind == portKind::ownPort ? _correlated.capabilities->getSubdevices()[caps().digitalPorts] : port;
+    };
+    const auto ports = _correlated.lineTree->subdevices();
+    const tDigSubdeviceCaps first = ports.empty() ? tDigSubdeviceCaps() : homeOf(*ports.front());
+    uint32_t width = first.lineCount;
+    for (size_t i = 1; i < ports.size() && _ports->streamDirection != tPortRecord::notStreamed; ++i)
+    {
+        if (homeOf(*ports[i]).kind != first.kind) report(status, statuses::portKindsDiffer);
+        width = std::max(width, homeOf(*ports[i]).lineCount);
+    }
+    _portWidth.set(attributeState::setByExpert, width, status);
+    _correlated.node->portWidth = width;
+    _correlated.node->serial = first.kind == portKind::serialModule;
+    if (_correlated.node->serial) refuseOnboardMemory(status);
+}
+
+bool tExpert::drivesLinesDirectly() const
+{
+    return _ports->streamDirection == tPortRecord::streamedOut &&
+           (_ports->usesOnlyOnboardMemory || (!_context().numbersEngines() && !_correlated.node->serial));
+}
+
+void tExpert::tellOnboardBufferSize(tStatus2& status)
+{
+    const tCDIOCaps& chip = _correlated.capabilities->streamCaps();
+    uint32_t samples = _isOutput() ? chip.outputFIFO : chip.inputFIFO;
+    // With the first of a segment's own ports a sample takes two words.
+    const auto takesTwoWords = [](const auto& port) {
+        return port->kind == portKind::ownPort && port->number % 2 == 0;
+    };
+    if (_correlated.node->serial)
+        samples = caps().fifoWord / 16;
+    else if (_context().numbersEngines() && !_ports->usesOnlyOnboardMemory)
+        samples = caps().fifoWord / 8;
+    else if (_isOutput() && std::ranges::any_of(_correlated.lineTree->subdevices(), takesTwoWords))
+        samples /= 2;
+    (_isOutput() ? _outputOnboardBufferSize : _inputOnboardBufferSize).setValueIfChanged(samples, status);
+}
+
+void tExpert::_finishImmediateSettings(tStatus2&)
+{
+    _ports->onDemand = _correlated.node->kind == digitalTransfer::onDemand;
+}
+
+void tExpert::_finishLineSettings(tStatus2& status)
+{
+    const tDigitalTransferSettings& transfer = _isOutput() ? _correlated.node->output : _correlated.node->input;
+    if (!status.isError() && caps().segments > 1 && transfer.mechanism.value != programmedIO)
+        layOutSegments(_correlated);
+}
+
+// By their slots. A module that has lost its channels has no place in a scan.
+void tExpert::numberSerialModules(tStatus2& status)
+{
+    for (iDeviceExpert* module : _children)
+    {
+        const uint32_t slot = bitOfSlot(valueOfAttribute<uint32_t>(*module, attributes::slotNumber, status));
+        const auto before = static_cast<uint32_t>(std::popcount(_correlated.capabilities->slotMask & (slot - 1)));
+        setByExpert<uint32_t>(*module, attributes::serialModulePosition, before, status);
+    }
+}
+
+void tExpert::configurePriming(tStatus2& status)
+{
+    if (status.isError()) return;
+    if (!_isOutput() || _outputTiming.isSinglePoint()) return _priming.withdraw(status);
+    tPrimingPlan plan{.isDynamic = _ports->streamDirection == tPortRecord::streamedOut,
+                      .isDirect = drivesLinesDirectly(),
+                      .timingControllerID = _outputTiming.getControllerID()};
+    if (plan.isDynamic)
+        if (auto* stream = castTo<tVardoChassisCDIOOutputStreamSettingsBuilder>(_streamBuilder.get(), status))
+            plan.adaptorID = stream->getAdaptorSettingsID();
+    _priming.configure(plan, status);
+}
+
+uint32_t tExpert::_getOutputTimingSettingsReference(tStatus2&)
+{
+    const bool enginePrimes =
+        _context().numbersEngines() && !_ports->usesOnlyOnboardMemory && !_outputTiming.isSinglePoint();
+    return enginePrimes ? _priming.getDynamicID() : noRuntimePrimitiveID;
+}
+
+void tExpert::_addPrimingStartOperations(tControlList& list, tStatus2& status)
+{
+    if (_correlated.node->serial && _ports->streamDirection == tPortRecord::streamedOut && !_context().numbersEngines())
+        list.add({_priming.getDynamicID(), controls::primitive::primeOutputsAtStart}, status);
+}
+
+void tExpert::commitChassisServices(tStatus2& status)
+{
+    _link.commit(status);
+    if (caps().watchdog)
+    {
+        iTimingExpert& timing = _outputTiming;
+        _watchdog.commit(valueOfAttribute<uint32_t>(timing, attributes::watchdogTaskFlag, status), status);
+        _correlated.collector->registerProvider(_watchdog, tNesting::outer, tNesting::outer, status);
+    }
+    iTimingExpert& timing = _timing();
+    _syncMonitor.setEngine(_timing().getControllerID());
+    if (const std::optional<int32_t> behavior = _syncMonitor.compile(syncUnlock(), timing, channels(), status))
+        _timing().setSyncUnlockBehavior(*behavior);
+}
+
+tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    const bool isOfTiming =
+        wanted == staticGetClass<iSupportedSyncStrategies>() || wanted == staticGetClass<iWaitForValidTimestamp>();
+    const bool isOffered =
+        _hasChannels() && (wanted != staticGetClass<iWaitForValidTimestamp>() || _context().keepsTime());
+    return isOfTiming && isOffered ? &_timing() : tTMX5CDIODeviceExpert::queryExpertInterface(wanted, status);
+}
+
+iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    if (_hasChannels() && syncUnlock().holds(id))
+    {
+        iTimingExpert& timing = _timing();
+        return _syncMonitor.queryUnlockAttribute(syncUnlock(), id, timing, channels(), status);
+    }
+    for (const auto* collector : {&_faultyLines, &_moduleStatus})
+        if (collector->servesAttribute(id, status)) return _attributes.getAttributePtr(id, status);
+    return tTMX5CDIODeviceExpert::queryDeviceAttributePtr(id, status);
+}
+
+void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    tTMX5CDIODeviceExpert::addStartControlOperations(list, status);
+    _syncMonitor.addControlOperations(tPhase::start, list, status);
+}
+
+void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+{
+    _syncMonitor.addControlOperations(tPhase::stop, list, status);
+    tTMX5CDIODeviceExpert::addStopControlOperations(list, status);
+}
+
+}
+}
