@@ -23,6 +23,12 @@ struct tSensorsWithTEDS : iState
     std::map<uint32_t, tTEDSChip> chips;
 };
 
+// Of a module that has one.
+struct tPowerSupply : iState
+{
+    uint32_t resets = 0;
+};
+
 // Of a chassis, by slot position: words of four bytes, as they were sent.
 struct tDataMemories : iState
 {

@@ -3,7 +3,9 @@
 #include "eepromImage.h"
 #include "kvdvcu/storeObjects.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/catalogue/placeholderAccessories.h"
 #include "sim/resources.h"
+#include "sim/storeEntries.h"
 #include "sim/terminals.h"
 #include "terminalGroups.h"
 #include "topographyOf.h"
@@ -57,6 +59,17 @@ void fitOscillator(tDevice& module, const tProductDescriptor& product)
     applyOversampleClocks(module);
     for (const char* name : {"Oversample", product.aoCaps ? "ao/SampleClockTimebase" : "ai/SampleClockTimebase"})
         terminalOf(module, name).apply(squareWave(product.timebaseCaps->baseRate));
+}
+
+void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100::tKMODCartridgeCaps& caps)
+{
+    const auto guard = simulation.lock();
+    for (const nKVMRX100::tModuleVariant& variant : caps.variants)
+        if (const char* name = nKVMRX100::catalogue::placeholder::integratedAccessoryOf(variant))
+        {
+            simulation.states.get<tAccessoryClasses>().names[variant.moduleID] = name;
+            module.states.get<tSupportedAccessories>().classIDs.push_back(variant.moduleID);
+        }
 }
 
 void fitEEPROM(tDevice& module, const tProductDescriptor& product)
@@ -116,6 +129,11 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
                    .terminalGroups = terminalGroupsOf(product)};
     if (product.moduleCaps && product.moduleCaps->temperatureSensorKind != 0)
         module.temperatureWords = {firstTemperatureWord};
+    if (product.moduleCaps)
+    {
+        module.driver = {product.moduleCaps->driver->initializer, product.moduleCaps->driver->client};
+        offerAccessories(simulation, module, *product.moduleCaps);
+    }
     fitOscillator(module, product);
     fitEEPROM(module, product);
     letTasksShare(simulation, module, product);

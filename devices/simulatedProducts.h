@@ -8,7 +8,7 @@
 // sensors read 31.5 degrees, each further one a degree more.
 nSimulation::tDevice& addChassis(nSimulation::tSimulation&, const nKVMRX100::tProductDescriptor&, std::string name);
 
-// It has no driver classes. Its EEPROM is new, and the store has a copy of it.
+// With its driver classes. Its EEPROM is new, and the store has a copy of it.
 nSimulation::tDevice& addModule(nSimulation::tSimulation&, const nSimulation::tDevice& chassis, uint32_t slot,
                                 const nKVMRX100::tProductDescriptor&, std::string name);
 

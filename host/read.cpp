@@ -55,7 +55,7 @@ std::string exampleChannels(tSimulation& simulation)
 {
     std::vector<std::pair<size_t, std::string>> inputs;
     for (tDevice& device : simulation.devices())
-        if (const auto* product = productOf(device); product->aiCaps.module)
+        if (const auto* product = productOf(device); product && product->aiCaps.module)
             for (size_t i = 0; i < product->channelCaps->analogInput.size(); ++i)
                 inputs.emplace_back(i, device.name + "/" + nameOf(product->channelCaps->analogInput[i]));
     if (inputs.empty()) throw tWrongArguments{"no module has analog inputs: give a command"};

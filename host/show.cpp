@@ -1,5 +1,7 @@
-// The command "show": asks each chassis what the framework would ask without a task, and resets it.
+// The command "show": asks each chassis and module what the framework would ask without a task, and resets it.
+#include "kvaqxfu/calibrationInterfaces.h"
 #include "kvaqxfu/deviceQuestions.h"
+#include "kvaqxfu/iTEDSCommunicator.h"
 #include "kvchcu/iDMAEndpointBufferSizeAccessor.h"
 #include "kvfwku/tDriverBroker.h"
 #include "numbers/attributes.h"
@@ -25,6 +27,8 @@ constexpr tShownAttribute shownAttributes[] = {
     {"fastest analog input", attributes::deviceAIMaximumRate, " samples/s"},
     {"analog outputs, at most", attributes::deviceAOChannelCount, ""},
     {"fastest analog output", attributes::deviceAOMaximumRate, " samples/s"},
+    {"digital input lines", attributes::deviceDILineCount, ""},
+    {"digital output lines", attributes::deviceDOLineCount, ""},
     {"analog output engines", attributes::deviceAOTimingEngineCount, ""},
     {"digital input engines", attributes::deviceDITimingEngineCount, ""},
     {"digital output engines", attributes::deviceDOTimingEngineCount, ""},
@@ -92,25 +96,40 @@ std::string askTemperatures(iDriverClient& client, tStatus2& status)
     return rows;
 }
 
-constexpr std::pair<const char*, std::string (*)(iDriverClient&, tStatus2&)> questions[] = {
+std::string askServices(iDriverClient& client, tStatus2& status)
+{
+    const auto told = [](const void* offered) { return offered ? "offered" : "not offered"; };
+    return row("calibration", told(interfaceOf<nKVCLB100::iCalibrationManagerBroker>(client, status))) +
+           row("sensors' data sheets", told(interfaceOf<nKVTDM100::iTEDSCommunicator>(client, status)));
+}
+
+using tQuestion = std::pair<const char*, std::string (*)(iDriverClient&, tStatus2&)>;
+
+constexpr tQuestion toChassis[] = {
     {"Driver version", askVersion},
     {"Attributes", askAttributes},
     {"Transfer sizes", askTransferSizes},
     {"Temperatures", askTemperatures},
 };
+constexpr tQuestion toModules[] = {
+    {"Attributes", askAttributes}, {"Services", askServices}, {"Temperatures", askTemperatures}};
 
 }
 
 void show(tSession& session, tStatus2& status)
 {
-    for (const tSession::tChassis& chassis : session.chassis)
+    const auto isChassis = [](const tSession::tDriver& driver) {
+        return driver.device->kind == nSimulation::tDeviceKind::chassis;
+    };
+    const bool hasOneChassis = std::ranges::count_if(session.drivers, isChassis) == 1;
+    for (const tSession::tDriver& driver : session.drivers)
     {
-        const std::string which = session.chassis.size() > 1 ? " " + chassis.device->name : "";
-        for (const auto& question : questions)
+        const std::string which = hasOneChassis && isChassis(driver) ? "" : " " + driver.device->name;
+        for (const tQuestion& question : isChassis(driver) ? std::span<const tQuestion>(toChassis) : toModules)
             session.step(question.first + (which.empty() ? "" : " of" + which), status,
-                         [&] { return question.second(*chassis.client, status); });
+                         [&] { return question.second(*driver.client, status); });
         session.step("Resetting" + which, status, [&] {
-            chassis.client->reset(status);
+            driver.client->reset(status);
             return "  done\n";
         });
     }

@@ -26,14 +26,14 @@ void tSession::start(tStatus2& status)
         std::string rows;
         for (const tDevice& device : simulation.devices())
         {
-            if (device.kind != tDeviceKind::chassis) continue;
+            if (device.kind == tDeviceKind::accessory) continue;
             tDriverBroker::startDriver(device.guid, status);
             if (status.isError()) break;
             auto object = tDriverBroker::createDriverClient(device.guid, {}, status);
-            chassis.push_back({&device, nKVOBX100::castOwned<nKVRTL120::iDriverClient>(std::move(object), status)});
+            drivers.push_back({&device, nKVOBX100::castOwned<nKVRTL120::iDriverClient>(std::move(object), status)});
             if (status.isError()) break;
-            chassis.back().client->start(status);
-            rows += row(device.name + " started by", std::string(chassis.back().client->getClass(status).getName()));
+            drivers.back().client->start(status);
+            rows += row(device.name + " started by", std::string(drivers.back().client->getClass(status).getName()));
         }
         return rows;
     });
@@ -55,10 +55,10 @@ void tSession::shutDown(tStatus2& status)
 
 void tSession::stopDrivers(tStatus2& status)
 {
-    for (; !chassis.empty(); chassis.pop_back())
+    for (; !drivers.empty(); drivers.pop_back())
     {
-        chassis.back().client = nullptr;
-        withOwnStatus(status, [&](tStatus2& own) { tDriverBroker::stopDriver(chassis.back().device->guid, own); });
+        drivers.back().client = nullptr;
+        withOwnStatus(status, [&](tStatus2& own) { tDriverBroker::stopDriver(drivers.back().device->guid, own); });
     }
 }
 

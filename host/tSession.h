@@ -10,7 +10,7 @@
 class tSession
 {
 public:
-    struct tChassis
+    struct tDriver
     {
         const nSimulation::tDevice* device;
         std::unique_ptr<nKVRTL120::iDriverClient> client;
@@ -29,7 +29,8 @@ public:
     void print(const std::string&) const;
 
     nSimulation::tSimulation simulation;
-    std::vector<tChassis> chassis;
+    // Each chassis, then its modules.
+    std::vector<tDriver> drivers;
 
 private:
     void printDevices();

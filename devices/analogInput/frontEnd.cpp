@@ -1,5 +1,6 @@
 // What the front end of an analog-input module answers while its task is reserved. No channel ever has a fault.
 #include "kvmior/records/analogInputRecords.h"
+#include "moduleMemories.h"
 #include "numbers/controls.h"
 #include "records.h"
 
@@ -28,6 +29,11 @@ public:
         _module = record.module.resource.getGUID();
         _channelCount = record.frontEnd.channels.size();
         _isOutputOn = record.frontEnd.power.outputSetting != 0;
+
+        tSimulation* simulation = tSimulation::inUse();
+        if (!simulation || !record.frontEnd.power.reset) return;
+        const auto guard = simulation->lock();
+        if (tDevice* module = simulation->findDevice(_module)) ++module->states.get<tPowerSupply>().resets;
     }
 
 private:

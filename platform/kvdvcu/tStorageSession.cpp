@@ -2,7 +2,7 @@
 
 #include "kvdvcu/tStore.h"
 #include "os/thisComputer.h"
-#include "sim/accessoryClasses.h"
+#include "sim/storeEntries.h"
 
 using namespace nKVDVC100;
 using namespace nSimulation;
@@ -71,6 +71,32 @@ void tStorageSession::setBlob(const tGUID& device, const tGUID& capability, uint
         entry.capabilities[capability][id] = blob;
     };
     _write(device, "setBlob", change, status);
+}
+
+tGUID tStorageSession::getObjectGUIDFromName(tWideView name, tStatus2& status) const
+{
+    if (!_store) report(status, statuses::missingObject);
+    if (!checkAllocation(name, status)) return {};
+    tGUID guid;
+    const auto find = [&](tSimulation& simulation) {
+        const tDevice* device = simulation.findDevice(_store->host, name.units());
+        if (device) guid = device->guid;
+        return device ? 0 : statuses::deviceNotFound;
+    };
+    report(status, _store->lookUp("getObjectGUIDFromName", 0, find));
+    return guid;
+}
+
+tVector<tCaseInsensitiveWString> tStorageSession::getAttributeStringVtr(const tGUID& device, uint32_t id,
+                                                                        tStatus2& status) const
+{
+    tVector<tCaseInsensitiveWString> texts;
+    const auto list = [&](tDevice& entry) {
+        for (const std::u16string& text : entry.states.get<tTextLists>().lists[id]) texts.append(text.c_str());
+    };
+    _read(device, "getAttributeStringVtr", list, status);
+    checkAllocation(texts, status);
+    return texts;
 }
 
 tGUID tStorageSession::getConnectedAccessory(const tGUID& device, uint32_t connector, tStatus2& status) const

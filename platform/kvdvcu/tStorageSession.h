@@ -32,6 +32,10 @@ public:
     // The loopback address for this computer.
     tNarrowString getHostURL(tStatus2&) const;
 
+    tGUID getObjectGUIDFromName(tWideView device, tStatus2&) const;
+    // By storeProperty. A list that was never written is empty.
+    tVector<tCaseInsensitiveWString> getAttributeStringVtr(const tGUID& device, uint32_t id, tStatus2&) const;
+
     // Null where there is none.
     tGUID getConnectedAccessory(const tGUID& device, uint32_t connector, tStatus2&) const;
     // The classes of accessories that fit the device, and what a class is called.

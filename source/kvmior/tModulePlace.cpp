@@ -50,8 +50,7 @@ tModulePlace findModulePlace(tNarrowView host, const tGUID& module, const tProdu
     const uint32_t slot = slots.getKMODModuleSlot(place.chassis, module, status);
     place.product = product ? product : productOf(module);
     place.chassisProduct = productOf(place.chassis);
-    if (!status.isError() && (!place.product->moduleCaps || !place.chassisProduct->chassisCaps))
-        report(status, statuses::missingObject);
+    if (!status.isError() && !place.chassisProduct->chassisCaps) report(status, statuses::missingObject);
     if (status.isError()) return {};
     place.slotIndex = nKVMEX100::tKMODSlotIndexUtilities::toPhysicalSlotIndex(*place.chassisProduct, slot, status);
     return place;

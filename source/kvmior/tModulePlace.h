@@ -21,8 +21,8 @@ struct tModulePlace
     tNarrowString slotTerminal(tNarrowView name) const;
 };
 
-// Without a product, that of the module's entry counts. Unless the status ends with an error, the products are a
-// module and a chassis.
+// Without a product, that of the module's entry counts. Unless the status ends with an error, both products are
+// there, and the chassis has slots.
 tModulePlace findModulePlace(tNarrowView host, const tGUID& module, const tProductDescriptor* product, tStatus2&);
 
 }

@@ -10,6 +10,7 @@ tModuleRuntime::tModuleRuntime(const tModulePlace& place, tStatus2& status)
     : tPrivateRuntime(place.host, status), _place(place), _batchID(newID(status))
 {
     checkAllocation(_place.host, status);
+    if (!place.product->moduleCaps) report(status, statuses::missingObject);
 }
 
 tSlottedModule tModuleRuntime::module() const

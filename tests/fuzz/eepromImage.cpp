@@ -1,7 +1,9 @@
-// Any bytes as the EEPROM of a module: for the reader of its layout, and as the store's copy for a retriever.
+// Any bytes as the EEPROM of a module: for the reader of its layout, for the content map, and as the store's copy for a
+// retriever.
 #include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 
 #include "kvdvcu/tDVHConfiguration.h"
+#include "kvmior/eeprom/tKFPXContentMap.h"
 #include "kvmiox/ai/inputCalibrationDataRetrievers.h"
 #include "simulatedProducts.h"
 
@@ -47,6 +49,26 @@ void readLayout(std::span<const uint8_t> bytes, bool overridesErrors)
     }
 }
 
+void locateItems(std::span<const uint8_t> bytes)
+{
+    tStatus2 status;
+    const nKVMRX100::tKFPXContentMap map(bytes, {}, status);
+    const auto expectWithin = [&](const nKVMRX100::tEEPROMItem& item) {
+        expect(uint64_t{item.address} + item.size <= bytes.size());
+    };
+    for (const tEEPROMSection section : map.sections) expectWithin(map.checksumOf(section, status).place);
+    for (const uint32_t area : {eepromItem::selfCalibrationArea, eepromItem::externalCalibrationArea})
+    {
+        expectWithin(map.locateBlock(area, status));
+        for (uint32_t item = eepromItem::calibrationTime; item <= eepromItem::password; ++item)
+        {
+            tStatus2 ofItem = status;
+            expectWithin(map.locate(item, area, ofItem));
+        }
+    }
+    expect(!status.isError() || status.code() == statuses::eepromUnreadable);
+}
+
 void retrieveConstants(std::span<const uint8_t> bytes)
 {
     tStatus2 status;
@@ -75,6 +97,7 @@ void retrieveConstants(std::span<const uint8_t> bytes)
 void fuzzEepromImage(std::span<const uint8_t> bytes)
 {
     retrieveConstants(bytes);
+    locateItems(bytes);
     if (bytes.empty()) return;
     readLayout(bytes, false);
     readLayout(bytes, true);

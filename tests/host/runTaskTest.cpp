@@ -170,9 +170,13 @@ TEST(RunTask, showsAChassisFromStartToShutdown)
                 "fastest analog output", "samples/s", "4096, 4096, 1024, 512 bytes", "31.5 °C", "Resetting\n  done",
                 "nothing is left behind"},
                {">"}});
+    expectRun({"--module KTS-Q241 --module kMOD-Q190 show",
+               0,
+               {"mod2 started by", "tKMODCartridgeDriverClient", "Temperatures of mod1\n  sensor 1", "31.5 °C",
+                "Resetting mod1\n  done", "Attributes of mod2", "fastest analog output", "Resetting mod2\n  done"}});
     expectRun({"show --log",
                0,
-               {"Starting", "11 get product ID: 39 77 00 00", "16 start\n  rack1 started by",
+               {"Starting", "11 get product ID: 39 77 00 00", "16 start", "266 readEEPROMBytes", "rack1 started by",
                 "77 read temperatures: F8 01\n  sensor 1", "Resetting", "72 prepare reset",
                 "4 resume detection\n  done", "Shutting down", "2 destroy detection thread\n  done"}});
 }

@@ -1,0 +1,27 @@
+// Puts a module into the state in which tasks expect to find it: when its driver starts, and after every reset. Each
+// function makes a runtime or a task of its own, and leaves nothing but the state of the hardware.
+#pragma once
+
+#include "kvfwku/tDriverProxy.h"
+#include "kvmiorlp/tProductDescriptor.h"
+
+namespace nKVMRX100
+{
+
+// Two words of the EEPROM's header.
+inline constexpr uint32_t moduleIDAddress = 6;
+inline constexpr uint32_t modelNumberAddress = 10;
+
+// Gives every output the code at which, by the constants in the EEPROM's image, it puts out nothing. Delta-sigma
+// outputs are left alone. The second form reads the image itself.
+void zeroAnalogOutputs(const tGUID& module, tNarrowView host, const tProductDescriptor&, std::span<const uint8_t> image,
+                       tStatus2&);
+void zeroAnalogOutputs(nKVRTL120::tDriverProxy& module, tStatus2&);
+
+// Drives the lines that can only be outputs, and no others.
+void buildKMODCartridgeDIODirectionRuntimeSpecification(const tGUID& module, tNarrowView host, tStatus2&);
+
+// For a module with a power supply.
+void resetPowerDevice(const nKVRTL120::tDriverProxy& module, tStatus2&);
+
+}
