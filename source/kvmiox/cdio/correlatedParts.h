@@ -28,6 +28,13 @@ struct tDigitalTransferSettings
     tChannelSetting<uint32_t> usbRequestSize{};
 };
 
+// The room in an output FIFO at which the chassis asks for more samples.
+constexpr uint32_t fifoThresholdOf(int32_t outputCondition, uint32_t depth)
+{
+    if (outputCondition == values::outputDataTransferCondition::halfDepth) return (depth + 1) / 2;
+    return outputCondition == values::outputDataTransferCondition::fullDepth ? depth : 0;
+}
+
 struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
 {
     static inline tClassKey<tCDIODeviceNode> ___classID;

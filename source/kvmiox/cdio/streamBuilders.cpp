@@ -1,0 +1,339 @@
+#include "kvmiox/cdio/streamBuilders.h"
+
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/cdio/changeDetectionLines.h"
+#include "kvmiox/talsa/transferChoice.h"
+#include "numbers/attributes.h"
+
+using namespace nKVDGX100;
+using namespace nKVMRX100;
+using nKVRTL100::tEnvironmentID;
+using nKVUKPDX100::tDMAExpert;
+using enum nKVUKPDX100::tDMASetting;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+namespace step = controls::supervisor;
+namespace mechanisms = values::dataTransferActiveTransferMode;
+using tInput = tCDIOInputStreamSettingsBuilder;
+using tOutput = tCDIOOutputStreamSettingsBuilder;
+
+constexpr char inputSource[] = "source\\kvmiox\\cdio\\tCDIOInputStreamSettingsBuilder";
+constexpr char outputSource[] = "source\\kvmiox\\cdio\\tCDIOOutputStreamSettingsBuilder";
+
+const tRegistration<tInput> input{"nKVMEX100::tCDIOInputStreamSettingsBuilder"};
+const tRegistration<tOutput> output{"nKVMEX100::tCDIOOutputStreamSettingsBuilder"};
+
+// A product without a supervisor for the transfer fails when the task is reserved.
+template <class Record>
+void bindRecord(tSettingsManager<Record>& manager, const tCDIOParts& parts, const char* supervisor,
+                std::string_view resource, tStatus2& status)
+{
+    manager.initialize(*parts.task, tEnvironmentID::kernelMode(), supervisor ? supervisor : "", status);
+    manager.settings.resource.assign(parts.context().device, resource, 0, status);
+}
+
+uint32_t allPorts(const tVector<uint32_t>& masks)
+{
+    uint32_t lines = 0;
+    for (const uint32_t mask : masks) lines |= mask;
+    return lines;
+}
+
+}
+
+bool tCDIOStreamSettingsBuilder::_checkIsDMA(int32_t mechanism, const char* path, uint32_t lineOfProgrammedIO,
+                                             uint32_t lineOfUnknown, tStatus2& status)
+{
+    if (mechanism == mechanisms::programmedIO)
+        report(status, statuses::notSupported, path, lineOfProgrammedIO);
+    else if (mechanism != mechanisms::dma && mechanism != mechanisms::usbBulk)
+        report(status, statuses::unknownValue, path, lineOfUnknown);
+    return !status.isError();
+}
+
+void tCDIOStreamSettingsBuilder::_registerAsProvider(tStatus2& status)
+{
+    _parts.collector->registerProvider(*this, tNesting::inner, tNesting::inner, status);
+}
+
+template <class Record> void tCDIOStreamSettingsBuilder::_compileStreamOf(Record& transfer, tStatus2& status)
+{
+    _dma->compile(status);
+    transfer.firstDMAResult = _dma->getBufferID();
+    transfer.secondDMAResult = _dma->getChannelID();
+    if (_parts.capabilities->isOnUsb())
+        transfer.endpoint.assign(_parts.context().device, resourceNames::tandemEndpointManager, 0, status);
+}
+
+// Input
+
+void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    _parts.open(parts, status);
+    if (!status.isError()) _outsideLinesRecord = _createImmedDigSettings(status);
+    if (status.isError()) return;
+
+    bindRecord(_transfer, _parts, _parts.capabilities->streamCaps().inputSupervisor, resourceNames::cdiDMATransfer,
+               status);
+    bindRecord(_changeDetection, _parts, "nKVMRX100::tChangeDetectionSupervisor", resourceNames::changeDetection,
+               status);
+    _outsideLines.initialize(*_outsideLinesRecord, *_parts.task, tEnvironmentID::kernelMode(),
+                             tNarrowString(_parts.capabilities->getSubdeviceName(0, status)), status);
+    _outsideLinesRecord->resource.assign(_parts.context().device, nKVDGR100::kImmedDigPrimName, 0, status);
+    _readers.initialize(_parts, status);
+    _dma = tDMAExpert::createInputExpert(*_parts.task, status);
+}
+
+std::unique_ptr<nKVDGR110::tImmedDigSettings> tInput::_createImmedDigSettings(tStatus2& status)
+{
+    return newInstanceOf<nKVDGR110::tImmedDigSettings>("nKVDGR110::tImmedDigSettings", status);
+}
+
+void tInput::compile(tStatus2& status)
+{
+    if (status.isError()) return;
+    const tCDIODeviceNode& node = *_parts.node;
+    const bool isUnbuffered = node.kind == digitalTransfer::unbufferedChangeDetection;
+    if (isUnbuffered) compileReaders(status);
+    if (isUnbuffered || node.kind == digitalTransfer::bufferedChangeDetection) compileChangeDetection(status);
+    if (!isUnbuffered && _checkIsDMA(node.input.mechanism.value, inputSource, 661, 192, status)) compileDMA(status);
+    _registerAsProvider(status);
+}
+
+void tInput::compileReaders(tStatus2& status)
+{
+    const tPortReaders::tSource source = _readers.compile(tPortReaders::onlySeveral, status);
+    _changeDetection.settings.immediateSourceID = source.id;
+    _changeDetection.settings.sampleBytes = source.sampleBytes;
+    _terminal = {tEnvironmentID::kernelMode(), source.sampleBytes, _changeDetection.getSettingsID(),
+                 nKVEXS200::tStreamFlavor::input};
+    _parts.channelGroup->setInputStreamID(_terminal.primitiveID, status);
+    withdrawDMA(status);
+}
+
+void tInput::compileChangeDetection(tStatus2& status)
+{
+    constexpr int32_t interrupts = 10204;
+    const tEdgeMasks masks = collectEdgeMasks(_parts, status);
+    if (status.isError()) return;
+
+    tCDIODeviceNode& node = *_parts.node;
+    tChangeDetectionSettings& record = _changeDetection.settings;
+    record.exportedSignalLine = node.exportedSignalLine;
+    record.risingEdgeLines = allPorts(masks.rising);
+    record.fallingEdgeLines = allPorts(masks.falling);
+    record.usesDMA = node.kind == digitalTransfer::bufferedChangeDetection;
+    record.dmaSourceID =
+        record.usesDMA && node.input.mechanism.value != interrupts ? _transfer.getSettingsID() : noRuntimePrimitiveID;
+    record.finite = node.isFinite();
+    record.samplesPerChannel = node.samplesPerChannel;
+    _changeDetection.commit(1, status);
+    if (status.isError()) return;
+    node.changeDetectionID = _changeDetection.getSettingsID();
+    node.hasChangeDetection = true;
+
+    const uint32_t outside = allPorts(masks.outside);
+    if (outside == node.lastImmediateMask) return;
+    _outsideLinesRecord->lines = outside;
+    _completeImmedDigSettings(*_outsideLinesRecord, status);
+    _outsideLines.commit(0, status);
+    if (!status.isError()) node.lastImmediateMask = outside;
+}
+
+void tInput::compileDMA(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    const uint32_t width = _parts.capabilities->streamCaps().dataWidth;
+    _dma->setDevice(_parts.context().device);
+    _dma->set({{scanBytes, width},
+               {endless, node.isContinuous()},
+               {sampleRate, node.rate},
+               {pretriggerSamples, 0},
+               {samplesPerChannel, node.samplesPerChannel}},
+              status);
+    setBlockSize(*_dma, attributes::inputBlockSize, node.inputBlockSize, node.bufferSize, status, inputSource, 712);
+    _dma->set({{bufferScans, countIn32Bits(node.bufferSize, status)}, {overwrites, node.overwrites}}, status);
+    tellWaitMode(*_dma, node, status);
+    if (_parts.capabilities->isOnUsb())
+    {
+        tellBursts(*_dma, status);
+        tellUsbRequests(*_dma, node.input, status);
+        setLinkVariant(*_dma, _parts.context(), status);
+    }
+    tellPacketLayout(*_dma, width, status);
+    _dma->set({{sampleBytes, width}}, status);
+
+    _compileStreamOf(_transfer.settings, status);
+    _transfer.settings.finite = node.isFinite();
+    _transfer.commit(1, status);
+    _parts.channelGroup->setInputStreamID(_dma->getStreamID(), status);
+}
+
+void tInput::withdrawDMA(tStatus2& status)
+{
+    withOwnStatus(status, [&](tStatus2& own) { _transfer.uncommit(own); });
+    withOwnStatus(status, [&](tStatus2& own) { _dma->release(own); });
+}
+
+void tInput::removeFromRuntime(tStatus2& status)
+{
+    if (status.isError()) return;
+    withdrawDMA(status);
+    withOwnStatus(status, [&](tStatus2& own) { _changeDetection.uncommit(own); });
+    withOwnStatus(status, [&](tStatus2& own) { _outsideLines.uncommit(own); });
+    _readers.removeFromRuntime(status);
+    _parts.node->changeDetectionID = noRuntimePrimitiveID;
+    _parts.node->hasChangeDetection = false;
+    _parts.node->lastImmediateMask = 0;
+}
+
+void tInput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+{
+    handled = true;
+    if (_transfer.isAdded())
+        _dma->addTerminals(terminals, handled, status);
+    else
+        terminals.add(&_terminal, status);
+}
+
+void tInput::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    addOperations(list, {{_transfer, step::commit}, {_outsideLines, step::commit}, {_changeDetection, step::commit}},
+                  status);
+    _dma->addCommitControlOperations(list, status);
+}
+
+void tInput::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    _dma->addStartControlOperations(list, status);
+    addOperations(list, {{_transfer, step::prepareStart}, {_transfer, step::start}, {_changeDetection, step::start}},
+                  status);
+}
+
+void tInput::addStopControlOperations(tControlList& list, tStatus2& status)
+{
+    addOperations(list, {{_transfer, step::stop}, {_transfer, step::finishStop}, {_changeDetection, step::stop}},
+                  status);
+    _dma->addStopControlOperations(list, status);
+}
+
+void tInput::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    _dma->addUncommitControlOperations(list, status);
+    addOperations(list, {{_changeDetection, step::uncommit}, {_transfer, step::uncommit}}, status);
+}
+
+// Output
+
+void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    _parts.open(parts, status);
+    if (status.isError()) return;
+    bindRecord(_transfer, _parts, _parts.capabilities->streamCaps().outputSupervisor, resourceNames::cdoDMATransfer,
+               status);
+    _readBack.initialize(_parts, status);
+    _dma = tDMAExpert::createOutputExpert(*_parts.task, status);
+}
+
+void tOutput::compile(tStatus2& status)
+{
+    if (status.isError() || !_checkIsDMA(_parts.node->output.mechanism.value, outputSource, 387, 169, status)) return;
+    tellDMAExpert(status);
+    _compileStreamOf(_transfer.settings, status);
+    describeEnd(status);
+    _transfer.commit(1, status);
+    _parts.channelGroup->setOutputStreamID(_dma->getStreamID(), status);
+    _readBack.compile(_parts.capabilities->streamCaps().dataWidth, status);
+    _registerAsProvider(status);
+}
+
+void tOutput::tellDMAExpert(tStatus2& status)
+{
+    const tCDIODeviceNode& node = *_parts.node;
+    const tCDIOCaps& caps = _parts.capabilities->streamCaps();
+    const bool staysOnBoard = node.usesOnlyOnboardMemory.value != 0;
+
+    setBlockSize(*_dma, attributes::outputBlockSize, node.outputBlockSize, node.bufferSize, status, outputSource, 450);
+    const uint32_t buffer = countIn32Bits(node.bufferSize, status);
+    _dma->setDevice(_parts.context().device);
+    // What stays on board crosses the bus once.
+    _dma->set({{scanBytes, caps.dataWidth},
+               {regenerates, node.regenerates},
+               {onboardOnly, staysOnBoard},
+               {samplesPerChannel, staysOnBoard ? buffer : node.samplesPerChannel},
+               {endless, !staysOnBoard && node.isContinuous()},
+               {sampleRate, node.rate},
+               {bufferScans, buffer},
+               {firstScan, 0},
+               {writeOffset, 0}},
+              status);
+    tellWaitMode(*_dma, node, status);
+    if (_parts.capabilities->isOnUsb())
+    {
+        tellBursts(*_dma, status);
+        tellUsbRequests(*_dma, node.output, status);
+        _dma->set({{sampleBytes, caps.dataWidth}}, status);
+        setLinkVariant(*_dma, _parts.context(), status);
+    }
+    _dma->set({{channelCount, 1}, {onboardBytes, caps.dataWidth * caps.outputFIFO}}, status);
+    tellPacketLayout(*_dma, caps.dataWidth, status);
+}
+
+void tOutput::describeEnd(tStatus2& status)
+{
+    constexpr int32_t never = 0, afterTheCount = 1, repeatsOnBoard = 2;
+    if (status.isError()) return;
+    const tCDIODeviceNode& node = *_parts.node;
+    tCDO_DMATransferSettings& record = _transfer.settings;
+    const bool repeats = node.usesOnlyOnboardMemory.value != 0 && node.regenerates;
+    record.endMode = node.isFinite() ? afterTheCount : repeats ? repeatsOnBoard : never;
+    if (record.endMode == never) return;
+    record.endCount = static_cast<int32_t>(node.isFinite() ? node.samplesPerChannel : node.bufferSize);
+    record.fifoThreshold = static_cast<int32_t>(
+        fifoThresholdOf(node.output.condition.value, _parts.capabilities->streamCaps().outputFIFO));
+}
+
+void tOutput::removeFromRuntime(tStatus2&)
+{
+    withDroppedStatus([&](tStatus2& dropped) { _transfer.uncommit(dropped); });
+    withDroppedStatus([&](tStatus2& dropped) { _dma->release(dropped); });
+}
+
+void tOutput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+{
+    handled = true;
+    _dma->addTerminals(terminals, handled, status);
+    _readBack.addTerminal(terminals, status);
+}
+
+void tOutput::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    _dma->addCommitControlOperations(list, status);
+    addOperation(list, _transfer, step::commit, status);
+}
+
+void tOutput::addStartControlOperations(tControlList& list, tStatus2& status)
+{
+    addOperation(list, _transfer, step::prepareStart, status);
+    _dma->addStartControlOperations(list, status);
+    addOperation(list, _transfer, step::start, status);
+}
+
+void tOutput::addStopControlOperations(tControlList& list, tStatus2& status)
+{
+    addOperation(list, _transfer, step::stop, status);
+    _dma->addStopControlOperations(list, status);
+    addOperation(list, _transfer, step::finishStop, status);
+}
+
+void tOutput::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    addOperation(list, _transfer, step::uncommit, status);
+    _dma->addUncommitControlOperations(list, status);
+}
+
+}

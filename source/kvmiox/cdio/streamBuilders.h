@@ -1,0 +1,98 @@
+// The streams of the generic correlated expert: what moves the samples of a task that isn't on demand.
+#pragma once
+
+#include "kvdgxu/settingsBuilders.h"
+#include "kvmior/records/digitalLineRecords.h"
+#include "kvmior/records/digitalTransferRecords.h"
+#include "kvmiox/cdio/streamParts.h"
+#include "kvmiox/controlLists.h"
+#include "kvukpu/tDMAExpert.h"
+
+namespace nKVMEX100
+{
+
+class tCDIOStreamSettingsBuilder : public nKVDGX100::iDigStreamBuilder, public nKVEXL200::iControlProviderExpert
+{
+public:
+    using tTerminals = nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>;
+
+    static inline tClassKey<tCDIOStreamSettingsBuilder> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<iDigStreamBuilder, iControlProviderExpert>(this, key);
+    }
+
+protected:
+    // Answers whether the mechanism is one that a DMA expert serves, and refuses any other.
+    static bool _checkIsDMA(int32_t mechanism, const char* path, uint32_t lineOfProgrammedIO, uint32_t lineOfUnknown,
+                            tStatus2&);
+    void _registerAsProvider(tStatus2&);
+    // Has the DMA expert publish its stream, and tells a transfer record of it.
+    template <class Record> void _compileStreamOf(Record&, tStatus2&);
+
+    tCDIOParts _parts;
+    std::unique_ptr<nKVUKPDX100::tDMAExpert> _dma;
+};
+
+// By DMA, or for change detection without a buffer by a read of the ports at each change.
+class tCDIOInputStreamSettingsBuilder : public tCDIOStreamSettingsBuilder
+{
+public:
+    static inline tClassKey<tCDIOInputStreamSettingsBuilder> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tCDIOStreamSettingsBuilder>(this, key); }
+
+    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void compile(tStatus2&) override;
+    void removeFromRuntime(tStatus2&) override;
+    void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
+
+    void addCommitControlOperations(tControlList&, tStatus2&) override;
+    void addStartControlOperations(tControlList&, tStatus2&) override;
+    void addStopControlOperations(tControlList&, tStatus2&) override;
+    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+
+protected:
+    // The record of the watched lines that aren't in the task.
+    virtual std::unique_ptr<nKVDGR110::tImmedDigSettings> _createImmedDigSettings(tStatus2&);
+    virtual void _completeImmedDigSettings(nKVDGR110::tImmedDigSettings&, tStatus2&) {}
+
+private:
+    void compileReaders(tStatus2&);
+    void compileChangeDetection(tStatus2&);
+    void compileDMA(tStatus2&);
+    void withdrawDMA(tStatus2&);
+
+    tSettingsManager<nKVMRX100::tCDI_DMATransferSettings> _transfer;
+    tSettingsManager<nKVMRX100::tChangeDetectionSettings> _changeDetection;
+    std::unique_ptr<nKVDGR110::tImmedDigSettings> _outsideLinesRecord;
+    tSettingsRegistration _outsideLines;
+    tPortReaders _readers;
+    nKVEXS200::tTerminal _terminal;
+};
+
+class tCDIOOutputStreamSettingsBuilder : public tCDIOStreamSettingsBuilder
+{
+public:
+    static inline tClassKey<tCDIOOutputStreamSettingsBuilder> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tCDIOStreamSettingsBuilder>(this, key); }
+
+    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void compile(tStatus2&) override;
+    // Reports nothing. The read-back records go with the builder.
+    void removeFromRuntime(tStatus2&) override;
+    void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
+
+    void addCommitControlOperations(tControlList&, tStatus2&) override;
+    void addStartControlOperations(tControlList&, tStatus2&) override;
+    void addStopControlOperations(tControlList&, tStatus2&) override;
+    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+
+private:
+    void tellDMAExpert(tStatus2&);
+    void describeEnd(tStatus2&);
+
+    tSettingsManager<nKVMRX100::tCDO_DMATransferSettings> _transfer;
+    tReadBackStream _readBack;
+};
+
+}

@@ -1,0 +1,127 @@
+// The generic expert of correlated digital tasks, for a chassis whose digital engine only follows a clock from
+// elsewhere, or the changes of its lines. It is its own timing expert. A product needs a sheet in the column
+// cdioDeviceTiming for it; those with the timing chip have their own experts instead.
+#pragma once
+
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/routeExperts.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+
+class tCDIODeviceExpert : public tMIODigDeviceExpert,
+                          public nKVEXL200::iTimingExpert,
+                          public nKVEXL200::iControlProviderExpert,
+                          private nKVEXL200::iAttributeRetrievalStrategy
+{
+public:
+    static constexpr char sourceFile[] = "source\\kvmiox\\cdio\\tCDIODeviceExpert";
+
+    static inline tClassKey<tCDIODeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<tMIODigDeviceExpert, iTimingExpert, iControlProviderExpert>(this, key);
+    }
+
+    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void compile(tStatus2&) override;
+    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override;
+    tObject* queryExpertInterface(const tClass&, tStatus2&) override;
+    using tMIODigDeviceExpert::queryDeviceAttributePtr;
+    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
+
+    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
+    iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
+    {
+        return nullptr;
+    }
+    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
+    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
+    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
+    void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
+
+    void addCommitControlOperations(tControlList&, tStatus2&) override;
+    void addStartControlOperations(tControlList&, tStatus2&) override {}
+    void addStopControlOperations(tControlList&, tStatus2&) override {}
+    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+
+protected:
+    std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tLineTree> _createLineTree(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::tChannelGroup> _createChannelGroup(tStatus2&) override;
+    virtual std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&);
+
+    tCDIOParts _correlated;
+    tMIOAttributeMap _deviceAttributes;
+
+private:
+    // The host's buffer of one direction.
+    struct tBuffer
+    {
+        tU64Attribute size;
+        tU64Attribute onboardSize;
+        tEnumAttribute waitMode;
+        tDoubleAttribute sleepSeconds;
+    };
+    struct tDirection;
+
+    // The overflow attribute.
+    void retrieve(iAttribute&, tStatus2&) override;
+
+    // tCDIODeviceExpert_compile.cpp
+    uint32_t compileChangeDetection(tStatus2&);
+    void compileUnbufferedChangeDetection(tStatus2&);
+    void compileOnDemand(tStatus2&);
+    void compileClocked(tStatus2&);
+    void compileBuffered(tStatus2&);
+    void checkSampleClock(tStatus2&);
+    void checkChannelsCanBeBuffered(tStatus2&);
+    void routeSampleClock(tStatus2&);
+    void takeSampleCount(tStatus2&);
+    void useStreamBuilderFor(uint32_t kind, tStatus2&);
+
+    // tCDIODeviceExpert_transfer.cpp
+    tDirection direction();
+    void compileTransferOnDemand(tStatus2&);
+    void compileBufferedTransfer(tStatus2&);
+    void chooseMechanism(const tDirection&, tStatus2&);
+    void checkBufferAgainstMechanism(const tDirection&, tStatus2&);
+    void compileInputTransfer(const tDirection&, tStatus2&);
+    void compileOutputTransfer(const tDirection&, tStatus2&);
+    void chooseInputBufferSize(const tDirection&, tStatus2&);
+    void chooseOutputBufferSize(const tDirection&, tStatus2&);
+    void checkOutputFitsOnBoard(tStatus2&);
+    void compileWaitMode(tStatus2&);
+
+    tBuffer _input{tU64Attribute(attributes::inputBufferSize), tU64Attribute(attributes::inputOnboardBufferSize),
+                   tEnumAttribute(attributes::inputWaitMode), tDoubleAttribute(attributes::inputWaitTime)};
+    tBuffer _output{tU64Attribute(attributes::outputBufferSize), tU64Attribute(attributes::outputOnboardBufferSize),
+                    tEnumAttribute(attributes::outputWaitMode), tDoubleAttribute(attributes::outputWaitTime)};
+    tEnumAttribute _overwriteMode{attributes::overwriteMode};
+    tEnumAttribute _regenerationMode{attributes::regenerationMode};
+    tU32Attribute _portWidth{attributes::portWidth};
+
+    tMIOAttributeMap _timingAttributes;
+    tEnumAttribute _timingType{attributes::sampleTimingType};
+    tEnumAttribute _acquisitionType{attributes::acquisitionType};
+    tU64Attribute _samplesPerChannel{attributes::samplesPerChannel};
+    tDoubleAttribute _rate{attributes::sampleClockRate};
+    tU32Attribute _allowsDefaultRate{attributes::allowDefaultSampleClockRate};
+    tU64Attribute _inputBlockSize{attributes::inputBlockSize};
+    tU64Attribute _outputBlockSize{attributes::outputBlockSize};
+    tTextListAttribute _risingEdgeLines{attributes::risingEdgeLines};
+    tTextListAttribute _fallingEdgeLines{attributes::fallingEdgeLines};
+    tU32Attribute _overflow{attributes::inputOverflow};
+    tU32Attribute _exportedSignalLine{attributes::exportedSignalLine};
+    tEnumAttribute _exportedSignal{attributes::exportedSignal};
+
+    tEdgeInvertibleInputRouteExpert _clock{attributes::sampleClockSource, attributes::sampleClockActiveEdge, true};
+    tOutputRouteExpert _clockExport{attributes::sampleClockExportTerminals};
+    tOutputRouteExpert _changeExport{attributes::changeDetectionExportTerminals};
+};
+
+}

@@ -1,0 +1,136 @@
+#include "kvmiox/talsa/dio/tKMODChassisCDIODeviceExpert.h"
+
+#include "kvchcu/chassisControlRecords.h"
+#include "kvmiox/cdio/streamBuilders.h"
+#include "kvmiox/talsa/dio/chassisDIOChannels.h"
+#include "kvmiox/talsa/dio/tKMODChassisCDIOImmedDigSettingsBuilder.h"
+
+using namespace nKVDGX100;
+using nKVMRX100::tKMODChassisImmedDigSettings;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODChassisCDIODeviceExpert;
+using tPortBuilder = tKMODChassisCDIOImmedDigSettingsBuilder;
+
+// A stream that hears when its chassis is reset.
+template <class Builder> class tWithResetSentinel : public Builder
+{
+public:
+    void initialize(const tDigDeviceParts& parts, tStatus2& status) override
+    {
+        Builder::initialize(parts, status);
+        if (status.isError()) return;
+        _sentinel.initialize(*parts.task, nKVRTL100::tEnvironmentID::kernelMode(),
+                             tNarrowString(nKVCHC100::kChassisDeviceResetSentinelSupervisorClassName), status);
+        _sentinel.settings.device = parts.capabilities->getDeviceGUID();
+    }
+
+    void compile(tStatus2& status) override
+    {
+        Builder::compile(status);
+        _sentinel.commit(1, status);
+    }
+
+    void removeFromRuntime(tStatus2& status) override
+    {
+        Builder::removeFromRuntime(status);
+        withDroppedStatus([&](tStatus2& dropped) { _sentinel.uncommit(dropped); });
+    }
+
+private:
+    tSettingsManager<nKVCHC100::tChassisDeviceResetSentinelSettings> _sentinel;
+};
+
+class tKMODChassisCDIOInputStreamSettingsBuilder final : public tWithResetSentinel<tCDIOInputStreamSettingsBuilder>
+{
+public:
+    static inline tClassKey<tKMODChassisCDIOInputStreamSettingsBuilder> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<tCDIOInputStreamSettingsBuilder>(this, key);
+    }
+
+private:
+    std::unique_ptr<nKVDGR110::tImmedDigSettings> _createImmedDigSettings(tStatus2& status) override
+    {
+        return newInstanceOf<tKMODChassisImmedDigSettings>(staticGetClass<tKMODChassisImmedDigSettings>(), status);
+    }
+
+    void _completeImmedDigSettings(nKVDGR110::tImmedDigSettings& settings, tStatus2& status) override
+    {
+        if (auto* record = castTo<tKMODChassisImmedDigSettings>(&settings, status))
+            fillChassisFields(*record, _parts.context(), 0, record->lines, status);
+    }
+};
+
+class tKMODChassisCDIOOutputStreamSettingsBuilder final : public tWithResetSentinel<tCDIOOutputStreamSettingsBuilder>
+{
+public:
+    static inline tClassKey<tKMODChassisCDIOOutputStreamSettingsBuilder> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<tCDIOOutputStreamSettingsBuilder>(this, key);
+    }
+};
+
+const tRegistration<tExpert> expert{"nKVMEX100::tKMODChassisCDIODeviceExpert"};
+const tRegistration<tKMODChassisCDIOInputStreamSettingsBuilder> input{
+    "nKVMEX100::tKMODChassisCDIOInputStreamSettingsBuilder"};
+const tRegistration<tKMODChassisCDIOOutputStreamSettingsBuilder> output{
+    "nKVMEX100::tKMODChassisCDIOOutputStreamSettingsBuilder"};
+
+}
+
+std::unique_ptr<tImmedDigSettingsBuilder> tExpert::_createImmedSettingsBuilder(tStatus2& status)
+{
+    return takeNew(new tPortBuilder, status);
+}
+
+std::unique_ptr<tDigChannelExpert> tExpert::_createChannelExpert(tStatus2& status)
+{
+    return newInstanceOf<tKMODChassisDIOChannelExpert>("nKVMEX100::tKMODChassisDIOChannelExpert", status);
+}
+
+std::unique_ptr<iDigStreamBuilder> tExpert::_createInputStreamBuilder(tStatus2& status)
+{
+    return newInstanceOf<iDigStreamBuilder>("nKVMEX100::tKMODChassisCDIOInputStreamSettingsBuilder", status);
+}
+
+void tExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+{
+    tCDIODeviceExpert::initialize(task, std::move(configuration), status);
+    if (status.isError()) return;
+    _faultyLines.initialize(_children, _deviceAttributes, status);
+    _moduleStatus.initialize(_children, _deviceAttributes, status);
+    _correlated.capabilities->installAttributes(tableColumn::dioDevice, _deviceAttributes, status);
+}
+
+iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+{
+    for (const auto* collector : {&_faultyLines, &_moduleStatus})
+        if (collector->ownsAttribute(id))
+            return collector->servesAttribute(id, status) ? _deviceAttributes.getAttributePtr(id, status) : nullptr;
+    return tCDIODeviceExpert::queryDeviceAttributePtr(id, status);
+}
+
+void tExpert::analyzeChannels(tStatus2& status)
+{
+    if (auto* ports = castTo<tPortBuilder>(_immediateBuilder.get(), status)) ports->takeSPIRecordsOfChannels(status);
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    auto* ports = castTo<tPortBuilder>(_immediateBuilder.get(), status);
+    if (!ports) return;
+    ports->onDemand = valueOfAttribute<int32_t>(static_cast<iTimingExpert&>(*this), attributes::sampleTimingType,
+                                                status) == values::sampleTimingType::onDemand;
+    ports->takeSettingsOfModules(_children, status);
+    tCDIODeviceExpert::compile(status);
+    ports->givePortIDsToModules(_children, status);
+}
+
+}
