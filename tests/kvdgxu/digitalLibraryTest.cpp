@@ -44,18 +44,18 @@ TEST_F(DigitalLibrary, aChannelReadsItsLinesAsOneNumberWithoutGaps)
 {
     bench.answerInTurn(portSupervisor, portOperation::read,
                        {{bytesOf(uint32_t{0x80FF0A00})}, {bytesOf(uint32_t{0b1011'0110})}, {bytesOf(uint32_t{0x5A})}});
-    tTestTask task(u"rack1/_slot3/port0", inputWord);
-    task.add(u"rack1/_slot1/port0/line7:4", inputWord);
-    task.add(u"rack1/_slot1/port0/line2, rack1/_slot1/port0/line0", inputWord);
-    task.add(u"rack1/_port1/line9:11, rack1/_port1/line31, rack1/_slot1/port0/line1", inputWord);
+    tTestTask task(u"rack1/_slot3/port0", lineInputs);
+    task.add(u"rack1/_slot1/port0/line7:4", lineInputs);
+    task.add(u"rack1/_slot1/port0/line2, rack1/_slot1/port0/line0", lineInputs);
+    task.add(u"rack1/_port1/line9:11, rack1/_port1/line31, rack1/_slot1/port0/line1", lineInputs);
 
     EXPECT_EQ(task.read(), (tSamples{{0x5A}, {0b1011}, {0b10}, {0b1'1'101}}));
 }
 
 TEST_F(DigitalLibrary, aWriteNamesOnlyTheLinesOfItsTask)
 {
-    tTestTask task(u"rack1/_slot2/port0/line4:6", outputWord);
-    task.add(u"rack1/_slot2/port0/line0", outputWord).add(u"rack1/_port0/line14:17", outputWord);
+    tTestTask task(u"rack1/_slot2/port0/line4:6", lineOutputs);
+    task.add(u"rack1/_slot2/port0/line0", lineOutputs).add(u"rack1/_port0/line14:17", lineOutputs);
     task.write({{0b101}, {1}, {0b0110}});
     EXPECT_EQ(sent(portOperation::write), (std::vector{wordsOf(0x3C000, 0x18000), wordsOf(0x71, 0x51)}));
 
@@ -69,9 +69,8 @@ TEST_F(DigitalLibrary, aWriteNamesOnlyTheLinesOfItsTask)
 
 TEST_F(DigitalLibrary, aLineIsInATaskOnlyOnceAndARefusedChannelLeavesNoLineBehind)
 {
-    tTestTask task(u"rack1/_slot1/port0/line3", inputWord);
-    const tStatus2 refusal =
-        task.add(u"rack1/_slot2/port0/line0, rack1/_slot1/port0/line2:3", inputWord).takeStatus();
+    tTestTask task(u"rack1/_slot1/port0/line3", lineInputs);
+    const tStatus2 refusal = task.add(u"rack1/_slot2/port0/line0, rack1/_slot1/port0/line2:3", lineInputs).takeStatus();
     EXPECT_EQ(refusal.code(), statuses::lineCreationRefused);
     EXPECT_NE(descriptionText(refusal).find("_slot1/port0/line3"), std::string::npos);
 
@@ -82,7 +81,7 @@ TEST_F(DigitalLibrary, aLineIsInATaskOnlyOnceAndARefusedChannelLeavesNoLineBehin
 
 TEST_F(DigitalLibrary, aPortWhoseChannelsAreGoneLosesItsRecordsAndItsPlaceInTheScan)
 {
-    tTestTask task(u"rack1/_slot2/port0", inputWord);
+    tTestTask task(u"rack1/_slot2/port0", lineInputs);
     const size_t alone = task.verify().task.records().size();
     task.task.createChannel({u"extra", u"rack1", {u"_slot1/port0"}}, u"test", task.status);
     EXPECT_EQ(task.verify().records<tImmedDigSettings>().size(), 2u);
@@ -95,7 +94,7 @@ TEST_F(DigitalLibrary, aPortWhoseChannelsAreGoneLosesItsRecordsAndItsPlaceInTheS
 
 TEST_F(DigitalLibrary, tristateGoesIntoTheRecordAndLaterToThePortInOneOperation)
 {
-    tTestTask task(u"rack1/_slot1/port0/line0:3", outputWord);
+    tTestTask task(u"rack1/_slot1/port0/line0:3", lineOutputs);
     task.set(onChannels(u"rack1/_slot1/port0/line1"), attributes::tristate, 1).start();
     EXPECT_EQ(task.records<tImmedDigSettings>().at(0)->outputLines, 0b1101u);
     EXPECT_EQ(task.peek<int>(onChannels(u"rack1/_slot1/port0/line2"), attributes::tristate), 0);
@@ -105,14 +104,14 @@ TEST_F(DigitalLibrary, tristateGoesIntoTheRecordAndLaterToThePortInOneOperation)
     EXPECT_EQ(sent(portOperation::drive), (std::vector{wordsOf(0b1111, 0), wordsOf(0b1000, 0b1000)}));
     EXPECT_EQ(task.set(onChannels(u"rack1/_slot1/port0/line4"), attributes::tristate, 1).takeCode(),
               statuses::channelNotInTask);
-    EXPECT_EQ(tTestTask(u"rack1/_slot2/port0", inputWord).set(attributes::tristate, 1).takeCode(),
+    EXPECT_EQ(tTestTask(u"rack1/_slot2/port0", lineInputs).set(attributes::tristate, 1).takeCode(),
               statuses::attributeNotSupported);
 }
 
 TEST_F(DigitalLibrary, theStaticExpertNamesEachPortAndItsSupervisor)
 {
     useStaticDigitalExpert(bench.device("rack1"));
-    tTestTask onChassis(u"rack1/_slot2/port0/line1:2", outputWord);
+    tTestTask onChassis(u"rack1/_slot2/port0/line1:2", lineOutputs);
     const tImmedDigSettings& port = *onChassis.verify().records<tImmedDigSettings>().at(0);
     EXPECT_EQ(port.outputLines, 0b110u);
     EXPECT_EQ(port.resource.getIndex(), 3);
@@ -123,12 +122,32 @@ TEST(DigitalExpertBase, anOutputOnLinesThatCannotDriveNamesTheFirst)
 {
     tTestBench bench{"kMOD-Q196"};
     useStaticDigitalExpert(bench.device("mod1"));
-    EXPECT_EQ(tTestTask(u"mod1/port0/line5:2", inputWord).verify().takeCode(), 0);
+    EXPECT_EQ(tTestTask(u"mod1/port0/line5:2", lineInputs).verify().takeCode(), 0);
 
-    const tStatus2 refusal = tTestTask(u"mod1/port0/line5:2", outputWord).verify().takeStatus();
+    const tStatus2 refusal = tTestTask(u"mod1/port0/line5:2", lineOutputs).verify().takeStatus();
     EXPECT_EQ(refusal.code(), -200012);
     EXPECT_EQ(refusal.line(), 86u);
     EXPECT_NE(descriptionText(refusal).find("port0/line2"), std::string::npos);
+}
+
+// The clocked outputs of the fourth slot are the last byte of the chassis's second port.
+TEST(DigitalExpertBase, aLineKeepsItsTristateWhenItIsMovedToAnotherPortAndBack)
+{
+    tTestBench bench{"kMOD-Q123", "", "", "", "kMOD-Q199"};
+    tTestTask task(u"mod1/port0/line0:3", lineOutputs);
+    task.set(onChannels(u"mod1/port0/line1"), attributes::tristate, 1).clock(1000).commit();
+    EXPECT_EQ(task.records<tImmedDigSettings>().at(0)->outputLines, 0b1101u << 24);
+
+    bench.clearLog();
+    task.set(onChannels(u"mod1/port0/line2"), attributes::tristate, 1);
+    const auto log = bench.log(tRequest::primitiveOperation);
+    const auto told = std::ranges::find(log, portOperation::drive, &nSimulation::tLogEntry::code);
+    ASSERT_NE(told, log.end());
+    EXPECT_EQ(told->in, wordsOf(0b100 << 24, 0));
+
+    task.set(attributes::sampleTimingType, values::sampleTimingType::onDemand).verify();
+    ASSERT_EQ(task.records<tImmedDigSettings>().size(), 1u);
+    EXPECT_EQ(task.records<tImmedDigSettings>()[0]->outputLines, 0b1001u);
 }
 
 // Two streams of eight bytes, side by side.
@@ -156,8 +175,9 @@ TEST(DigitalScalers, portSplittingPicksTheModulesByteOutOfAWidePort)
         ->scale(0b01, scan.data(), status);
     expected[14] = 0b0010'1000;
     EXPECT_EQ(scan, expected);
-    EXPECT_EQ(createPortSplittingDIScaler(third, lines, input.createScaler(streams, status), status)->scale(scan.data()),
-              0b10);
+    EXPECT_EQ(
+        createPortSplittingDIScaler(third, lines, input.createScaler(streams, status), status)->scale(scan.data()),
+        0b10);
     ASSERT_EQ(status.code(), 0);
 
     tStatus2 pastThePort, pastTheByte;

@@ -37,29 +37,9 @@ const tRegistration<tCDIODeviceExpert> registration{"nKVMEX100::tCDIODeviceExper
 
 }
 
-std::unique_ptr<tDigDeviceCapabilities> tCDIODeviceExpert::_createDeviceCapabilities(tStatus2& status)
-{
-    return takeNew(new tCDIODeviceCapabilities, status);
-}
-
-std::unique_ptr<tImmedDigSettingsBuilder> tCDIODeviceExpert::_createImmedSettingsBuilder(tStatus2& status)
-{
-    return takeNew(new tCDIOImmedDigSettingsBuilder, status);
-}
-
 std::unique_ptr<tDigChannelExpert> tCDIODeviceExpert::_createChannelExpert(tStatus2& status)
 {
     return newInstanceOf<tCDIOChannelExpert>("nKVMEX100::tCDIOChannelExpert", status);
-}
-
-std::unique_ptr<tLineTree> tCDIODeviceExpert::_createLineTree(tStatus2& status)
-{
-    return takeNew(new tCDIOLineTree, status);
-}
-
-std::unique_ptr<tChannelGroup> tCDIODeviceExpert::_createChannelGroup(tStatus2& status)
-{
-    return takeNew(new tCDIOChannelGroup, status);
 }
 
 std::unique_ptr<iDigStreamBuilder> tCDIODeviceExpert::_createInputStreamBuilder(tStatus2& status)

@@ -11,7 +11,7 @@
 namespace nKVMEX100
 {
 
-class tCDIODeviceExpert : public tMIODigDeviceExpert,
+class tCDIODeviceExpert : public tWithCorrelatedParts<tMIODigDeviceExpert>,
                           public nKVEXL200::iTimingExpert,
                           public nKVEXL200::iControlProviderExpert,
                           private nKVEXL200::iAttributeRetrievalStrategy
@@ -48,11 +48,7 @@ public:
     void addUncommitControlOperations(tControlList&, tStatus2&) override;
 
 protected:
-    std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) override;
-    std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
-    std::unique_ptr<nKVDGX100::tLineTree> _createLineTree(tStatus2&) override;
-    std::unique_ptr<nKVDGX100::tChannelGroup> _createChannelGroup(tStatus2&) override;
     virtual std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&);
 
     tCDIOParts _correlated;

@@ -42,31 +42,31 @@ struct tTerms
 };
 
 constexpr tTerms inputTerms{.mechanismID = attributes::diTransferMechanism,
-.requestCountID = attributes::diUsbRequestCount,
-.requestSizeID = attributes::diUsbRequestSize,
-.requestWithoutBuffer = statuses::inputRequestSettingWithoutBuffer,
-.lineOfRequestOnDemand = 964,
-.lineOfMechanismOnDemand = 972,
-.lineOfMechanismOfSinglePoint = 1244,
-.lineOfProgrammedIOOnUsb = 1265,
-.lineOfRequestOffUsb = 1274,
-.lineOfMissingBuffer = 1478,
-.lineOfNeedlessBuffer = 1511,
-.withBufferOfZero = {1487, 1496},
-.withDefaultBuffer = {1812, 1820}};
+                            .requestCountID = attributes::diUsbRequestCount,
+                            .requestSizeID = attributes::diUsbRequestSize,
+                            .requestWithoutBuffer = statuses::inputRequestSettingWithoutBuffer,
+                            .lineOfRequestOnDemand = 964,
+                            .lineOfMechanismOnDemand = 972,
+                            .lineOfMechanismOfSinglePoint = 1244,
+                            .lineOfProgrammedIOOnUsb = 1265,
+                            .lineOfRequestOffUsb = 1274,
+                            .lineOfMissingBuffer = 1478,
+                            .lineOfNeedlessBuffer = 1511,
+                            .withBufferOfZero = {1487, 1496},
+                            .withDefaultBuffer = {1812, 1820}};
 constexpr tTerms outputTerms{.mechanismID = attributes::doTransferMechanism,
-.requestCountID = attributes::doUsbRequestCount,
-.requestSizeID = attributes::doUsbRequestSize,
-.requestWithoutBuffer = statuses::outputRequestSettingWithoutBuffer,
-.lineOfRequestOnDemand = 988,
-.lineOfMechanismOnDemand = 996,
-.lineOfMechanismOfSinglePoint = 1363,
-.lineOfProgrammedIOOnUsb = 1384,
-.lineOfRequestOffUsb = 1393,
-.lineOfMissingBuffer = 1571,
-.lineOfNeedlessBuffer = 1603,
-.withBufferOfZero = {1580, 1589},
-.withDefaultBuffer = {1675, 1684}};
+                             .requestCountID = attributes::doUsbRequestCount,
+                             .requestSizeID = attributes::doUsbRequestSize,
+                             .requestWithoutBuffer = statuses::outputRequestSettingWithoutBuffer,
+                             .lineOfRequestOnDemand = 988,
+                             .lineOfMechanismOnDemand = 996,
+                             .lineOfMechanismOfSinglePoint = 1363,
+                             .lineOfProgrammedIOOnUsb = 1384,
+                             .lineOfRequestOffUsb = 1393,
+                             .lineOfMissingBuffer = 1571,
+                             .lineOfNeedlessBuffer = 1603,
+                             .withBufferOfZero = {1580, 1589},
+                             .withDefaultBuffer = {1675, 1684}};
 
 }
 
@@ -259,8 +259,8 @@ void tCDIODeviceExpert::compileWaitMode(tStatus2& status)
     if (status.isError()) return;
     tCDIODeviceNode& node = *_correlated.node;
     tBuffer& buffer = direction().buffer;
-    const bool canWait = _timingType.currentValue != values::sampleTimingType::onDemand && node.bufferSize != 0 &&
-                         !node.isSinglePoint();
+    const bool canWait =
+        _timingType.currentValue != values::sampleTimingType::onDemand && node.bufferSize != 0 && !node.isSinglePoint();
     if (!canWait && buffer.waitMode.isSetByUser())
         report(status, statuses::waitModeNotAllowed, sourceFile, 1870)
             .conflictingAttribute(buffer.waitMode.getID(), buffer.waitMode.currentValue)

@@ -85,7 +85,7 @@ TEST(CorrelatedDigital, noShippedProductHasTheSheetOfTheGenericExpert)
 {
     tTestBench bench{"kMOD-Q123"};
     useCorrelatedDigitalExpertAsShipped(bench.device("rack1"));
-    const tStatus2 refusal = tTestTask(u"rack1/_port0", inputWord).takeStatus();
+    const tStatus2 refusal = tTestTask(u"rack1/_port0", lineInputs).takeStatus();
     EXPECT_EQ(refusal.code(), -223747);
     EXPECT_EQ(refusal.line(), 2897u);
 }
@@ -172,7 +172,7 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
     {
         SCOPED_TRACE("row " + std::to_string(&one - cases));
         const tBench bench({one.chassis});
-        tTestTask task(one.channel, one.isOutput ? outputWord : inputWord);
+        tTestTask task(one.channel, one.isOutput ? lineOutputs : lineInputs);
         const tStatus2 outcome = setAll(task, one.settings).verify().takeStatus();
         EXPECT_EQ(outcome.code(), one.code) << descriptionText(outcome);
         EXPECT_EQ(outcome.line(), one.line);
@@ -182,7 +182,7 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
 TEST(CorrelatedDigital, aRefusedLineIsNamedAsItsModuleKnowsItWithTheSlotsThatWouldDo)
 {
     const tBench bench({"kMOD-Q123", "kMOD-Q123"});
-    tTestTask task(u"rack1/_slot5/port0/line3", inputWord);
+    tTestTask task(u"rack1/_slot5/port0/line3", lineInputs);
     const std::string explanation = descriptionText(setAll(task, clockedIn()).verify().takeStatus());
     for (const char* part : {"port0/line3", "288:5", "19:[1, 2, 3, 4]"})
         EXPECT_NE(explanation.find(part), std::string::npos) << explanation;
@@ -210,8 +210,8 @@ TEST(CorrelatedDigital, attributesAreThoseOfTheDirectionAndTheBus)
 {
     tBench bench({"kMOD-Q123", "kFPX-Q108"});
     useCorrelatedDigitalExpert(bench.device("rack2"));
-    tTestTask input(u"rack1/_port0", inputWord), output(u"rack1/_port0", outputWord), open(u"rack1/_port0"),
-        offUsb(u"rack2/_port0", inputWord);
+    tTestTask input(u"rack1/_port0", lineInputs), output(u"rack1/_port0", lineOutputs), open(u"rack1/_port0"),
+        offUsb(u"rack2/_port0", lineInputs);
     const struct
     {
         uint32_t attribute;
@@ -245,23 +245,23 @@ TEST(CorrelatedDigital, theDefaultBufferHoldsTheTaskOrOneSecond)
     const tBench bench;
     for (const auto& one : cases)
     {
-        tTestTask task(u"rack1/_port0", inputWord);
+        tTestTask task(u"rack1/_port0", lineInputs);
         EXPECT_EQ(setAll(task, clockedIn() + one.settings).get<uint64_t>(id::inputBufferSize), one.size);
         EXPECT_EQ(task.records<tDMAStreamSettings>().at(0)->bufferScans(), one.size);
     }
-    tTestTask output(u"rack1/_port0", outputWord);
+    tTestTask output(u"rack1/_port0", lineOutputs);
     EXPECT_EQ(setAll(output, clockedOut()).get<uint64_t>(id::outputBufferSize), 1000u);
 }
 
 TEST(CorrelatedDigital, clockedInputRoutesItsClockAndStartsItsStreamFirst)
 {
     tBench bench;
-    tTestTask task(u"rack1/_port0", inputWord);
+    tTestTask task(u"rack1/_port0", lineInputs);
     setAll(task, clockedIn() + tSettings{{id::sampleClockActiveEdge, 10171},
-                                        {id::sampleClockExportTerminals, list(u"PFI1")},
-                                        {id::acquisitionType, finite},
-                                        {id::inputBlockSize, 250},
-                                        {id::inputWaitTime, 0.0295}});
+                                         {id::sampleClockExportTerminals, list(u"PFI1")},
+                                         {id::acquisitionType, finite},
+                                         {id::inputBlockSize, 250},
+                                         {id::inputWaitTime, 0.0295}});
     task.start();
     EXPECT_EQ(nSimulation::connections(),
               (tTexts{"/rack1/PFI0 -> /rack1/di/SampleClock (2)", "/rack1/di/SampleClock -> /rack1/PFI1"}));
@@ -307,7 +307,7 @@ TEST(CorrelatedDigital, clockedOutputTellsItsTransferWhereItEnds)
     const tBench bench;
     for (const auto& one : cases)
     {
-        tTestTask task(u"rack1/_port0", outputWord);
+        tTestTask task(u"rack1/_port0", lineOutputs);
         setAll(task, clockedOut() + one.settings).verify();
         const tCDO_DMATransferSettings& transfer = *task.records<tCDO_DMATransferSettings>().at(0);
         EXPECT_EQ((std::array{transfer.endMode, transfer.endCount, transfer.fifoThreshold}), one.modeCountAndThreshold);
@@ -321,7 +321,7 @@ TEST(CorrelatedDigital, clockedOutputReadsItsLinesBackWhileItRuns)
 {
     tBench bench;
     bench.answer(portSupervisor, portOperation::read, bytesOf(uint32_t{0xFFFF'A5FF}));
-    tTestTask task(u"rack1/_port0/line8:15", outputWord);
+    tTestTask task(u"rack1/_port0/line8:15", lineOutputs);
     setAll(task, clockedOut()).write({{1, 2, 3}});
     EXPECT_EQ(task.read(), tSamples{{0xA5}});
     EXPECT_EQ(nSimulation::connections(), tTexts{"/rack1/PFI0 -> /rack1/do/SampleClock"});
@@ -337,17 +337,18 @@ TEST(CorrelatedDigital, clockedOutputReadsItsLinesBackWhileItRuns)
 TEST(CorrelatedDigital, changeDetectionWatchesLinesInsideAndOutsideTheTask)
 {
     const tBench bench;
-    tTestTask task(u"rack1/_port0/line0:3", inputWord);
+    tTestTask task(u"rack1/_port0/line0:3", lineInputs);
     setAll(task, onChange(u"rack1/_port0/line1, rack1/_port0/line8:9") +
-                    tSettings{{id::fallingEdgeLines, list(u"rack1/_port0/line1:2, rack1/_port0/line31")},
-                              {id::changeDetectionExportTerminals, list(u"PFI1")}});
+                     tSettings{{id::fallingEdgeLines, list(u"rack1/_port0/line1:2, rack1/_port0/line31")},
+                               {id::changeDetectionExportTerminals, list(u"PFI1")}});
     task.commit();
     EXPECT_EQ(nSimulation::connections(), (tTexts{"/rack1/ChangeDetectionEvent -> /rack1/PFI1",
                                                   "/rack1/ChangeDetectionEvent -> /rack1/di/SampleClock"}));
     const tChangeDetectionSettings* detection = task.records<tChangeDetectionSettings>().at(0);
     EXPECT_EQ(detection->risingEdgeLines, 0x302u);
     EXPECT_EQ(detection->fallingEdgeLines, 0x80000006u);
-    EXPECT_EQ(detection->dmaSourceID, task.records<tCDI_DMATransferSettings>().at(0)->getRuntimePrimitiveID(task.status));
+    EXPECT_EQ(detection->dmaSourceID,
+              task.records<tCDI_DMATransferSettings>().at(0)->getRuntimePrimitiveID(task.status));
     const auto outsideLines = [&] {
         for (const auto* port : task.records<tKMODChassisImmedDigSettings>())
             if (port->claimedLines == 0) return port->wordPairs.empty() ? port->lines : 0;
@@ -368,7 +369,7 @@ TEST(CorrelatedDigital, changeDetectionWatchesLinesInsideAndOutsideTheTask)
 TEST(CorrelatedDigital, changeDetectionWithoutABufferReadsThePortsAtEachChange)
 {
     tBench bench;
-    tTestTask task(u"rack1/_slot2/port0/line0:3", inputWord);
+    tTestTask task(u"rack1/_slot2/port0/line0:3", lineInputs);
     setAll(task, onChange() + tSettings{{id::inputBufferSize, 0}}).verify();
     EXPECT_EQ(task.get<int32_t>(id::diTransferMechanism), programmedIO);
     EXPECT_TRUE(task.records<tSplittingCombiningSettings>().empty());
@@ -377,7 +378,7 @@ TEST(CorrelatedDigital, changeDetectionWithoutABufferReadsThePortsAtEachChange)
               task.records<tImmedDigStreamSettings>().at(0)->getRuntimePrimitiveID(task.status));
     EXPECT_EQ(task.records<tKMODChassisImmedDigSettings>().at(0)->resource.getName().units(), "ImmedDigLatchingPrim");
 
-    task.add(u"rack1/_port0", inputWord).start();
+    task.add(u"rack1/_port0", lineInputs).start();
     const tSplittingCombiningSettings& combining = *task.records<tSplittingCombiningSettings>().at(0);
     ASSERT_EQ(combining.parts.size(), 2u);
     EXPECT_EQ((std::array{combining.parts[0].bytes, combining.parts[1].bytes}), (std::array{4u, 1u}));
@@ -407,7 +408,7 @@ TEST(CorrelatedDigital, afterAChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
         for (const tSettings& after : timings)
         {
             SCOPED_TRACE(std::to_string(&before - timings) + " to " + std::to_string(&after - timings));
-            tTestTask fresh(u"rack1/_port0/line4:7", inputWord), changed(u"rack1/_port0/line4:7", inputWord);
+            tTestTask fresh(u"rack1/_port0/line4:7", lineInputs), changed(u"rack1/_port0/line4:7", lineInputs);
             setAll(changed, before).verify();
             EXPECT_EQ(supervisorsOf(setAll(changed, after)), supervisorsOf(setAll(fresh, after)));
         }
@@ -417,7 +418,7 @@ TEST(CorrelatedDigital, theRecordOfAPortNamesTheSlotsBehindItsLines)
 {
     tBench bench({"kMOD-Q123", "", "kMOD-Q198"});
     const auto slotsOf = [](const char16_t* lines) {
-        tTestTask task(lines, inputWord);
+        tTestTask task(lines, lineInputs);
         std::vector<std::pair<uint32_t, uint32_t>> slots;
         for (const auto& one : task.verify().records<tKMODChassisImmedDigSettings>().at(0)->wordPairs)
             slots.emplace_back(one.slot, one.lines);
@@ -429,7 +430,7 @@ TEST(CorrelatedDigital, theRecordOfAPortNamesTheSlotsBehindItsLines)
     EXPECT_EQ(slotsOf(u"rack1/_slot8/port0/line1"), (tSlots{{7, 2}}));
     EXPECT_EQ(slotsOf(u"rack1/_slot2/port1/line20"), (tSlots{{1, 1u << 20}}));
 
-    tTestTask serial(u"rack1/_slot2/port1", inputWord);
+    tTestTask serial(u"rack1/_slot2/port1", lineInputs);
     const tGeneralIdentifier& module = serial.verify().records<tKMODChassisImmedDigSettings>().at(0)->moduleResource;
     EXPECT_EQ(module.getGUID(), bench.device("mod1").guid);
     EXPECT_EQ(module.getName().units(), "kMODCartridgeSerialDIOPrim");
@@ -440,7 +441,7 @@ TEST(CorrelatedDigital, aChassisAndItsSerialModuleLearnOfEachOther)
 {
     tBench bench({"kMOD-Q123", "", "kMOD-Q217"});
     hangOnCorrelatedDigitalExpert(bench.device("mod1"));
-    tTestTask task(u"mod1/port0/line2", outputWord);
+    tTestTask task(u"mod1/port0/line2", lineOutputs);
     task.set(id::doLinePeriod, 0.1);
     ASSERT_EQ(task.status.code(), 0) << descriptionText(task.status);
     nKVEXL200::iDeviceExpert &chassis = *task.task.experts().nodes()[0].expert,
@@ -502,7 +503,7 @@ TEST(CorrelatedDigital, aRefusedRequestOrAllocationLeavesNothingBehind)
             task.start(status);
             task.unreserve(status);
         };
-        task.createChannels(u"rack1/_port0/line0:1", isOutput ? outputWord : inputWord, status);
+        task.createChannels(u"rack1/_port0/line0:1", isOutput ? lineOutputs : lineInputs, status);
         setAndStart(id::sampleClockSource, clock);
         if (!isOutput) task.setAttribute(onChannels(), id::dioChannelFlag, 1, status);
         if (!isOutput) task.setAttribute(onTiming(), id::risingEdgeLines, list(u"rack1/_port0/line1:2"), status);

@@ -189,7 +189,8 @@ void tExpert::analyzeChannels(tStatus2& status)
 {
     if (!isReady(status) || _channels.empty()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    tTMX5CDIOTimingExpert* timing = timingExpert(status);
+    auto* timing =
+        castTo<iTimingExpert>(_parent->queryExpertInterface(staticGetClass<iTimingExpert>(), status), status);
     for (const auto& channel : _channels) channel->analyze(status);
     if (status.isError()) return;
 
@@ -200,7 +201,7 @@ void tExpert::analyzeChannels(tStatus2& status)
     }
     _filterTicks = 0;
     if (_forChannels.filtersLines && !_channels.front()->isOutput(status))
-        coerceFilter(timing->timingType.getValue(status), status);
+        coerceFilter(valueOfAttribute<int32_t>(*timing, attributes::sampleTimingType, status), status);
 }
 
 // Answers the ticks of each line of the module.

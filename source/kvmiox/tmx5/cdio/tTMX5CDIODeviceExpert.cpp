@@ -20,29 +20,9 @@ void* tTMX5CDIODeviceExpert::___CPPKRLDynamicCast(const void* key)
     return castByKey<tDigDeviceExpert, iControlProviderExpert>(this, key);
 }
 
-std::unique_ptr<tDigDeviceCapabilities> tTMX5CDIODeviceExpert::_createDeviceCapabilities(tStatus2& status)
-{
-    return takeNew(new tCDIODeviceCapabilities, status);
-}
-
-std::unique_ptr<tImmedDigSettingsBuilder> tTMX5CDIODeviceExpert::_createImmedSettingsBuilder(tStatus2& status)
-{
-    return takeNew(new tCDIOImmedDigSettingsBuilder, status);
-}
-
 std::unique_ptr<tDigChannelExpert> tTMX5CDIODeviceExpert::_createChannelExpert(tStatus2& status)
 {
     return newInstanceOf<tDigChannelExpert>("nKVMEX100::tCDIOChannelExpert", status);
-}
-
-std::unique_ptr<tLineTree> tTMX5CDIODeviceExpert::_createLineTree(tStatus2& status)
-{
-    return takeNew(new tCDIOLineTree, status);
-}
-
-std::unique_ptr<tChannelGroup> tTMX5CDIODeviceExpert::_createChannelGroup(tStatus2& status)
-{
-    return takeNew(new tCDIOChannelGroup, status);
 }
 
 tStreamBuilderNames tTMX5CDIODeviceExpert::_getStreamBuilderNames() const

@@ -22,7 +22,8 @@ struct tStreamBuilderNames
     const char* output;
 };
 
-class tTMX5CDIODeviceExpert : public nKVDGX100::tDigDeviceExpert, public nKVEXL200::iControlProviderExpert
+class tTMX5CDIODeviceExpert : public tWithCorrelatedParts<nKVDGX100::tDigDeviceExpert>,
+                              public nKVEXL200::iControlProviderExpert
 {
 public:
     static inline tClassKey<tTMX5CDIODeviceExpert> ___classID;
@@ -42,11 +43,7 @@ public:
     void addUncommitControlOperations(tControlList&, tStatus2&) override;
 
 protected:
-    std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) override;
-    std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
-    std::unique_ptr<nKVDGX100::tLineTree> _createLineTree(tStatus2&) override;
-    std::unique_ptr<nKVDGX100::tChannelGroup> _createChannelGroup(tStatus2&) override;
 
     virtual tStreamBuilderNames _getStreamBuilderNames() const;
     // When the transfer is settled, and before the two builders compile.
