@@ -11,19 +11,20 @@ void tSegmentAdaptors::rebuild(const tExpertContext& context, uint32_t slotMask,
                                tStatus2& status)
 {
     if (status.isError()) return;
-    release(status);
     const nKVMRX100::tChassisCaps& backplane = context.chassisCaps();
     if (backplane.segments > std::size(_ofSegment)) report(status, statuses::internalFault);
 
     for (uint8_t segment = 0; segment < backplane.segments && !status.isError(); ++segment)
     {
         const uint32_t slots = slotsInSegment(slotMask, segment, backplane);
-        if (slots == 0) continue;
+        auto& adaptor = _ofSegment[segment];
+        if (adaptor) adaptor->uncommit(status);
+        if (slots != 0 && !adaptor)
+            adaptor.emplace().initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(), backplane.dmaAdaptorSupervisor, status);
+        if (slots == 0 || status.isError()) adaptor.reset();
+        if (!adaptor) continue;
 
-        auto& adaptor = _ofSegment[segment].emplace();
-        adaptor.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(), backplane.dmaAdaptorSupervisor,
-                           status);
-        nKVMRX100::tKMOD_DMAAdaptorSettings& record = adaptor.settings;
+        nKVMRX100::tKMOD_DMAAdaptorSettings& record = adaptor->settings;
         record.stream = {.slotMask = slots,
                          .reserved1 = 0,
                          .transferMode = 2,

@@ -115,6 +115,8 @@ void tAOOutputRange::choose(const tExpertContext& context, tScalingChannelExpert
         checkAgainstUsersSettings(status);
     }
     if (status.isError()) return;
+    // With signed codes it would reach only half of its span.
+    if (isCurrent() && _caps->currentOutput->low >= 0) _isBipolar = false;
     _dacSpan = {lowOr(coercedSpan().low), highOr(coercedSpan().high)};
     _outputLimits = {_minimum.currentValue, _maximum.currentValue};
 }
@@ -174,7 +176,7 @@ bool tAOOutputRange::fitReferenceToRange(tStatus2& status)
     const std::optional<double> magnitude = firstThatHolds(reference.internalValues, wanted, around(0));
     if (!magnitude) refuseValue(reference.value, reference.internalValues, status);
     if (status.isError()) return false;
-    setRange(*magnitude, hasLow && !isUnipolar ? -*magnitude : _dacLow.currentValue, *magnitude, status);
+    setRange(*magnitude, hasLow && !isUnipolar ? lowOr(-*magnitude) : _dacLow.currentValue, highOr(*magnitude), status);
     return true;
 }
 
