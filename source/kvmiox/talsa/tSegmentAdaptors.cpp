@@ -20,7 +20,8 @@ void tSegmentAdaptors::rebuild(const tExpertContext& context, uint32_t slotMask,
         auto& adaptor = _ofSegment[segment];
         if (adaptor) adaptor->uncommit(status);
         if (slots != 0 && !adaptor)
-            adaptor.emplace().initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(), backplane.dmaAdaptorSupervisor, status);
+            adaptor.emplace().initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
+                                         backplane.dmaAdaptorSupervisor, status);
         if (slots == 0 || status.isError()) adaptor.reset();
         if (!adaptor) continue;
 

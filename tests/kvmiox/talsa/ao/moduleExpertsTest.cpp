@@ -93,8 +93,8 @@ TEST(OutputRange, isTheModulesOwnWhateverPartOfItIsAskedFor)
                  {"kMOD-Q192", {0, 0.01}, {{dacRangeLow, 0}}, {0, 0.02}, 0, 0},
                  {"kMOD-Q192", {0, 0.01}, {{aoReferenceValue, 10}}, {0, 0.02}, 0, 0},
                  {"kMOD-Q192", {0.004, 0.02}, {{dacRangeLow, 0.004}}, {0, 0.02}, 0, 0},
-{"kMOD-Q192", {0.004, 0.02}, {{aoReferenceValue, 10}, {dacRangeLow, 0.004}}, {0, 0.02}, 0, 0},
-{"kMOD-Q188", {-1, 1}, {}, {-4.24264068712, 4.24264068712}, 1, 13}};
+                 {"kMOD-Q192", {0.004, 0.02}, {{aoReferenceValue, 10}, {dacRangeLow, 0.004}}, {0, 0.02}, 0, 0},
+                 {"kMOD-Q188", {-1, 1}, {}, {-4.24264068712, 4.24264068712}, 1, 13}};
     for (const auto& row : cases)
     {
         SCOPED_TRACE(&row - cases);
