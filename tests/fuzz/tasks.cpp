@@ -2,15 +2,18 @@
 // verifying again changes nothing; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the
 // steps.
 #include "bench.h"
+#include "digitalLines.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
 #include "kvmiox/talsa/ao/aoAttributeHashes.h"
+#include "kvmiox/tmx5/cdio/attributeHashes.h"
 #include "kvobxu/byteStreams.h"
 #include "numbers/values.h"
 #include "os/allocationScript.h"
 #include "os/debugOutput.h"
 
+#include <cmath>
 #include <cstdio>
 #include <limits>
 #include <sstream>
@@ -35,6 +38,12 @@ constexpr const char16_t* texts[] = {
     u"OnboardClock", u"80MHzTimebase", u"20MHzTimebase", u"/rack1/100kHzTimebase", u"12.8MHzTimebase",
     u"/rack1/ai/SampleClock", u"/rack1/te0/StartTrigger", u"/mod1/ai/SampleClockTimebase", u"/mod1/SyncPulse",
     u"mod1/ai0", u"mod1/ai1", u"mod2/ai0", u"ai0", u"_aignd_vs_aignd", u"/rack1/Slot99/Timer", u"\"\\\xFFFF%s"};
+
+constexpr const char16_t* lineTexts[] = {
+    u"", u"mod1/port0", u"mod2/port0", u"mod1/port0/line0", u"mod1/port0/line1:3", u"mod2/port0/line7",
+    u"mod1/port0/line31", u"mod1/line2", u"mod1/port1", u"port0", u"rack1/_port0", u"rack1/_port1/line9",
+    u"rack1/_slot1/port0", u"/mod1/PFI0", u"/mod2/PFI1", u"/rack1/PFI0", u"OnboardClock", u"100kHzTimebase",
+    u"ChangeDetectionEvent", u"/rack1/di/SampleClock", u"/rack1/do/StartTrigger", u"mod9/port0"};
 // clang-format on
 
 constexpr uint32_t accessories[] = {0x753E, 0x77B7, 0x7184, 0x7796, 0x7798, 0x779B, 0x7818, 0x77A0, 0x1234};
@@ -88,9 +97,28 @@ bool isAnalogOutput(tTask& task)
     });
 }
 
+// 0 for a task that isn't digital.
+int32_t digitalTypeOf(tTask& task)
+{
+    using namespace values::channelType;
+    tStatus2 dropped;
+    const auto type = task.getAttribute(onChannels(), attributes::channelType, dropped).convertTo<int32_t>(dropped);
+    return type == digitalInput || type == digitalOutput ? type : 0;
+}
+
 const std::vector<uint32_t>& attributesOf(tTask& task)
 {
     using namespace nKVMEX100::hashes;
+    using tOfLineChannels = nKVMEX100::tAttributeHashOf<
+        channelType, physicalChannelName, dioChannelFlag, tristate, diFilterEnable, diFilterMinimumPulseWidth,
+        doLinePeriod, doModuleValueEnable, doModuleValue, diTransferMechanism, diTransferCondition, diUsbRequestCount,
+        diUsbRequestSize, doTransferMechanism, doTransferCondition, doUsbRequestCount, doUsbRequestSize,
+        doUseOnlyOnboardMemory, diMemoryMapEnable, doMemoryMapEnable, syncUnlockBehavior, slotNumber, dioSPISettingsID,
+        dioImmediatePrimitiveID, dioFifoSettingsID, serialModulePosition>;
+    static const auto ofLines =
+        attributesIn({tOfLineChannels(), tTMX5CDIODeviceExpertAttributeHash(),
+                      tTMX5CDIOInputTimingExpertAttributeHash(), tTMX5CDIOOutputTimingExpertAttributeHash()});
+    if (digitalTypeOf(task) != 0) return ofLines;
     static const auto ofInputs =
         attributesIn({tAIWiringSubExpertAttributeHash(), tKMODCartridgeAIChannelExpertAttributeHash(),
                       tKMODCartridgeAIDeviceExpertAttributeHash(), tKMODCartridgeAITimingExpertAttributeHash(),
@@ -118,6 +146,9 @@ private:
     template <class T> bool setIfOfType(tTask&, const tAttributeScope&, iAttribute&, tStatus2&);
     tAttributeScope anyScope(tTask&);
     void addChannels(tTask&, tStatus2&);
+    void addLines(tTask&, nSimulation::tDevice& module, tStatus2&);
+    void detectChanges(tTask&, tStatus2&);
+    void writeLines(tTask&, size_t scans, double timeout, tStatus2&);
     void setAnything(tTask&, tStatus2&);
     void write(tTask&, size_t scans, double timeout, tStatus2&);
     void step(tTask&, tStatus2&);
@@ -125,6 +156,7 @@ private:
     std::span<const uint8_t> _bytes;
     std::vector<nSimulation::tDevice*> _modules;
     tCaseInsensitiveWString _name;
+    bool _hasLines = false;
 };
 
 // 0 once the bytes have run out.
@@ -141,10 +173,12 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
     static const auto chassis = productsThat([](auto& product) { return product.aiCaps.chassis; });
     static const auto inputs = productsThat([](auto& product) { return product.aiCaps.module; });
     static const auto outputs = productsThat([](auto& product) { return product.aoCaps.module; });
+    static const auto lines = productsThat([](auto& product) { return product.dioCaps.module; });
     static const auto modules = productsThat([](auto& product) { return product.moduleCaps; });
     std::vector<const tProductDescriptor*> products;
     const size_t layout = below(256);
     const bool hasOutputs = layout >= 128;
+    _hasLines = layout / 32 == 3;
     for (size_t racks = layout % 8 == 7 ? 2 : 1; racks > 0; --racks)
     {
         products.push_back(oneOf(chassis));
@@ -154,7 +188,10 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
         for (size_t i = 0; i < count; ++i)
         {
             const size_t kind = below(16);
-            products.push_back(oneOf(kind == 15 ? modules : hasOutputs && kind < 12 ? outputs : inputs));
+            products.push_back(oneOf(kind == 15                ? modules
+                                     : _hasLines && kind < 13  ? lines
+                                     : hasOutputs && kind < 12 ? outputs
+                                                               : inputs));
         }
     }
     tStatus2 status;
@@ -168,6 +205,9 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
               admitIt ? "says it is simulated" : "");
         device.saysItIsSimulated = admitIt;
         if (device.kind == nSimulation::tDeviceKind::module) _modules.push_back(&device);
+        nSimulation::tModuleLines& pins = nSimulation::linesOf(device);
+        for (uint32_t line = 0; line < pins.count(); line += 3)
+            pins.pin(line).apply(nSimulation::squareWave(50 + line));
     }
     for (nSimulation::tDevice* module : _modules)
         if (const size_t connector = below(8); connector >= 6)
@@ -186,7 +226,7 @@ template <class T> T tScript::anyValue(const tAttribute<T>* attribute)
         if constexpr (std::is_arithmetic_v<T>)
             return withDroppedStatus([&](tStatus2& dropped) { return iValue(oneOf(numbers)).convertTo<T>(dropped); });
         else
-            return oneOf(texts);
+            return _hasLines ? oneOf(lineTexts) : oneOf(texts);
     }
     else if constexpr (std::is_same_v<T, tSSTimeAbsolute>)
     {
@@ -235,6 +275,7 @@ void tScript::setAnything(tTask& task, tStatus2& status)
 void tScript::addChannels(tTask& task, tStatus2& status)
 {
     nSimulation::tDevice& module = *oneOf(_modules);
+    if (productOf(module)->dioCaps.module) return addLines(task, module, status);
     const nKVMRX100::tChannelCapsBlock* block = productOf(module)->channelCaps;
     const nKVMRX100::tModuleAOCaps* ao = productOf(module)->aoCaps.module;
     const nKVMRX100::tChannelList list = !block          ? nKVMRX100::tChannelList()
@@ -250,6 +291,38 @@ void tScript::addChannels(tTask& task, tStatus2& status)
     if (!ao) return;
     task.setAttribute(onChannels(names), attributes::aoMinimum, ao->outputLimits.low, status);
     task.setAttribute(onChannels(names), attributes::aoMaximum, ao->outputLimits.high, status);
+}
+
+// Mostly of the type that the task has.
+void tScript::addLines(tTask& task, nSimulation::tDevice& module, tStatus2& status)
+{
+    constexpr int32_t types[] = {values::channelType::digitalInput, values::channelType::digitalOutput};
+    const int32_t type = digitalTypeOf(task) != 0 && below(8) != 7 ? digitalTypeOf(task) : oneOf(types);
+    const std::u16string device = std::u16string(module.name.begin(), module.name.end()) + u"/";
+    std::u16string names = below(16) == 15 ? oneOf(lineTexts) : u"";
+    for (size_t count = names.empty() ? 1 + below(3) : 0; count > 0; --count)
+        names += device + oneOf(productOf(module)->channelCaps->digital).name + u",";
+    trace("add", shown(names), type);
+    task.createChannels(names, {.type = type, .asOneChannel = below(2) == 1}, status);
+}
+
+void tScript::detectChanges(tTask& task, tStatus2& status)
+{
+    task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::changeDetection, status);
+    for (const uint32_t id : {attributes::risingEdgeLines, attributes::fallingEdgeLines})
+        task.setAttribute(onTiming(), id, tVector<tCaseInsensitiveWString>{oneOf(task.channels())->name}, status);
+}
+
+void tScript::writeLines(tTask& task, size_t scans, double timeout, tStatus2& status)
+{
+    std::vector<double> values(scans * task.channels().size());
+    values.back() = oneOf(numbers);
+    const size_t taken = task.write(values, timeout, status);
+    if (status.isError()) return;
+    expect(taken == scans, "a write is whole or says that it isn't");
+    expect(values.back() >= 0 && values.back() < 0x1p53 && values.back() == std::floor(values.back()),
+           "what lines can't show is refused");
+    if (below(4) != 3) task.start(status);
 }
 
 void tScript::write(tTask& task, size_t scans, double timeout, tStatus2& status)
@@ -310,6 +383,11 @@ void tScript::step(tTask& task, tStatus2& status)
     {
     case 0: return addChannels(task, status);
     case 1:
+        if (const size_t choice = digitalTypeOf(task) != 0 ? below(4) : 0; choice == 2)
+            return detectChanges(task, status);
+        else if (choice == 3)
+            return task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::onDemand,
+                                     status);
         task.setAttribute(onTiming(), attributes::sampleTimingType, values::sampleTimingType::sampleClock, status);
         task.setAttribute(onTiming(), attributes::acquisitionType, oneOf(acquisitions), status);
         return task.setAttribute(onTiming(), attributes::sampleClockRate, oneOf(numbers), status);
@@ -321,6 +399,8 @@ void tScript::step(tTask& task, tStatus2& status)
     {
         const size_t scans = 1 + below(8);
         if (isAnalogOutput(task)) return write(task, scans, oneOf(timeouts), status);
+        if (digitalTypeOf(task) == values::channelType::digitalOutput && below(4) != 3)
+            return writeLines(task, scans, oneOf(timeouts), status);
         std::vector<double> values(scans * task.channels().size());
         const size_t got = task.read(values, oneOf(timeouts), status);
         return expect(got == scans || status.isError(), "a read is whole or says that it isn't");

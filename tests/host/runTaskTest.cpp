@@ -190,6 +190,29 @@ TEST(RunTask, takesAnotherProductByNameOrID)
         {"--chassis 0x7903 show", 0, {"controller", "tBrimcoDriverClient", "not offered", "nothing is left behind"}});
 }
 
+TEST(RunTask, readsAndWritesLinesAsNumbers)
+{
+    const std::string modules = "--module kMOD-Q199 --module kMOD-Q201 ";
+    using tRows = std::vector<std::vector<double>>;
+    EXPECT_EQ(csvOf(modules + "read mod1/port0/line4:7 mod2/port0 --signal mod1/port0=165 --signal mod2/port0/line31=1",
+                    "time,mod1/port0/line4:7,mod2/port0"),
+              (tRows{{0, 10, 0xD5555555}}));
+    EXPECT_EQ(
+        csvOf(modules + "read mod1/port0 --rate 1000 --samples 4 --signal mod1/port0=200,100,250", "time,mod1/port0"),
+        (tRows{{0, 200}, {0.001, 255}, {0.002, 200}, {0.003, 100}}));
+    const tRows counted =
+        csvOf(modules + "read mod1/port0/line0:2 --rate 3000 --samples 5000", "time,mod1/port0/line0:2");
+    ASSERT_EQ(counted.size(), 5000u);
+    for (size_t scan = 0; scan < counted.size(); ++scan) ASSERT_EQ(counted[scan][1], (5 + scan) % 8) << scan;
+
+    expectRun({modules + "write mod1/port0/line0:3=9 mod2/port0=4294967295",
+               0,
+               {"mod1/port0/line0:3 = 9\n", "mod2/port0 = 4294967295\n"}});
+    expectRun({modules + "write mod1/port0/line0:3=16", 1, {"-200077"}});
+    expectRun({modules + "read mod1/port0/line8", 1, {"-200170"}});
+    expectRun({"--module kMOD-Q196 write mod1/port0=1", 1, {"-200012"}});
+}
+
 TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
 {
     const std::pair<const char*, const char*> refused[] = {{"nonsense", "not a known product"},

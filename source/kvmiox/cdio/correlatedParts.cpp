@@ -28,7 +28,8 @@ public:
         tAttribute<T>* attribute =
             typedAttribute<T>(static_cast<nKVEXL200::iAttributeProvider&>(*_channel), id, _status);
         if (!attribute) return;
-        const T value = attribute->getValue(_status);
+        // The current value is what an earlier compile settled, which a new channel hasn't heard of.
+        const T value = attribute->userDesiredValue;
         if (_isFirst) setting = {value};
         setting.setByUser |= attribute->isSetByUser();
         if (value != setting.value) _differing.append(id);

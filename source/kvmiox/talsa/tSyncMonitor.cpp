@@ -80,6 +80,14 @@ void tSyncMonitor::verifyUnclocked(int32_t timingType, tWatchedChannels channels
     }
 }
 
+void tSyncMonitor::verifyClocked(tWatchedChannels channels, tStatus2& status) const
+{
+    if (status.isError() || !canFallOutOfStep() || _context->remote) return;
+    for (size_t i = 0; i < channels.size(); ++i)
+        if (auto* wish = optionalAttribute<int32_t>(channels[i].expert, attributes::syncUnlockBehavior, status))
+            wish->setValueIfChanged(wish->userDesiredValue, status);
+}
+
 std::optional<int32_t> tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
                                              tWatchedChannels channels, tStatus2& status)
 {

@@ -68,6 +68,8 @@ public:
 
     // For a timing type without a clock to watch: the channels ignore a loss, and a user who wants more is refused.
     void verifyUnclocked(int32_t timingType, tWatchedChannels, tStatus2&) const;
+    // Gives them back the wish that such a timing type took from them.
+    void verifyClocked(tWatchedChannels, tStatus2&) const;
     // Answers the task's syncUnlockBehavior, or nothing on a chassis that can't fall out of step.
     std::optional<int32_t> compile(tSyncUnlockAttributes&, tAttributeHolder timing, tWatchedChannels, tStatus2&);
     // At start and stop.

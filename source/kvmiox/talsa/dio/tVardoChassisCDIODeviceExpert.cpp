@@ -139,6 +139,8 @@ void tExpert::analyzeChannels(tStatus2& status)
     const int32_t timingType = _timing().timingType.currentValue;
     if (timingType == timingTypes::onDemand || timingType == timingTypes::changeDetection)
         _syncMonitor.verifyUnclocked(timingType, channels(), status);
+    else
+        _syncMonitor.verifyClocked(channels(), status);
 }
 
 void tExpert::compile(tStatus2& status)
