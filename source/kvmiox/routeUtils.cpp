@@ -62,6 +62,36 @@ void adjustTimebaseTerminal(tCaseInsensitiveWString& source, tCaseInsensitiveWSt
     if (movesSource || isMaster) takeHighFrequencyPath(destination, status);
 }
 
+tOutputTimebaseSource::tOutputTimebaseSource(tCaseInsensitiveWString& itsName, const tExpertContext& context,
+                                             tStatus2& status)
+    : name(itsName)
+{
+    const tWideView local = localPartOf(name, status);
+    tGUID owner;
+    tNarrowString unused;
+    context.terminals->splitTerminalName(name, owner, unused, status);
+    const uint32_t productID = context.hardware->getDeviceConfiguration().getProductNumber(owner, status);
+    const tProductDescriptor* product = getProductDescriptorByID(productID, status);
+    if (!product) return;
+
+    const tKMODCartridgeCaps* module = product->moduleCaps;
+    if (module) owner = context.hardware->getKMODConfiguration().getKMODChassisGUIDFromKMODModule(owner, status);
+    isOfModule = module != nullptr;
+    isInOtherChassis = owner != context.chassis;
+    isFastAlready = local.endsWith(highFrequency) ||
+                    (module ? module->timebaseExport != 0 && isOneOf(local, {timebase12M8Hz, timebase13M1072Hz})
+                            : isMasterTimebaseName(local));
+}
+
+void tOutputTimebaseSource::moveToFastPath(tStatus2& status)
+{
+    const tWideView local = localPartOf(name, status);
+    if (status.isError() || isFastAlready) return;
+    if (isOfModule && isOneOf(local, {aiTimebase, aoTimebase, timebase12M8Hz}))
+        name.replace(name.size() - local.size(), local.size(), u"Oversample");
+    takeHighFrequencyPath(name, status);
+}
+
 bool isFilterableUserTerminal(tWideView name, const tExpertContext& context, tStatus2& status)
 {
     if (!checkAllocation(name, status)) return false;

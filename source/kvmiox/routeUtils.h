@@ -17,6 +17,20 @@ void takeHighFrequencyPath(tCaseInsensitiveWString& name, tStatus2&);
 void adjustTimebaseTerminal(tCaseInsensitiveWString& source, tCaseInsensitiveWString& destination,
                             const tExpertContext&, bool isShared, tStatus2&);
 
+// Where the timebase of an analog-output task comes from.
+struct tOutputTimebaseSource
+{
+    // The name has its device, and has to outlive this.
+    tOutputTimebaseSource(tCaseInsensitiveWString& name, const tExpertContext&, tStatus2&);
+    // Gives the name the form that it has on the fast path.
+    void moveToFastPath(tStatus2&);
+
+    tCaseInsensitiveWString& name;
+    bool isOfModule = false;
+    bool isInOtherChassis = false;
+    bool isFastAlready = false;
+};
+
 bool isFilterableUserTerminal(tWideView name, const tExpertContext&, tStatus2&);
 
 // A trigger source that may be a channel: "mod1/ai0", or just "ai0". It is a view of the text.

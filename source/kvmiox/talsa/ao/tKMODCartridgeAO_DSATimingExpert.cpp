@@ -280,25 +280,10 @@ void tTiming::routeTimebase(tStatus2& status)
 bool tTiming::takesHighFrequencyPath(tCaseInsensitiveWString& source, tStatus2& status)
 {
     if (source.empty()) return false;
-    const tExpertContext& context = *_context;
-    tGUID owner;
-    tNarrowString unused;
-    context.terminals->splitTerminalName(source, owner, unused, status);
-    const tWideView local = localPartOf(source, status);
-    const uint32_t productID = context.hardware->getDeviceConfiguration().getProductNumber(owner, status);
-    const tProductDescriptor* product = getProductDescriptorByID(productID, status);
-    if (!product) return false;
-    const tKMODCartridgeCaps* module = product->moduleCaps;
-    const bool isElsewhere = module && context.hardware->getKMODConfiguration().getKMODChassisGUIDFromKMODModule(
-                                           owner, status) != context.chassis;
-
-    const bool isFast = module ? module->timebaseExport && isOneOf(local, {timebase12M8Hz, timebase13M1072Hz})
-                               : isMasterTimebaseName(local);
-    if (isFast || local.endsWith(highFrequency)) return !status.isError();
-    if (!isElsewhere && _syncRole.getValue(status) == values::syncRole::none) return false;
-    if (module && isOneOf(local, {aiTimebase, aoTimebase, timebase12M8Hz}))
-        source.replace(source.size() - local.size(), local.size(), u"Oversample");
-    takeHighFrequencyPath(source, status);
+    tOutputTimebaseSource timebase(source, *_context, status);
+    const bool isShared = _syncRole.getValue(status) != values::syncRole::none;
+    if (!timebase.isFastAlready && !(timebase.isOfModule && timebase.isInOtherChassis) && !isShared) return false;
+    timebase.moveToFastPath(status);
     return !status.isError();
 }
 

@@ -17,13 +17,6 @@ using tSubExpert = tKMODChassisAOTimingSampleTimebaseSubExpert;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODChassisAOTimingSampleTimebaseSubExpert";
 
-bool isFastAlready(tWideView localName, const nKVMRX100::tKMODCartridgeCaps* module)
-{
-    if (localName.endsWith(highFrequency)) return true;
-    if (!module) return isMasterTimebaseName(localName);
-    return module->timebaseExport != 0 && (localName == timebase12M8Hz || localName == timebase13M1072Hz);
-}
-
 }
 
 tSubExpert::tKMODChassisAOTimingSampleTimebaseSubExpert() : tFixedFreqTimebaseSubExpert({sourceFile, 219, 259}) {}
@@ -61,28 +54,15 @@ void tSubExpert::resolveTimebase(uint32_t candidate, tWideView engineTerminal, b
 void tSubExpert::takeFastPaths(tCaseInsensitiveWString& from, tCaseInsensitiveWString& to, tStatus2& status)
 {
     if (status.isError() || from.empty()) return;
-    tGUID owner;
-    tNarrowString unused;
-    _context->terminals->splitTerminalNameForDevice(from, _context->chassis, owner, unused, status);
-    const tWideView local = localPartOf(from, status);
-    const auto* product = nKVMRX100::getProductDescriptorByID(
-        _context->hardware->getDeviceConfiguration().getProductNumber(owner, status), status);
-    if (status.isError()) return;
-
-    const nKVMRX100::tKMODCartridgeCaps* module = product->moduleCaps;
-    if (isFastAlready(local, module)) return takeHighFrequencyPath(to, status);
-
-    const tGUID chassis =
-        module ? _context->hardware->getKMODConfiguration().getKMODChassisGUIDFromKMODModule(owner, status) : owner;
-    const bool isElsewhere = chassis != _context->chassis;
-    if (isElsewhere && !module)
-        withSetting(report(status, statuses::valueOutOfRange, sourceFile, 629), source().getID(), from);
-    const bool isShared = readSyncRole(*_attributes, status) != values::syncRole::none;
-    if (status.isError() || (!isElsewhere && !isShared && local != port0line3)) return;
-
-    const bool isModulesOwn = local == aiTimebase || local == aoTimebase || local == timebase12M8Hz;
-    if (module && isModulesOwn) from.replace(from.size() - local.size(), local.size(), u"Oversample");
-    takeHighFrequencyPath(from, status);
+    tOutputTimebaseSource timebase(from, *_context, status);
+    if (!timebase.isFastAlready)
+    {
+        if (timebase.isInOtherChassis && !timebase.isOfModule)
+            withSetting(report(status, statuses::valueOutOfRange, sourceFile, 629), source().getID(), from);
+        const bool isShared = readSyncRole(*_attributes, status) != values::syncRole::none;
+        if (!timebase.isInOtherChassis && !isShared && localPartOf(from, status) != port0line3) return;
+    }
+    timebase.moveToFastPath(status);
     takeHighFrequencyPath(to, status);
 }
 

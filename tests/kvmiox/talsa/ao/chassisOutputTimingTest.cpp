@@ -155,7 +155,7 @@ TEST(OutputClock, refusesWhatTheChassisCannotMake)
 
 TEST(OutputClock, aFiniteTaskEndsAfterItsCountHoweverManyLoopsThatTakes)
 {
-    for (const uint64_t samples : {2, 8191, 8192, 2 * 8191, 20000})
+    for (const uint64_t samples : {2u, 8191u, 8192u, 2 * 8191u, 20000u})
     {
         tOutputBench bench{fourOutputs};
         tOutputTask task(u"mod1/ao0");
