@@ -5,6 +5,8 @@
 #include "kvfwku/parameterBlocks.h"
 #include "kvfwku/tDriverProxy.h"
 
+#include <optional>
+
 using namespace nKVRTL100;
 using namespace nKVSCL100;
 

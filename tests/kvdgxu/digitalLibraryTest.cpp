@@ -6,6 +6,8 @@
 #include "kvdgru/tImmedDigSettings.h"
 #include "kvdgxu/iDigControlProviderExpert.h"
 
+#include <cmath>
+
 using namespace nKVDGX100;
 using namespace nKVEXS200;
 using nKVDGR110::tImmedDigSettings;
