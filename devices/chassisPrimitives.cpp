@@ -1,10 +1,13 @@
 #include "chassisPrimitives.h"
 
+#include "kvmior/records/syncRecords.h"
 #include "kvobxu/byteStreams.h"
 #include "kvtmx5ru/tFilterLineManager.h"
 #include "numbers/controls.h"
+#include "records.h"
 #include "sim/resources.h"
-#include "sim/tSimulatedPrimitive.h"
+#include "sim/terminals.h"
+#include "simulatedProducts.h"
 
 using namespace nSimulation;
 
@@ -21,22 +24,37 @@ public:
 
     void reserve(tStatus2& status) override
     {
-        for (const tGeneralIdentifier* resource : getSettings()->getResources(status))
-            _line = heldIndex(*resource, getID());
+        readRecord(*this, _record, status);
+        _line = heldIndex(_record.resource, getID());
     }
-    void unreserve(tStatus2&) override { _line.reset(); }
+    void unreserve(tStatus2&) override
+    {
+        _line.reset();
+        _pulse = nullptr;
+    }
 
 private:
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
         constexpr uint32_t sendPulse = 451;
+        const bool startsWithPulse = code == controls::supervisor::prepareStart && _record.generatesPulse;
+        if (_line && (startsWithPulse || code == sendPulse)) _send(*simulation.findDevice(_record.resource.getGUID()));
         if (code != controls::primitive::getSyncPulseLine && code != sendPulse)
             return tSimulatedPrimitive::_answer(simulation, code, in);
         if (!_line) return {.status = statuses::notBound};
         return code == sendPulse ? tAnswer() : tAnswer{bytesOf(static_cast<uint16_t>(*_line))};
     }
 
+    void _send(tDevice& chassis)
+    {
+        const std::string segment = segmentPrefix(*productOf(chassis)->chassisCaps, _record.engineIndex);
+        _pulse = terminalOf(chassis, segment + "SyncPulse" + std::to_string(*_line))
+                     .drive(edgesAt({now(), now() + instant}));
+    }
+
+    nKVMRX100::tKMODChassisSyncPulseGeneratorSettings _record;
     std::optional<int32_t> _line;
+    tTerminalHold _pulse;
 };
 
 // Takes the commands by which it is set up, each with an argument of its own size.

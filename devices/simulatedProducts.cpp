@@ -72,6 +72,14 @@ void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100:
         }
 }
 
+// Its first connector carries nothing that a task shares.
+void plugInSyncCables(tDevice& module)
+{
+    module.properties[storeProperty::syncCapable] = 1;
+    module.states.get<tTextLists>().lists[storeProperty::syncConnections] = {u"None", u"cable", u"cable"};
+    applyOversampleClocks(module);
+}
+
 void fitEEPROM(tDevice& module, const tProductDescriptor& product)
 {
     if (!product.eepromCaps) return;
@@ -134,6 +142,7 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
         module.driver = {product.moduleCaps->driver->initializer, product.moduleCaps->driver->client};
         offerAccessories(simulation, module, *product.moduleCaps);
     }
+    if (product.productID == syncModuleProductID) plugInSyncCables(module);
     fitOscillator(module, product);
     fitEEPROM(module, product);
     letTasksShare(simulation, module, product);

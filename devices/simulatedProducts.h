@@ -12,6 +12,9 @@ nSimulation::tDevice& addChassis(nSimulation::tSimulation&, const nKVMRX100::tPr
 nSimulation::tDevice& addModule(nSimulation::tSimulation&, const nSimulation::tDevice& chassis, uint32_t slot,
                                 const nKVMRX100::tProductDescriptor&, std::string name);
 
+// Its cables lead to all other chassis.
+inline constexpr uint32_t syncModuleProductID = 0x75EB;
+
 // Null for a device that wasn't added by one of these.
 const nKVMRX100::tProductDescriptor* productOf(nSimulation::tDevice&);
 

@@ -71,9 +71,10 @@ void applySets(tTask& task, const tOptions& options, tStatus2& status)
             task.setAttribute(anywhere, option.id, valueFor(option, *attribute, status), status);
 }
 
-std::string rowsOfSets(tTask& task, const tOptions& options, tStatus2& status)
+std::string rowsOfChoices(tTask& task, const tOptions& options, tStatus2& status)
 {
-    std::string rows;
+    const std::string_view strategy = task.synchronizationStrategy();
+    std::string rows = strategy.empty() ? "" : row("chassis kept in step by", std::string(strategy));
     for (const tAttributeOption& option : options.sets)
         rows += row(option.asTyped, "asked " + option.value + ", coerced to " +
                                         textOfAttribute(task, anywhere, option.id, true, status));

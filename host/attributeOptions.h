@@ -8,5 +8,5 @@
 void applySets(nKVEXL200::tTask&, const tOptions&, tStatus2&);
 
 // Of the verified task.
-std::string rowsOfSets(nKVEXL200::tTask&, const tOptions&, tStatus2&);
+std::string rowsOfChoices(nKVEXL200::tTask&, const tOptions&, tStatus2&);
 std::string linesOfGets(nKVEXL200::tTask&, const tOptions&, tStatus2&);

@@ -14,6 +14,7 @@ channels. Options may stand before or behind the command.
   --chassis PRODUCT  a chassis or controller, by name or product ID (default kMOD-Q123); they are rack1, rack2 ...
   --module PRODUCT   into the next slot of the chassis before it (default kMOD-Q142 and kMOD-Q155); they are mod1,
                      mod2 ... An unknown product gets the list of those that exist
+                     A task may span chassis. Unless all of them keep time, the first needs a kMOD-Q211 for its cables
   --log              adds each control operation, with its answer
   --classes          instead: lists the library's classes, creates and destroys one, and unloads the library
 

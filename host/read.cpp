@@ -165,7 +165,7 @@ std::string tReading::configure()
                 row("rate", "asked " + rounded(rate->userDesiredValue) + " Hz, coerced to " + rounded(_rate) + " Hz");
         rows += row("samples per channel", std::to_string(_scans));
     }
-    rows += rowsOfSets(_task, _options, _status);
+    rows += rowsOfChoices(_task, _options, _status);
     for (tChannel& channel : _channels)
         rows += row(channel.name, channel.input ? channel.input->describe()
                                                 : "lines, from 0 to " + std::to_string(channel.lines->largest()));

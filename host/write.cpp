@@ -89,7 +89,7 @@ std::string tWriting::configure()
     std::string rows =
         _options.rate ? row("rate", "asked " + rounded(*_options.rate) + " Hz, coerced to " + rounded(_rate) + " Hz")
                       : row("timing", "one scan, on demand");
-    rows += rowsOfSets(_task, _options, _status);
+    rows += rowsOfChoices(_task, _options, _status);
     for (const tChannel& channel : _channels)
         rows += row(channel.name, "asked " + rounded(channel.value) + channel.unit);
     return rows;

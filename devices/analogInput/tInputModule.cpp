@@ -60,6 +60,34 @@ tDigitalSignal thresholdComparator(const tInputChannel& channel, bool isHighAbov
     });
 }
 
+// Delta-sigma converters run freely, and begin anew with each sync pulse that reaches them.
+class tConversions final : public tEvents
+{
+public:
+    tConversions(const iDigitalSignal& syncPulse, long double rate) : _syncPulse(syncPulse), _rate(rate) {}
+
+    tEdges countEvents(tTime from, tTime until, uint64_t most) const override
+    {
+        // A pulse cuts off the conversion that is just being delivered.
+        constexpr tTime cutOff = std::chrono::nanoseconds(1);
+        tEdges found;
+        std::optional<tTime> origin = _syncPulse.countEdges(tEdge::rising, {}, from, countless).last;
+        while (origin && found.count < most)
+        {
+            const auto next = _syncPulse.nextEdge(tEdge::rising, std::max(from, *origin) + instant, until + cutOff);
+            if (const tTime end = next ? *next - cutOff : until; from <= end)
+                found.add(tPulseTrain(*origin, _rate).countEdges(tEdge::rising, from, end, most - found.count));
+            origin = next;
+        }
+        return found;
+    }
+    long double frequencyAt(tTime) const override { return _rate; }
+
+private:
+    const iDigitalSignal& _syncPulse;
+    const long double _rate;
+};
+
 }
 
 void tInputChannel::sample(tTime time, std::span<uint8_t> place) const
@@ -218,7 +246,8 @@ tModuleSampler tInputModule::start(std::vector<tTerminalHold>& holds) const
     if (_product->timebaseCaps->deltaSigma)
     {
         const long double timebase = terminalOf(*_device, "ai/SampleClockTimebase").signal().frequencyAt(now());
-        sampler.conversions = std::make_shared<tPulseTrain>(now(), timebase / _timing->oversampleDivisor);
+        sampler.conversions = std::make_shared<tConversions>(terminalOf(*_device, "SyncPulse").signal(),
+                                                             timebase / _timing->oversampleDivisor);
         holds.push_back(terminalOf(*_device, "ai/SampleClock").drive(sampler.conversions));
     }
     if (const tAnalogTriggerCaps* trigger = _product->aiCaps.module->analogTrigger)

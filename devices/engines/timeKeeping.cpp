@@ -1,10 +1,13 @@
 // The two units of a chassis that keeps time: one makes a pulse at a time, the other tells the time of an edge. The
-// chassis counts ticks from 1970, in step with the simulation's clock.
+// chassis counts ticks from 1970, at the pace of the simulation's clock. A coordinator can tell the time instead of
+// the record.
 #include "engines/tScanReader.h"
 #include "kvmior/records/syncRecords.h"
 #include "numbers/controls.h"
+#include "os/thisComputer.h"
 #include "records.h"
 #include "sim/resources.h"
+#include "sim/tSyncService.h"
 #include "simulatedProducts.h"
 
 namespace nSimulation
@@ -16,6 +19,30 @@ using namespace controls::primitive;
 using namespace controls::supervisor;
 
 constexpr int64_t nanosecondsAtBeginning = std::chrono::nanoseconds(tSimulatedClock::firstTimeSince1970).count();
+
+// Keeps the ticks that it was last told, for each kind of clock.
+class tTickTargets : public tSimulatedPrimitive
+{
+public:
+    static inline tClassKey<tTickTargets> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tSimulatedPrimitive>(this, key); }
+
+    explicit tTickTargets(std::string_view className) : tSimulatedPrimitive(className) {}
+
+    std::map<std::pair<uint32_t, uint32_t>, uint64_t> byTickRatio;
+
+private:
+    tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
+    {
+        if (code != sendTickTargets) return tSimulatedPrimitive::_answer(simulation, code, in);
+        if (in.size() < 4 || in.size() != 4 + uint64_t{16} * numberAt<uint32_t>(in, 0))
+            return {.status = statuses::unknownValue};
+        byTickRatio.clear();
+        for (size_t at = 4; at < in.size(); at += 16)
+            byTickRatio[{numberAt<uint32_t>(in, at), numberAt<uint32_t>(in, at + 4)}] = numberAt<uint64_t>(in, at + 8);
+        return {};
+    }
+};
 
 // One of several alike, each with a terminal of its own: "Timestamp3".
 class tTimeUnit : public tSimulatedPrimitive
@@ -35,12 +62,22 @@ protected:
 
         const auto guard = simulation->lock();
         const auto [nanoseconds, ticks] = product->chassisCaps->timeSync->tickRatio;
+        _chassis = chassis;
         _tick = tTime(std::chrono::nanoseconds(nanoseconds)) / ticks;
         _ticksAtBeginning = nanosecondsAtBeginning / nanoseconds * ticks;
         _index = static_cast<uint16_t>(*index);
         _terminal = &terminalOf(*chassis, std::string(resource.getName().units()) + std::to_string(_index));
     }
 
+    tTime _clockOffset(tSimulation& simulation) const
+    {
+        const bool isThisComputer = productOf(*_chassis)->chassisCaps->loopback;
+        return simulation.states.get<tSyncService>()
+            .steeredOffset(isThisComputer ? std::string(loopbackHostName) : networkAddressOf(simulation, *_chassis))
+            .value_or(_chassis->clockOffset);
+    }
+
+    tDevice* _chassis = nullptr;
     tTime _tick{};
     int64_t _ticksAtBeginning = 0;
     uint16_t _index = 0;
@@ -52,12 +89,14 @@ class tTimeTrigger : public tTimeUnit
 public:
     explicit tTimeTrigger(std::string_view className) : tTimeUnit(className) {}
 
+    void bind(nKVRTL100::iDriverProxyProvider& runtime, tStatus2&) override { _runtime = &runtime; }
     void reserve(tStatus2& status) override
     {
-        nKVMRX100::tChassisPeltoTimeTriggerSettings record;
-        readRecord(*this, record, status);
-        _take(record.trigger.resource, status);
-        _triggerTicks = record.triggerTicks;
+        readRecord(*this, _record, status);
+        _take(_record.trigger.resource, status);
+        _coordinator = nullptr;
+        if (const uint32_t id = _record.trigger.coordinatorID; id != nKVRTL100::noRuntimePrimitiveID)
+            _coordinator = castTo<tTickTargets>(_runtime->getPrimitiveSupervisor(id, status), status);
     }
     void unreserve(tStatus2&) override { _pulse = nullptr; }
 
@@ -65,20 +104,26 @@ private:
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
         if (code == getSourceIndex) return {bytesOf(_index)};
-        if (code == start && _terminal) _arm();
+        if (code == start && _terminal) _arm(simulation);
         if (code == finishStop) _pulse = nullptr;
         return tSimulatedPrimitive::_answer(simulation, code, in);
     }
 
     // A time that has passed never comes. A device that admits to being simulated is told none, and fires at once.
-    void _arm()
+    void _arm(tSimulation& simulation)
     {
-        const long double ticks = static_cast<long double>(_triggerTicks) - _ticksAtBeginning;
-        const tTime time = _triggerTicks == 0 ? now() : timeOf(ticks * _tick.count() / tTime::period::den);
+        const uint64_t target =
+            _coordinator ? _coordinator->byTickRatio[{_record.trigger.tickNumerator, _record.trigger.tickDenominator}]
+                         : _record.triggerTicks;
+        const long double ticks =
+            static_cast<long double>(target) - _ticksAtBeginning - _clockOffset(simulation) / _tick;
+        const tTime time = target == 0 && !_coordinator ? now() : timeOf(ticks * _tick.count() / tTime::period::den);
         _pulse = _terminal->drive(time == never ? nullptr : edgesAt({time, time + _tick}));
     }
 
-    uint64_t _triggerTicks = 0;
+    nKVRTL100::iDriverProxyProvider* _runtime = nullptr;
+    nKVMRX100::tChassisPeltoTimeTriggerSettings _record;
+    tTickTargets* _coordinator = nullptr;
     tTerminalHold _pulse;
 };
 
@@ -99,14 +144,14 @@ private:
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
         if (code == getDestinationIndex) return {bytesOf(_index)};
-        if (code == readTimestampCounters) return _awaitEdge(in);
+        if (code == readTimestampCounters) return _awaitEdge(simulation, in);
         if (code == prepareStart) std::tie(_armed, _disarmed) = std::pair(now(), never);
         if (code == finishStop) _disarmed = now();
         return tSimulatedPrimitive::_answer(simulation, code, in);
     }
 
     // The first since it was armed: in ticks, and in nanoseconds for a host that can't convert those.
-    tAnswer _awaitEdge(const tBytes& in)
+    tAnswer _awaitEdge(tSimulation& simulation, const tBytes& in)
     {
         if (in.size() != sizeof(uint32_t) || !_terminal) return {.status = statuses::internalFault};
         const tTime deadline = deadlineAfter(numberAt<uint32_t>(in, 0));
@@ -117,8 +162,9 @@ private:
             return {.status = statuses::timestampNotYetValid};
         }
         waitUntil(*edge);
-        const int64_t nanoseconds = std::chrono::floor<std::chrono::nanoseconds>(*edge).count();
-        return {bytesOf(_ticksAtBeginning + *edge / _tick, nanosecondsAtBeginning + nanoseconds)};
+        const tTime stamp = *edge + _clockOffset(simulation);
+        const int64_t nanoseconds = std::chrono::floor<std::chrono::nanoseconds>(stamp).count();
+        return {bytesOf(_ticksAtBeginning + stamp / _tick, nanosecondsAtBeginning + nanoseconds)};
     }
 
     tTime _armed = never;
@@ -127,7 +173,9 @@ private:
 
 constexpr std::string_view timeTriggerName = "nKVMRX100::tChassisPeltoTimeTriggerSupervisor";
 constexpr std::string_view timestampName = "nKVMRX100::tChassisPeltoTimestampSupervisor";
+constexpr std::string_view coordinatorName = "nKVMRX100::tKernelModeTimeTriggerCoordinatorSupervisor";
 
+const tPrimitiveRegistration<tTickTargets, coordinatorName> coordinator;
 const tPrimitiveRegistration<tTimeTrigger, timeTriggerName> timeTrigger;
 const tPrimitiveRegistration<tTimestamp, timestampName> timestamp;
 

@@ -3,6 +3,7 @@
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/lineAttributes.h"
+#include "kvaqxfu/synchronization.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvaqxfu/tTaskChannels.h"
 
@@ -51,19 +52,28 @@ public:
         });
     }
 
-    void inTimingOfChassis(bool orOfModules)
+    void inTimingOfChassis(nKVSYN100::iMultiDeviceAttributeAccessor* ofAllChassis, bool orOfModules)
     {
         bool onlyModulesHaveIt = false;
-        _experts.forEachRoot<iTimingExpert>(_status, [&](iTimingExpert& timing) {
-            if (!goesOn()) return;
-            tStatus2 own;
-            iAttribute* attribute = timing.queryTimingAttributePtr(_id, own);
+        const auto take = [&](const tStatus2& own) {
             if (orOfModules && own.code() == statuses::onlyModulesHaveAttribute)
                 onlyModulesHaveIt = true;
             else
                 _status.merge(own);
-            offer(attribute);
-        });
+        };
+        if (ofAllChassis && goesOn())
+        {
+            tStatus2 own;
+            offerAll(ofAllChassis->queryTimingAttributes(_id, {}, own));
+            take(own);
+        }
+        else
+            _experts.forEachRoot<iTimingExpert>(_status, [&](iTimingExpert& timing) {
+                tStatus2 own;
+                iAttribute* attribute = goesOn() ? timing.queryTimingAttributePtr(_id, own) : nullptr;
+                take(own);
+                offer(attribute);
+            });
         for (const tNode& node : _experts.nodes())
             if (onlyModulesHaveIt && isModule(node)) inTimingOf(node.name);
     }
@@ -73,6 +83,11 @@ public:
         for (const tNode& node : _experts.nodes())
             if (goesOn() && node.channels != 0 && isMeant(node))
                 offer(node.expert->queryDeviceAttributePtr(_id, _status));
+    }
+
+    void offerAll(const nKVSYN100::tAttributeVector& attributes)
+    {
+        for (iAttribute* attribute : attributes) offer(attribute);
     }
 
     bool isModule(const tNode& node) const { return !node.isRoot() && _experts.nodes()[node.parent].isRoot(); }
@@ -159,7 +174,8 @@ template <class T> T valueFor(uint32_t id, const iValue& value, tStatus2& status
 }
 
 void forEachAttribute(const tAttributeScope& scope, uint32_t id, const tExpertTree& experts,
-                      const tTaskChannels& channels, tStatus2& status, const std::function<bool(iAttribute&)>& visit)
+                      const tTaskChannels& channels, nKVSYN100::iMultiDeviceAttributeAccessor* ofAllChassis,
+                      tStatus2& status, const std::function<bool(iAttribute&)>& visit)
 {
     const tCaseInsensitiveWString name(scope.names);
     if (!checkAllocation(name, status)) return;
@@ -173,13 +189,18 @@ void forEachAttribute(const tAttributeScope& scope, uint32_t id, const tExpertTr
         for (const tCaseInsensitiveWString& one : nKVTAI100::parseColonSyntaxStringToVectorW(name, status))
             search.inChannelOrLines(channels, one);
         break;
-    case tAttributeScope::timing: name.empty() ? search.inTimingOfChassis(false) : search.inTimingOf(name); break;
+    case tAttributeScope::timing:
+        name.empty() ? search.inTimingOfChassis(ofAllChassis, false) : search.inTimingOf(name);
+        break;
     case tAttributeScope::device:
-        search.inDevices([&](const tNode& node) { return name.empty() ? node.isRoot() : node.name == name; });
+        if (ofAllChassis && name.empty())
+            search.offerAll(ofAllChassis->queryDeviceAttributes(id, {}, status));
+        else
+            search.inDevices([&](const tNode& node) { return name.empty() ? node.isRoot() : node.name == name; });
         break;
     case tAttributeScope::anywhere:
         for (const tTaskChannels::tChannel* channel : channels.ofUser()) search.inChannel(channel, false);
-        if (!search.hasFound()) search.inTimingOfChassis(true);
+        if (!search.hasFound()) search.inTimingOfChassis(ofAllChassis, true);
         if (!search.hasFound()) search.inDevices(isChassis);
         if (!search.hasFound()) search.inDevices([&](const tNode& node) { return search.isModule(node); });
         break;

@@ -6,6 +6,11 @@
 
 #include <functional>
 
+namespace nKVSYN100
+{
+class iMultiDeviceAttributeAccessor;
+}
+
 namespace nKVEXL200
 {
 
@@ -47,8 +52,10 @@ inline tAttributeScope onDevice(tWideView device = {})
 // The first of these that has it: channels, timing of chassis, timing of modules, chassis, modules.
 inline constexpr tAttributeScope anywhere{tAttributeScope::anywhere, {}};
 
-// Until the visitor answers false. An attribute that the scope lacks is attributeNotSupported.
-void forEachAttribute(const tAttributeScope&, uint32_t id, const tExpertTree&, const tTaskChannels&, tStatus2&,
+// Until the visitor answers false. An attribute that the scope lacks is attributeNotSupported. In a task over
+// several chassis the accessor tells which of them are meant.
+void forEachAttribute(const tAttributeScope&, uint32_t id, const tExpertTree&, const tTaskChannels&,
+                      nKVSYN100::iMultiDeviceAttributeAccessor*, tStatus2&,
                       const std::function<bool(iAttribute&)>& visit);
 
 // Answers whether anything was changed. A fraction, or a number that the type can't hold, is valueOutOfRange.

@@ -63,16 +63,26 @@ void tExpertTree::countChannel(size_t lowest, int change)
         _nodes[index].channels += static_cast<size_t>(change);
 }
 
-void tExpertTree::analyzeAndCompile(tStatus2& status)
+template <class Step> void tExpertTree::forEachUsedRoot(tStatus2& status, Step step)
+{
+    for (size_t i = 0; i < _nodes.size() && !status.isError(); ++i)
+        if (_nodes[i].isRoot() && _nodes[i].channels != 0) step(i);
+}
+
+void tExpertTree::analyzeChannels(tStatus2& status)
 {
     report(status, _linkFailure);
-    const auto forEachUsedRoot = [&](auto step) {
-        for (size_t i = 0; i < _nodes.size() && !status.isError(); ++i)
-            if (_nodes[i].isRoot() && _nodes[i].channels != 0) step(i);
-    };
-    forEachUsedRoot([&](size_t root) { analyzeChannelsFrom(root, status); });
-    forEachUsedRoot([&](size_t root) { _nodes[root].expert->analyzeTiming(status); });
-    forEachUsedRoot([&](size_t root) { compileFrom(root, status); });
+    forEachUsedRoot(status, [&](size_t root) { analyzeChannelsFrom(root, status); });
+}
+
+void tExpertTree::analyzeTiming(tStatus2& status)
+{
+    forEachUsedRoot(status, [&](size_t root) { _nodes[root].expert->analyzeTiming(status); });
+}
+
+void tExpertTree::compile(tStatus2& status)
+{
+    forEachUsedRoot(status, [&](size_t root) { compileFrom(root, status); });
 }
 
 void tExpertTree::analyzeChannelsFrom(size_t index, tStatus2& status)

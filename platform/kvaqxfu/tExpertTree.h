@@ -35,8 +35,10 @@ public:
     // A parent stands before its children.
     std::span<const tNode> nodes() const { return _nodes; }
 
-    // Analyses the channels from the leaves up, the timing at the roots, and compiles from the roots down.
-    void analyzeAndCompile(tStatus2&);
+    // From the leaves up, at the roots, and from the roots down.
+    void analyzeChannels(tStatus2&);
+    void analyzeTiming(tStatus2&);
+    void compile(tStatus2&);
 
     // Visits each chassis that has channels and offers the interface. It speaks for its modules.
     template <class Interface, class Visit> void forEachRoot(tStatus2& status, Visit visit) const
@@ -55,6 +57,7 @@ public:
 
 private:
     void add(const nKVDVC100::tComponentInfo&, size_t parent, const nKVDVC100::tDVHConfiguration&, tStatus2&);
+    template <class Step> void forEachUsedRoot(tStatus2&, Step);
     void analyzeChannelsFrom(size_t index, tStatus2&);
     void compileFrom(size_t index, tStatus2&);
 

@@ -19,16 +19,23 @@ void* tTask::___CPPKRLDynamicCast(const void* key)
 tTask::~tTask()
 {
     withDroppedStatus([&](tStatus2& dropped) { unreserve(dropped); });
+    _synchronization.forget();
     _channels.forgetAll();
 }
 
 void tTask::setAttribute(const tAttributeScope& scope, uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
 {
-    forEachAttribute(scope, id, _experts, _channels, status, [&](iAttribute& attribute) {
-        if (!attribute.committal && !isRunning()) unreserve(status);
-        if (setAttributeByUser(attribute, value, status)) _verified = false;
-        return true;
-    });
+    forEachAttribute(scope, id, _experts, _channels, _synchronization.attributes(status), status,
+                     [&](iAttribute& attribute) {
+                         if (!attribute.committal && !isRunning()) unreserve(status);
+                         if (_synchronization.chosen() && !status.isError() && !isRuntimeAvailable(status))
+                         {
+                             _synchronization.reset();
+                             _verified = false;
+                         }
+                         if (setAttributeByUser(attribute, value, status)) _verified = false;
+                         return true;
+                     });
 }
 
 nKVVLU100::iValue tTask::getAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
@@ -40,21 +47,34 @@ nKVVLU100::iValue tTask::getAttribute(const tAttributeScope& scope, uint32_t id,
 iAttribute* tTask::findAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
 {
     iAttribute* first = nullptr;
-    forEachAttribute(scope, id, _experts, _channels, status, [&](iAttribute& attribute) {
-        first = &attribute;
-        return false;
-    });
+    forEachAttribute(scope, id, _experts, _channels, _synchronization.attributes(status), status,
+                     [&](iAttribute& attribute) {
+                         first = &attribute;
+                         return false;
+                     });
     return first;
 }
 
 void tTask::verify(tStatus2& status)
 {
     if (status.isError() || isRuntimeAvailable(status)) return;
+    _synchronization.reset();
     checkChannelsAreOfOneType(status);
-    _experts.analyzeAndCompile(status);
+    _experts.analyzeChannels(status);
+    nKVSYN100::iSynchronizationStrategy* strategy = _synchronization.choose(status);
+    if (strategy) strategy->analyzeTiming(status);
+    _experts.analyzeTiming(status);
+    if (strategy) strategy->compile(status);
+    _experts.compile(status);
     gatherControlLists(status);
     _streams.findTerminals(_experts, status);
     _verified = !status.isError();
+}
+
+std::string_view tTask::synchronizationStrategy() const
+{
+    const nKVSYN100::iSynchronizationStrategy* strategy = _synchronization.chosen();
+    return strategy ? withDroppedStatus([&](tStatus2& own) { return strategy->getClass(own); }).getName() : "";
 }
 
 void tTask::checkChannelsAreOfOneType(tStatus2& status)
@@ -76,16 +96,21 @@ void tTask::checkChannelsAreOfOneType(tStatus2& status)
 
 void tTask::gatherControlLists(tStatus2& status)
 {
-    const auto gather = [&](auto addOperations) {
-        tItemList<tControlOperation> list;
-        _experts.forEachRoot<iControlProviderExpert>(
-            status, [&](iControlProviderExpert& chassis) { (chassis.*addOperations)(list, status); });
-        return std::move(list.items);
-    };
-    _lists.commit = gather(&iControlProviderExpert::addCommitControlOperations);
-    _lists.start = gather(&iControlProviderExpert::addStartControlOperations);
-    _lists.stop = gather(&iControlProviderExpert::addStopControlOperations);
-    _lists.uncommit = gather(&iControlProviderExpert::addUncommitControlOperations);
+    tVector<iControlProviderExpert*> chassis;
+    _experts.forEachRoot<iControlProviderExpert>(status, [&](iControlProviderExpert& each) { chassis.append(&each); });
+    checkAllocation(chassis, status);
+    tItemList<tControlOperation> commit, start, stop, uncommit;
+    if (auto* strategy = _synchronization.chosen()) strategy->enumerateControlOperations(commit, start, status);
+
+    // The first chassis is the master. It starts last, when the others wait for it, and stops first.
+    for (size_t i = 0; i < chassis.size(); ++i)
+    {
+        chassis[i]->addCommitControlOperations(commit, status);
+        chassis[chassis.size() - 1 - i]->addStartControlOperations(start, status);
+        chassis[i]->addStopControlOperations(stop, status);
+        chassis[chassis.size() - 1 - i]->addUncommitControlOperations(uncommit, status);
+    }
+    _lists = {std::move(commit.items), std::move(start.items), std::move(stop.items), std::move(uncommit.items)};
 }
 
 void tTask::reserve(tStatus2& status)

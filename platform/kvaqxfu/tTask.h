@@ -13,6 +13,7 @@
 #include "kvaqxfu/tTaskChannels.h"
 #include "kvaqxfu/tTaskRecords.h"
 #include "kvaqxfu/tTaskStreams.h"
+#include "kvaqxfu/tTaskSynchronization.h"
 #include "kvaqxfu/taskStateObservers.h"
 
 namespace nKVEXL200
@@ -62,6 +63,8 @@ public:
     void stop(tStatus2&);
     // Stops, uncommits and gives the hardware back.
     void unreserve(tStatus2&);
+    // The class that keeps several chassis in step. Empty for one chassis, and before a verification.
+    std::string_view synchronizationStrategy() const;
     bool isVerified() const { return _verified; }
     bool isRunning() const { return _state == tState::running; }
 
@@ -73,7 +76,9 @@ public:
     // Of the first chassis that offers it, such as iWaitForValidTimestamp. Without one: notSupported.
     template <class Interface> Interface* getInterface(tStatus2& status)
     {
-        Interface* found = nullptr;
+        auto* strategy = _synchronization.chosen();
+        auto* found =
+            castTo<Interface>(strategy ? strategy->queryExpertInterface(staticGetClass<Interface>(), status) : nullptr);
         _experts.forEachRoot<Interface>(status, [&](Interface& offered) { found = found ? found : &offered; });
         if (!found) report(status, statuses::notSupported);
         return found;
@@ -118,6 +123,7 @@ private:
     tVector<tObservation> _observations;
     tTaskChannels _channels{_experts};
     tExpertTree _experts{*this};
+    tTaskSynchronization _synchronization{*this, _experts, _channels};
     tTaskStreams _streams;
 
     struct

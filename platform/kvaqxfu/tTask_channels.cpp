@@ -83,13 +83,17 @@ void tTask::prepareForChange(tStatus2& status)
 {
     if (isRunning()) report(status, statuses::attributeReadOnly);
     unreserve(status);
-    if (!status.isError()) _verified = false;
+    if (status.isError()) return;
+    _verified = false;
+    _synchronization.reset();
 }
 
 void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& options, tStatus2& status)
 {
     const tVector<tLocalChannelSpecification> wanted = specify(physicalChannels, options, status);
     prepareForChange(status);
+    if (status.isError()) return;
+    _synchronization.forget();
     const size_t countBefore = channels().size();
     withConfiguration(status, [&](const tDVHConfiguration& configuration) {
         for (size_t i = 0; i < wanted.size() && !status.isError(); ++i)
@@ -100,6 +104,8 @@ void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& op
         }
     });
     while (status.isError() && channels().size() > countBefore) _channels.remove(*channels().back(), status);
+    // An expert that asked for an attribute meanwhile has got a strategy for the chassis up to then.
+    _synchronization.forget();
 }
 
 iChannelExpert* tTask::getChannelExpert(const tCaseInsensitiveWString& name, tStatus2& status)

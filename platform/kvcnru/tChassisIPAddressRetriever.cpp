@@ -1,6 +1,7 @@
 #include "kvcnru/tChassisIPAddressRetriever.h"
 
 #include "kvdvcu/tStore.h"
+#include "sim/tSyncService.h"
 
 namespace nKVCNR100::tChassisIPAddressRetriever
 {
@@ -13,18 +14,15 @@ tNarrowString getPreferredChassisIPAddress(const tCaseInsensitiveWString& host, 
     if (!store) report(status, statuses::deviceNotFound);
     if (status.isError()) return {};
 
-    // Devices are numbered as they were added, in a private network.
-    size_t number = 0;
+    std::string dotted;
     const auto lookUp = [&](nSimulation::tSimulation& simulation) {
-        const nSimulation::tDevice* wanted = simulation.findDevice(store->host, chassis);
-        for (const nSimulation::tDevice& device : simulation.devices())
-            if (++number; &device == wanted) return 0;
-        return statuses::deviceNotFound;
+        const nSimulation::tDevice* device = simulation.findDevice(store->host, chassis);
+        if (device) dotted = nSimulation::networkAddressOf(simulation, *device);
+        return device ? 0 : statuses::deviceNotFound;
     };
     report(status, store->lookUp("getChassisAddress", adapter, lookUp));
     if (status.isError()) return {};
 
-    const std::string dotted = "10.0." + std::to_string(number / 256) + "." + std::to_string(number % 256);
     tNarrowString address(dotted.c_str());
     checkAllocation(address, status);
     return address;

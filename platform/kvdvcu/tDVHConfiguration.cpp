@@ -51,9 +51,7 @@ uint32_t tDeviceConfiguration::getProductNumber(const tGUID& device, tStatus2& s
 
 tCaseInsensitiveWString tDeviceConfiguration::getDeviceIdentifier(const tGUID& device, tStatus2& status) const
 {
-    const auto name = [](const tDevice& entry) {
-        return tCaseInsensitiveWString(std::u16string(entry.name.begin(), entry.name.end()));
-    };
+    const auto name = [](const tDevice& entry) { return wideTextOf(entry.name); };
     return readEntry(_store, device, "getDeviceIdentifier", name, status);
 }
 

@@ -92,7 +92,8 @@ tVector<tCaseInsensitiveWString> tStorageSession::getAttributeStringVtr(const tG
 {
     tVector<tCaseInsensitiveWString> texts;
     const auto list = [&](tDevice& entry) {
-        for (const std::u16string& text : entry.states.get<tTextLists>().lists[id]) texts.append(text.c_str());
+        for (const std::u16string& text : entry.states.get<tTextLists>().lists[id])
+            if (tCaseInsensitiveWString copy(text); checkAllocation(copy, status)) texts.append(std::move(copy));
     };
     _read(device, "getAttributeStringVtr", list, status);
     checkAllocation(texts, status);
@@ -129,7 +130,7 @@ tCaseInsensitiveWString tStorageSession::getAccessoryClassName(uint32_t classID,
         const auto& names = simulation.states.get<tAccessoryClasses>().names;
         const auto known = names.find(classID);
         if (known == names.end()) return statuses::storeEntryNotFound;
-        name.assign(std::u16string(known->second.begin(), known->second.end()));
+        name = wideTextOf(known->second);
         return 0;
     };
     report(status, _store->lookUp("getAccessoryClassName", classID, lookUp));
@@ -152,6 +153,35 @@ tGUID tStorageSession::createAccessory(uint32_t classID, const tGUID& device, ui
     };
     _write(device, "createAccessory", plugIn, status);
     return status.isError() ? tGUID() : guid;
+}
+
+tCaseInsensitiveWString tStorageSession::getName(const tGUID& device, tStatus2& status) const
+{
+    tCaseInsensitiveWString name;
+    _read(
+        device, "getName", [&](tDevice& entry) { name = wideTextOf(entry.name); }, status);
+    checkAllocation(name, status);
+    return name;
+}
+
+tVector<tGUID> tStorageSession::getChildren(const tGUID& device, tStatus2& status) const
+{
+    tVector<tGUID> modules;
+    const auto list = [&](tDevice&) {
+        for (const tDevice& each : tSimulation::inUse()->devices())
+            if (each.kind == tDeviceKind::module && each.parent == device) modules.append(each.guid);
+    };
+    _read(device, "getChildren", list, status);
+    checkAllocation(modules, status);
+    return modules;
+}
+
+uint32_t tStorageSession::getAttributeU32(const tGUID& device, uint32_t id, tStatus2& status) const
+{
+    uint32_t value = 0;
+    const auto read = [&](tDevice& entry) { value = entry.properties.contains(id) ? entry.properties.at(id) : 0; };
+    _read(device, "getAttributeU32", read, status);
+    return value;
 }
 
 }

@@ -33,7 +33,11 @@ public:
     tNarrowString getHostURL(tStatus2&) const;
 
     tGUID getObjectGUIDFromName(tWideView device, tStatus2&) const;
-    // By storeProperty. A list that was never written is empty.
+    tCaseInsensitiveWString getName(const tGUID& device, tStatus2&) const;
+    // The modules of a chassis.
+    tVector<tGUID> getChildren(const tGUID& device, tStatus2&) const;
+    // By storeProperty. One that was never written is 0, or empty.
+    uint32_t getAttributeU32(const tGUID& device, uint32_t id, tStatus2&) const;
     tVector<tCaseInsensitiveWString> getAttributeStringVtr(const tGUID& device, uint32_t id, tStatus2&) const;
 
     // Null where there is none.

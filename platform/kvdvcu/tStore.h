@@ -1,6 +1,7 @@
 // Within the platform only: what the store's handles share, and the one way in which they ask the simulation.
 #pragma once
 
+#include "kvaqxfu/tCaseInsensitiveWString.h"
 #include "numbers/statuses.h"
 #include "sim/tSimulation.h"
 
@@ -24,6 +25,11 @@ struct tStore
 
     std::string host;
 };
+
+inline tCaseInsensitiveWString wideTextOf(std::string_view ascii)
+{
+    return tCaseInsensitiveWString(std::u16string(ascii.begin(), ascii.end()));
+}
 
 // For a request that needs no look-up.
 int32_t admitStoreRequest(const char* name, uint32_t code = 0);

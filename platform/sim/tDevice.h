@@ -4,6 +4,7 @@
 #include "kvobxu/tGUID.h"
 #include "sim/tStates.h"
 
+#include <chrono>
 #include <cstdint>
 #include <span>
 #include <string_view>
@@ -90,6 +91,8 @@ struct tDevice
     bool wantsDetectionThread = false;
     bool isExemptFromReservation = false;
     bool resetIsDue = false;
+    // How far its own clock is ahead, unless a sync domain steers it.
+    std::chrono::nanoseconds clockOffset{};
     std::vector<uint32_t> dmaBufferSizes{};
     std::vector<uint16_t> temperatureWords{};
     // As they were last sent.

@@ -37,6 +37,22 @@ tSyncService::tSyncService()
         std::chrono::seconds(epochOffset::from1904To1970 - epochOffset::from1904To1601);
 }
 
+std::optional<std::chrono::nanoseconds> tSyncService::steeredOffset(std::string_view address) const
+{
+    for (const auto& [uri, domain] : domains)
+        if (domain.isCoherent && std::ranges::count(domain.hosts, address))
+            return timescales.at(domain.timescale).offset;
+    return {};
+}
+
+std::string networkAddressOf(tSimulation& simulation, const tDevice& wanted)
+{
+    size_t number = 0;
+    for (const tDevice& device : simulation.devices())
+        if (++number; &device == &wanted) break;
+    return "10.0." + std::to_string(number / 256) + "." + std::to_string(number % 256);
+}
+
 void tSyncService::listLeftovers(std::vector<std::string>& lines) const
 {
     for (const auto& [uri, domain] : domains) lines.push_back("sync domain " + uri);

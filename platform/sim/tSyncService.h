@@ -57,9 +57,15 @@ struct tSyncService : iState
     tSyncService();
     void listLeftovers(std::vector<std::string>&) const override;
 
+    // How far the clock of the chassis at that address is ahead. Nothing unless it is in a domain that has started.
+    std::optional<std::chrono::nanoseconds> steeredOffset(std::string_view address) const;
+
     std::map<std::string, tDomain> domains;
     std::map<std::string, tTimescale> timescales;
     std::set<std::set<std::string>> correlators;
 };
+
+// Devices are numbered as they were added, in a private network.
+std::string networkAddressOf(tSimulation&, const tDevice&);
 
 }

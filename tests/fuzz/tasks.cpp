@@ -154,6 +154,7 @@ private:
     void step(tTask&, tStatus2&);
 
     std::span<const uint8_t> _bytes;
+    size_t _racks = 1;
     std::vector<nSimulation::tDevice*> _modules;
     tCaseInsensitiveWString _name;
     bool _hasLines = false;
@@ -175,16 +176,20 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
     static const auto outputs = productsThat([](auto& product) { return product.aoCaps.module; });
     static const auto lines = productsThat([](auto& product) { return product.dioCaps.module; });
     static const auto modules = productsThat([](auto& product) { return product.moduleCaps; });
+    static const auto cables = productsThat([](auto& product) { return product.productID == syncModuleProductID; });
     std::vector<const tProductDescriptor*> products;
     const size_t layout = below(256);
     const bool hasOutputs = layout >= 128;
     _hasLines = layout / 32 == 3;
-    for (size_t racks = layout % 8 == 7 ? 2 : 1; racks > 0; --racks)
+    _racks = layout % 8 == 7 ? 2 + layout / 8 % 2 : 1;
+    for (size_t rack = 0; rack < _racks; ++rack)
     {
         products.push_back(oneOf(chassis));
         const size_t slots = products.back()->chassisCaps->moduleSlots;
         const size_t count = 1 + below(std::min<size_t>(slots, 4));
-        products.resize(products.size() + below(slots - count + 1));
+        const size_t empty = below(slots - count + 1);
+        products.resize(products.size() + empty);
+        if (_racks > 1 && empty > 0) products.back() = cables.front();
         for (size_t i = 0; i < count; ++i)
         {
             const size_t kind = below(16);
@@ -413,7 +418,8 @@ void tScript::play()
 {
     constexpr size_t mostSteps = 60;
     tTask tasks[2];
-    withDroppedStatus([&](tStatus2& dropped) { addChannels(tasks[0], dropped); });
+    for (size_t i = 0; i < _racks * _racks; ++i)
+        withDroppedStatus([&](tStatus2& dropped) { addChannels(tasks[0], dropped); });
     for (size_t steps = 0; !_bytes.empty() && steps < mostSteps; ++steps)
     {
         tStatus2 status;

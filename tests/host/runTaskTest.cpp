@@ -68,6 +68,18 @@ TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
         {"--log", 0, {"Reading", "tTalsaAISubsystemSupervisor", " 2 start", "came back", " 3 stop", "Shutting down"}});
 }
 
+TEST(RunTask, tellsTheStrategyOfATaskOverSeveralChassis)
+{
+    const std::string read = " read mod1/ai0 mod3/ai0 --rate 1000 --samples 10";
+    expectRun({"--module kMOD-Q142 --module kMOD-Q211 --chassis kMOD-Q124 --module kMOD-Q142" + read,
+               0,
+               {"kept in step by", "tKMOD_AISyncStrategy", "came back", "nothing is left behind"}});
+    expectRun(
+        {"--chassis kFPX-Q109 --module kMOD-Q142 --module kMOD-Q142 --chassis kFPX-Q108 --module kMOD-Q142" + read,
+         0,
+         {"kept in step by", "tKMODTimeSyncStrategy", "came back", "nothing is left behind"}});
+}
+
 TEST(RunTask, writesARowForEachScanWithTheSignalsThatWereFedIn)
 {
     // The second module is a delta-sigma one, which coerces the rate, and the scans take more than one read.

@@ -7,7 +7,7 @@ namespace
 
 struct AttributeScopes : testing::Test
 {
-    tTestBench bench{"kMOD-Q145", "kMOD-Q145", "kMOD-Q155", "kMOD-Q124", "kMOD-Q142"};
+    tTestBench bench{"kMOD-Q145", "kMOD-Q145", "kMOD-Q155", "kMOD-Q211", "kMOD-Q124", "kMOD-Q142"};
     tTestTask task{u"mod1/ai0:2, mod2/ai0, mod3/ai0"};
 };
 
@@ -26,8 +26,8 @@ TEST_F(AttributeScopes, reachTheChannelsAndDevicesThatTheyName)
 
 TEST_F(AttributeScopes, anywhereIsEveryHolderOfTheFirstKindThatHasIt)
 {
-    task.add(u"mod4/ai0").clock(100, 10).set(convertRate, 4000).set(inputBufferSize, 77);
-    for (const char16_t* module : {u"mod1", u"mod2", u"mod4"})
+    task.add(u"mod5/ai0").clock(100, 10).set(convertRate, 4000).set(inputBufferSize, 77);
+    for (const char16_t* module : {u"mod1", u"mod2", u"mod5"})
         EXPECT_EQ(task.get<double>(onTiming(module), convertRate), 4000);
     for (const char16_t* chassis : {u"rack1", u"rack2"})
     {

@@ -76,6 +76,8 @@ REGISTER(tKMODSyncConnectionSettings);
 REGISTER(tChassisPeltoTimeTriggerSettings);
 REGISTER(tChassisPeltoTimestampSettings);
 REGISTER(tKMODDeferredFilterRouteSettings);
+REGISTER(tUserModeTimeTriggerCoordinatorSettings);
+REGISTER(tUserModeTimeSyncPulseCoordinatorSettings);
 REGISTER(tEmptySettings);
 
 REGISTER(tDeferredRoutingSettings);

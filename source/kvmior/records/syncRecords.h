@@ -80,6 +80,35 @@ struct tKMODDeferredFilterRouteSettings : tSettingsRecord<tKMODDeferredFilterRou
     }
 };
 
+// When the chassis of a task start: so long after the commit, by the timescale that they share.
+struct tTimeCoordinatorFields
+{
+    uint32_t driverID = noRuntimePrimitiveID; // is told the ticks
+    tCaseInsensitiveWString timescale;
+    uint64_t seconds = 0;
+    uint32_t nanoseconds = 0;
+    // Of each chassis's clock: a tick lasts the first over the second, in nanoseconds.
+    tVector<uint32_t> tickNumerators;
+    tVector<uint32_t> tickDenominators;
+    void fields(tFields& f) { f(driverID, timescale, seconds, nanoseconds, tickNumerators, tickDenominators); }
+};
+
+struct tUserModeTimeTriggerCoordinatorSettings : tSettingsRecord<tUserModeTimeTriggerCoordinatorSettings>,
+                                                 tTimeCoordinatorFields
+{};
+
+// Its time is the lead on the other coordinator's, and its lists aren't used.
+struct tUserModeTimeSyncPulseCoordinatorSettings : tSettingsRecord<tUserModeTimeSyncPulseCoordinatorSettings>,
+                                                   tTimeCoordinatorFields
+{
+    uint32_t triggerCoordinatorID = noRuntimePrimitiveID;
+    void fields(tFields& f)
+    {
+        tTimeCoordinatorFields::fields(f);
+        f(triggerCoordinatorID);
+    }
+};
+
 // For a primitive that needs a record, but no data.
 struct tEmptySettings : tSettingsRecord<tEmptySettings>
 {

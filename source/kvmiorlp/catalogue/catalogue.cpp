@@ -11,7 +11,12 @@
 namespace nKVMRX100::catalogue
 {
 
-constexpr auto q211 = bareModule("kMOD-Q211", 0x75EB);
+// Has no channels: it carries signals to other chassis, and a timebase for them all.
+constexpr auto q211 = [] {
+    auto m = bareModule("kMOD-Q211", 0x75EB);
+    m.module.timebaseExport = 1;
+    return m;
+}();
 
 // Stands in for a module that no descriptor knows.
 constexpr tProductDescriptor unknownModule{.productName = "kMOD Unsupported Module",

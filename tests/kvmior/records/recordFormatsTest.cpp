@@ -166,6 +166,9 @@ const std::map<string, string> formats = {
     {"nKVMRX100::tChassisPeltoTimeTriggerSettings", "u64 0 id guid u32 ~ 0 0" + base},
     {"nKVMRX100::tChassisPeltoTimestampSettings", "u32 1 id" + base},
     {"nKVMRX100::tKMODDeferredFilterRouteSettings", "u32 ~ ~ [ str16 ] [ u32 0 ] guid u32 1" + base},
+    {"nKVMRX100::tUserModeTimeTriggerCoordinatorSettings", "u32 ~ str16 u64 0 u32 0 [ u32 0 ] [ u32 0 ]" + base},
+    {"nKVMRX100::tUserModeTimeSyncPulseCoordinatorSettings",
+     "u32 ~ str16 u64 0 u32 0 [ u32 0 ] [ u32 0 ] u32 ~" + base},
     {"nKVMRX100::tEmptySettings", base},
 
     // Watchdog

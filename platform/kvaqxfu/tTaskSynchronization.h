@@ -1,0 +1,49 @@
+// A task's choice of the strategy that keeps its chassis in step. With one chassis there is none.
+#pragma once
+
+#include "kvaqxfu/synchronization.h"
+#include "kvaqxfu/tTaskChannels.h"
+
+namespace nKVEXL200
+{
+
+class tTaskSynchronization final : private nKVSYN100::iSyncStrategyTaskFacade
+{
+public:
+    tTaskSynchronization(iTaskFacade& task, const tExpertTree& experts, const tTaskChannels& channels)
+        : _task(task), _experts(experts), _channels(channels)
+    {}
+    ~tTaskSynchronization() { forget(); }
+
+    // Before the task's channels change, since they tell which strategies are offered.
+    void forget();
+    // Before a setting changes: it has to meet the user's own values, not those of the strategy.
+    void reset();
+
+    // At each verification, after a reset. When no strategy fits: notSupported.
+    nKVSYN100::iSynchronizationStrategy* choose(tStatus2&);
+    // Null when there is no strategy, and before one is chosen.
+    nKVSYN100::iSynchronizationStrategy* chosen() const { return _isChosen ? _strategy.get() : nullptr; }
+    // Null for a task on one chassis, and when none is offered.
+    nKVSYN100::iMultiDeviceAttributeAccessor* attributes(tStatus2&);
+
+private:
+    iTaskFacade& getTask() override { return _task; }
+    nKVSYN100::tSyncDevices getDevices() const override { return _devices; }
+    nKVSYN100::tAttributeVector getChannelAttributes(uint32_t id, tStatus2&) override;
+    tChannelPlace findChannel(tWideView name, tStatus2&) override;
+
+    bool hasSeveralChassis(tStatus2&);
+    tVector<tNarrowString> namesOfferedByAll(tStatus2&) const;
+    std::unique_ptr<nKVSYN100::iSynchronizationStrategy> create(const tNarrowString& className, tStatus2&);
+
+    iTaskFacade& _task;
+    const tExpertTree& _experts;
+    const tTaskChannels& _channels;
+    tVector<nKVSYN100::tSyncDevice> _devices;
+    // Until one is chosen, any that can tell where the attributes are.
+    std::unique_ptr<nKVSYN100::iSynchronizationStrategy> _strategy;
+    bool _isChosen = false;
+};
+
+}

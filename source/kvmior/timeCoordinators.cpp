@@ -1,0 +1,139 @@
+// Chassis that share a timescale start together at a time that is picked anew for every start. One coordinator picks
+// it and tells the driver, in the ticks of each chassis's clock; another tells the sync pulse that has to come before.
+#include "kvfwku/parameterBlocks.h"
+#include "kvkiwano/numbers.h"
+#include "kvmior/primitiveQuestions.h"
+#include "kvmior/records/syncRecords.h"
+#include "kvmior/tSupervisor.h"
+#include "kvnws/tSyncDomainCoordinator.h"
+#include "kvobxu/tClass.h"
+#include "numbers/controls.h"
+
+using namespace controls::supervisor;
+
+namespace nKVMRX100
+{
+namespace
+{
+
+constexpr char sourceFile[] = "source\\kvmior\\tUserModeTimeTriggerCoordinatorSupervisor";
+
+struct tTickTarget
+{
+    // A tick lasts the first over the second, in nanoseconds.
+    uint32_t tickNumerator;
+    uint32_t tickDenominator;
+    uint64_t ticks;
+};
+
+// In doubles and in this order, because other chassis compute the same.
+uint64_t ticksOf(uint64_t seconds, uint32_t nanoseconds, const tTickTarget& clock)
+{
+    const double a = clock.tickNumerator, b = clock.tickDenominator;
+    const auto whole = [](double ticks) { return nKVMEX100::clampedCast<uint64_t>(std::round(ticks)); };
+    return whole(static_cast<double>(seconds) * 1e9 * b / a) + whole(std::ceil(b * nanoseconds / a));
+}
+
+template <class Record> class tCoordinator : public tSupervisor<Record>
+{
+public:
+    tCoordinator()
+        : tSupervisor<Record>({.codes = {commit, prepareStart}, .sourceFile = sourceFile, .refusalLine = 204})
+    {}
+
+    // As they were last sent.
+    tVector<tTickTarget> targets;
+
+protected:
+    using tBlock = nKVRTL100::iControlParameterBlock;
+
+    virtual void _computeTargets(tStatus2&) = 0;
+
+    void _onBind(nKVRTL100::iDriverProxyProvider& provider, tStatus2& status) override
+    {
+        _driver = provider.getDriverProxy(this->_settings().driverID, status);
+    }
+    void _onUnbind(tStatus2&) override { _driver = nullptr; }
+
+    // The first start has the targets of the commit.
+    bool _onControl(uint32_t code, tBlock*, tBlock*, tStatus2& status) override
+    {
+        if (!_driver) report(status, statuses::missingObject, sourceFile, 175);
+        if (code != commit && code != prepareStart) return false;
+        if (code == commit || _hasStarted) sendTickTargets(status);
+        _hasStarted = code == prepareStart;
+        return true;
+    }
+
+private:
+    void sendTickTargets(tStatus2& status)
+    {
+        targets.clear();
+        if (!status.isError()) _computeTargets(status);
+        if (!checkAllocation(targets, status)) return;
+        nKVRTL100::tFixedSizeControlParameterBlock block(4 + 16 * targets.size(), status);
+        block.writeU32(static_cast<uint32_t>(targets.size()), status);
+        for (const tTickTarget& target : targets)
+        {
+            block.writeU32(target.tickNumerator, status);
+            block.writeU32(target.tickDenominator, status);
+            block.writeU64(target.ticks, status);
+        }
+        controlPrimitive(_driver, controls::primitive::sendTickTargets, &block, nullptr, status);
+    }
+
+    tObject* _driver = nullptr;
+    bool _hasStarted = false;
+};
+
+class tTriggerCoordinator final : public tCoordinator<tUserModeTimeTriggerCoordinatorSettings>
+{
+public:
+    static inline tClassKey<tTriggerCoordinator> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iPrimitiveSupervisor>(this, key); }
+
+private:
+    void _computeTargets(tStatus2& status) override
+    {
+        const auto& record = _settings();
+        tTimescaleTime now;
+        nKVMEX100::tSyncDomainCoordinator::getTimescaleTime(now, record.timescale, status);
+        for (size_t i = 0; i < std::min(record.tickNumerators.size(), record.tickDenominators.size()); ++i)
+        {
+            tTickTarget target{record.tickNumerators[i], record.tickDenominators[i], 0};
+            target.ticks = ticksOf(static_cast<uint64_t>(now.seconds) + record.seconds,
+                                   now.nanoseconds + record.nanoseconds, target);
+            if (!status.isError()) targets.append(target);
+        }
+    }
+};
+
+class tSyncPulseCoordinator final : public tCoordinator<tUserModeTimeSyncPulseCoordinatorSettings>
+{
+public:
+    static inline tClassKey<tSyncPulseCoordinator> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iPrimitiveSupervisor>(this, key); }
+
+private:
+    void _onBind(iDriverProxyProvider& provider, tStatus2& status) override
+    {
+        _trigger = castTo<tTriggerCoordinator>(
+            provider.getPrimitiveSupervisor(_settings().triggerCoordinatorID, status), status);
+        tCoordinator::_onBind(provider, status);
+    }
+
+    void _computeTargets(tStatus2&) override
+    {
+        targets = _trigger->targets;
+        for (tTickTarget& target : targets)
+            target.ticks -= ticksOf(_settings().seconds, _settings().nanoseconds, target);
+    }
+
+    const tTriggerCoordinator* _trigger = nullptr;
+};
+
+const tRegistration<tTriggerCoordinator> trigger{"nKVMRX100::tUserModeTimeTriggerCoordinatorSupervisor"};
+const tRegistration<tSyncPulseCoordinator> syncPulse{"nKVMRX100::tUserModeTimeSyncPulseCoordinatorSupervisor"};
+
+}
+}

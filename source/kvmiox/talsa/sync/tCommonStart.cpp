@@ -1,0 +1,230 @@
+#include "kvmiox/talsa/sync/tCommonStart.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvkiwano/timeValues.h"
+#include "numbers/values.h"
+
+using nKVMRX100::makeTimeFromUnitCount;
+using nKVRTL100::tEnvironmentID;
+namespace timescale = values::timescale;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+// Time enough to commit and start all chassis.
+constexpr uint64_t secondsUntilStart = 3;
+
+int64_t wholeNanoseconds(double nanoseconds, tStatus2& status)
+{
+    // Two of them are added, so they keep well clear of the type's end.
+    if (!(nanoseconds >= 0 && nanoseconds < 0x1p61)) report(status, statuses::internalFault);
+    return status.isError() ? 0 : static_cast<int64_t>(std::round(nanoseconds));
+}
+
+double checkedRate(double rate, tStatus2& status)
+{
+    if (!(rate > 0) || std::isinf(rate)) report(status, statuses::internalFault);
+    return status.isError() ? 1 : rate;
+}
+
+tSSTimeAbsolute later(const tSSTimeAbsolute& time, int64_t nanoseconds, tStatus2& status)
+{
+    return addTime(time, makeTimeFromUnitCount(nanoseconds), status);
+}
+
+}
+
+void tCommonStart::initialize(tStatus2& status)
+{
+    if (status.isError()) return;
+    nKVEXL200::iTaskFacade& task = _strategy.task().getTask();
+    constexpr const char* twin = "nKVMRX100::tKernelModeTimeTriggerCoordinatorSupervisor";
+    _startTicks.initialize(task, tEnvironmentID::kernelMode(), twin, status);
+    _startCoordinator.initialize(task, tEnvironmentID::userMode(),
+                                 "nKVMRX100::tUserModeTimeTriggerCoordinatorSupervisor", status);
+    if (!_hasSyncPulse) return;
+    _syncPulseTicks.initialize(task, tEnvironmentID::kernelMode(), twin, status);
+    _syncPulseCoordinator.initialize(task, tEnvironmentID::userMode(),
+                                     "nKVMRX100::tUserModeTimeSyncPulseCoordinatorSupervisor", status);
+}
+
+// Answers whether the user has given the master this trigger at a time of its own, whose timescale then counts.
+bool tCommonStart::takeUsersTime(uint32_t typeID, uint32_t timescaleID, uint32_t timeID, int32_t& scale,
+                                 tStatus2& status)
+{
+    const tSyncDevice& device = _strategy.master();
+    if (!isSetByUser(device, typeID, status) ||
+        desiredValueOfAttribute<int32_t>(master(), typeID, status) != values::triggerType::time)
+        return false;
+    const auto chosen = valueOfAttribute<int32_t>(master(), timescaleID, status);
+    if (_hasStartTime && chosen != scale) report(status, statuses::timescalesDiffer);
+    if (!_hasAbsoluteStart)
+    {
+        scale = chosen;
+        return true;
+    }
+
+    const auto conflictWith = [&](uint32_t id) {
+        return report(status, statuses::conflictingSettings)
+            .attribute(reportItem::firstAttributeID, attributes::absoluteStartTime)
+            .attribute(reportItem::conflictingAttributeID, id);
+    };
+    if (isSetByUser(device, timescaleID, status) && chosen != timescale::domainTime)
+        conflictWith(timescaleID).valueOf(reportItem::firstAttributeValue, timescaleID, chosen);
+    if (isSetByUser(device, timeID, status)) conflictWith(timeID);
+    return false;
+}
+
+void tCommonStart::configureTriggers(tSyncDevices group, tStatus2& status)
+{
+    int32_t scale = timescale::domainTime;
+    _hasAbsoluteStart = isSetByUser(_strategy.master(), attributes::absoluteStartTime, status);
+    _hasStartTime = false;
+    _hasStartTime = takeUsersTime(attributes::startTriggerType, attributes::startTriggerTimescale,
+                                  attributes::startTriggerTime, scale, status);
+    _hasSyncPulseTime = _hasSyncPulse && takeUsersTime(attributes::syncPulseType, attributes::syncPulseTimescale,
+                                                       attributes::syncPulseTime, scale, status);
+    for (const tSyncDevice& device : group)
+    {
+        const bool isMaster = &device == group.data();
+        if (_hasSyncPulse && !(isMaster && _hasSyncPulseTime))
+        {
+            _strategy.setIfPresent<int32_t>(device, attributes::syncPulseType, values::syncPulseType::time, status);
+            _strategy.setIfPresent<int32_t>(device, attributes::syncPulseTimescale, scale, status);
+        }
+        if (isMaster && _hasStartTime) continue;
+        _strategy.setForDriver<int32_t>(device, attributes::startTriggerType, values::triggerType::time, status);
+        _strategy.setForDriver<int32_t>(device, attributes::startTriggerTimescale, scale, status);
+    }
+}
+
+// In the domain's timescale. The master tells the user's time as that of its first sample, in the timescale asked for.
+tSSTimeAbsolute tCommonStart::timeOfFirstSample(tStatus2& status)
+{
+    const auto offset = valueOfAttribute<double>(master(), attributes::absoluteStartTimeOffset, status);
+    const auto given = valueOfAttribute<tSSTimeAbsolute>(master(), attributes::absoluteStartTime, status);
+    const bool isOfHost =
+        valueOfAttribute<int32_t>(master(), attributes::absoluteStartTimescale, status) == timescale::hostTime;
+    const bool tellsOfHost =
+        valueOfAttribute<int32_t>(master(), attributes::sampleClockTimestampTimescale, status) == timescale::hostTime;
+    if (status.isError()) return {};
+
+    const tSSTimeAbsolute converted =
+        isOfHost || tellsOfHost ? _domain.convert(given, isOfHost ? timescale::hostTime : timescale::domainTime, status)
+                                : given;
+    _strategy.setForDriver<tSSTimeAbsolute>(_strategy.master(), attributes::sampleClockTimestamp,
+                                            isOfHost == tellsOfHost ? given : converted, status);
+    return later(isOfHost ? converted : given, clampedCast<int64_t>(std::floor(offset * 1e9 + 0.5)), status);
+}
+
+int64_t tCommonStart::startDelayNanoseconds(tStatus2& status) const
+{
+    const auto rateOf = [&](uint32_t id) {
+        return checkedRate(valueOfAttribute<double>(master(), id, status), status);
+    };
+    double delay = std::ceil(valueOfAttribute<double>(master(), attributes::startDelay, status) * 1e9);
+    switch (valueOfAttribute<int32_t>(master(), attributes::startDelayUnits, status))
+    {
+    case values::digitalWidthUnits::sampleClockPeriods: delay /= rateOf(attributes::sampleClockRate); break;
+    case values::digitalWidthUnits::timebaseTicks: delay /= rateOf(attributes::sampleClockTimebaseRate); break;
+    case values::digitalWidthUnits::seconds: break;
+    default: report(status, statuses::unknownValue);
+    }
+    return wholeNanoseconds(std::ceil(delay), status);
+}
+
+// The converters deliver their first sample their delay after the pulse, and the start falls between two samples.
+auto tCommonStart::timesAroundSyncPulse(int64_t moduleDelay, int64_t halfPeriod, tStatus2& status) -> tTimes
+{
+    const int64_t lead = moduleDelay + halfPeriod;
+    tTimes times;
+    if (_hasAbsoluteStart)
+        times.start = later(timeOfFirstSample(status), -halfPeriod, status);
+    else if (_hasStartTime)
+        times.start = desiredValueOfAttribute<tSSTimeAbsolute>(master(), attributes::startTriggerTime, status);
+    if (!_hasSyncPulseTime) return {times.start, later(times.start, -lead, status)};
+
+    times.syncPulse = desiredValueOfAttribute<tSSTimeAbsolute>(master(), attributes::syncPulseTime, status);
+    if (!_hasStartTime) return {later(times.syncPulse, lead, status), times.syncPulse};
+    if (!isLater(times.start, times.syncPulse) || isLater(later(times.syncPulse, moduleDelay, status), times.start))
+        report(status, statuses::startTimeTooCloseToSyncPulse);
+    return times;
+}
+
+void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& status)
+{
+    int64_t delay = 0, halfPeriod = 0;
+    if (_hasSyncPulse)
+    {
+        const double rate =
+            checkedRate(valueOfAttribute<double>(master(), attributes::sampleClockRate, status), status);
+        delay = wholeNanoseconds(moduleDelay * 1e9, status);
+        halfPeriod = wholeNanoseconds(0.5e9 / rate, status);
+    }
+    commitCoordinators(delay + halfPeriod, status);
+    if (usesCoordinators()) return;
+
+    tTimes times;
+    if (_hasSyncPulse)
+        times = timesAroundSyncPulse(delay, halfPeriod, status);
+    else if (_hasAbsoluteStart)
+        times.start = later(timeOfFirstSample(status), -startDelayNanoseconds(status), status);
+    else
+        times.start = desiredValueOfAttribute<tSSTimeAbsolute>(master(), attributes::startTriggerTime, status);
+
+    for (const tSyncDevice& device : group)
+    {
+        const bool isMaster = &device == group.data();
+        if (_hasSyncPulse && !(isMaster && _hasSyncPulseTime))
+            _strategy.setIfPresent<tSSTimeAbsolute>(device, attributes::syncPulseTime, times.syncPulse, status);
+        if (!(isMaster && _hasStartTime))
+            _strategy.setIfPresent<tSSTimeAbsolute>(device, attributes::startTriggerTime, times.start, status);
+    }
+}
+
+void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
+{
+    auto& pulse = _syncPulseCoordinator.settings;
+    pulse.driverID = _syncPulseTicks.getSettingsID();
+    pulse.triggerCoordinatorID = _startCoordinator.getSettingsID();
+    pulse.seconds = static_cast<uint64_t>(syncPulseLead / std::nano::den);
+    pulse.nanoseconds = static_cast<uint32_t>(syncPulseLead % std::nano::den);
+
+    auto& start = _startCoordinator.settings;
+    start.driverID = _startTicks.getSettingsID();
+    start.timescale = pulse.timescale = _domain.timescale();
+    start.seconds = pulse.seconds + secondsUntilStart;
+    start.nanoseconds = pulse.nanoseconds;
+    start.tickNumerators.clear();
+    start.tickDenominators.clear();
+    for (const tSyncDevice& device : _strategy.devices())
+        if (const auto* product = productOf(device, status); product && product->chassisCaps->timeSync)
+        {
+            start.tickNumerators.append(product->chassisCaps->timeSync->tickRatio[0]);
+            start.tickDenominators.append(product->chassisCaps->timeSync->tickRatio[1]);
+        }
+
+    const auto publish = [&](tSettingsRegistration& record, bool needed) {
+        needed ? record.commit(1, status) : record.uncommit(status);
+        return needed ? record.getSettingsID() : noRuntimePrimitiveID;
+    };
+    publish(_startCoordinator, usesCoordinators());
+    publish(_syncPulseCoordinator, usesCoordinators() && _hasSyncPulse);
+    const uint32_t startTicks = publish(_startTicks, usesCoordinators());
+    const uint32_t pulseTicks = publish(_syncPulseTicks, usesCoordinators() && _hasSyncPulse);
+    for (const tSyncDevice& device : _strategy.devices())
+    {
+        _strategy.setIfPresent<uint32_t>(device, attributes::triggerCoordinatorSettingsID, startTicks, status);
+        if (_hasSyncPulse)
+            _strategy.setIfPresent<uint32_t>(device, attributes::syncPulseCoordinatorSettingsID, pulseTicks, status);
+    }
+}
+
+void tCommonStart::addControlOperations(uint32_t code, tControlList& list, tStatus2& status) const
+{
+    addOperations(list, {{_startCoordinator, code}, {_syncPulseCoordinator, code}}, status);
+}
+
+}

@@ -1,0 +1,230 @@
+#include "kvmiox/talsa/sync/tKMODBaseSyncStrategy.h"
+
+#include "kvdvcu/tStorageSession.h"
+#include "kvkiwano/codeOf.h"
+#include "kvmiox/chassisAddress.h"
+#include "kvmiox/expertInterfaces.h"
+#include "numbers/values.h"
+
+namespace channelType = values::channelType;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+const tAbstractRegistration<tKMODBaseSyncStrategy> registration{"nKVMEX100::tKMODBaseSyncStrategy"};
+
+// The first connector carries nothing that a task shares.
+bool hasCableForSignals(const tVector<tCaseInsensitiveWString>& connections)
+{
+    return connections.size() >= 3 && (connections[1] != u"None" || connections[2] != u"None");
+}
+
+}
+
+bool hasAttribute(const tSyncDevice& device, uint32_t id, tStatus2& status)
+{
+    return device.timing->queryTimingAttributePtr(id, status) != nullptr;
+}
+
+bool isSetByUser(const tSyncDevice& device, uint32_t id, tStatus2& status)
+{
+    const iAttribute* attribute = device.timing->queryTimingAttributePtr(id, status);
+    return attribute && attribute->isSetByUser();
+}
+
+bool keepsTime(const tSyncDevice& device, tStatus2& status)
+{
+    return hasAttribute(device, attributes::startTriggerTime, status);
+}
+
+bool hasChosenSource(const tSyncDevice& device, uint32_t id, tStatus2& status)
+{
+    const auto* source = optionalAttribute<tCaseInsensitiveWString>(*device.timing, id, status);
+    return source && source->isSetByUser() && !source->userDesiredValue.empty() &&
+           source->userDesiredValue != terminalNames::onboardClock;
+}
+
+const nKVMRX100::tProductDescriptor* productOf(const tSyncDevice& device, tStatus2& status)
+{
+    auto* provider = castTo<iSyncStrategyTaskInfoProvider>(device.timing);
+    const nKVMRX100::tProductDescriptor* product = provider ? provider->getProductDescriptor(status) : nullptr;
+    if (!product || !product->chassisCaps) report(status, statuses::internalFault);
+    return status.isError() ? nullptr : product;
+}
+
+void tKMODBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& facade, tStatus2& status)
+{
+    tBaseSyncStrategy::initialize(facade, status);
+    if (!status.isError()) results.initialize(devices());
+}
+
+void tKMODBaseSyncStrategy::reset()
+{
+    tBaseSyncStrategy::reset();
+    results.clear();
+}
+
+tObject* tKMODBaseSyncStrategy::queryExpertInterface(const tClass& wanted, tStatus2& status)
+{
+    if (wanted != staticGetClass<nKVEXL200::iWaitForValidTimestamp>() || !_checkInitialized(status)) return nullptr;
+    return master().expert->queryExpertInterface(wanted, status);
+}
+
+tCaseInsensitiveWString tKMODBaseSyncStrategy::terminalOfMaster(std::initializer_list<tWideView> localName,
+                                                                tStatus2& status) const
+{
+    const auto segment = valueOfAttribute<uint32_t>(*master().timing, attributes::segmentIndex, status);
+    const nKVMRX100::tProductDescriptor* product = productOf(master(), status);
+    if (!product) return {};
+    return tTerminalNameBuilder(terminals(), *product, master().guid, segment, master().guid)
+        .qualifyTerminalName(tCaseInsensitiveWString::joined(localName), status);
+}
+
+tCaseInsensitiveWString tKMODBaseSyncStrategy::findSyncModule(tStatus2& status) const
+{
+    tCaseInsensitiveWString host;
+    task().getTask().getHostName(host, status);
+    const nKVRSC100::tStorageSession store(host, status);
+    for (const tGUID& module : store.getChildren(master().guid, status))
+        if (store.getAttributeU32(module, attributes::syncCapable, status) != 0 &&
+            hasCableForSignals(store.getAttributeStringVtr(module, attributes::syncConnections, status)))
+            return store.getName(module, status);
+    report(status, statuses::noSyncCapableModule);
+    return {};
+}
+
+bool tKMODBaseSyncStrategy::_areAllChannelsOfType(int32_t type, tStatus2& status) const
+{
+    if (!_checkInitialized(status)) return false;
+    for (iAttribute* each : task().getChannelAttributes(attributes::channelType, status))
+        if (auto* typed = castTo<tEnumAttribute>(each, status); !typed || typed->getValue(status) != type) return false;
+    return !status.isError();
+}
+
+void tKMODBaseSyncStrategy::_errorIfTransfersDiffer(int32_t type, tStatus2& status) const
+{
+    constexpr std::pair<int32_t, uint32_t> mechanisms[] = {
+        {channelType::analogInput, attributes::aiTransferMechanism},
+        {channelType::analogOutput, attributes::aoTransferMechanism},
+        {channelType::digitalInput, attributes::diTransferMechanism},
+        {channelType::digitalOutput, attributes::doTransferMechanism}};
+    const uint32_t id = codeOf(mechanisms, type, 0);
+    const nKVSYN100::tAttributeVector all = task().getChannelAttributes(id, status);
+    if (all.empty()) report(status, statuses::internalFault);
+    for (iAttribute* each : all)
+    {
+        const auto* first = castTo<tEnumAttribute>(all.front(), status);
+        const auto* typed = castTo<tEnumAttribute>(each, status);
+        if (typed && typed->userDesiredValue != first->userDesiredValue)
+            report(status, statuses::taskChannelsDiffer).attribute(reportItem::firstAttributeID, id);
+    }
+}
+
+// Every chassis has to treat its slow modules, and choose their modes, as the others do.
+void tKMODBaseSyncStrategy::_setMultiTaskSyncAttributes(int32_t type, tStatus2& status)
+{
+    if (type != channelType::analogInput) return;
+    bool anyController = false;
+    bool anyAllowsSlowModules = false;
+    for (const tSyncDevice& device : devices())
+    {
+        const nKVMRX100::tProductDescriptor* product = productOf(device, status);
+        auto* allowance = typedAttribute<uint32_t>(*device.timing, attributes::slowModuleAllowance, status);
+        if (status.isError()) return;
+        anyController |= product->chassisCaps->engineScheme == chassisKind::controller;
+        if (anyAllowsSlowModules) continue;
+        if (allowance->state == attributeState::installedDefault) report(status, statuses::internalFault);
+        anyAllowsSlowModules = allowance->getValue(status) != 0;
+    }
+    for (const tSyncDevice& device : devices())
+    {
+        setForDriver<uint32_t>(device, attributes::sharedSlowModuleAllowance, anyAllowsSlowModules, status);
+        setForDriver<uint32_t>(device, attributes::anyDeviceIsController, anyController, status);
+    }
+}
+
+void tKMODBaseSyncStrategy::_distributeExportedSignals(tModules modules, tStatus2& status)
+{
+    for (const uint32_t id : {attributes::startTriggerExportTerminals, attributes::referenceTriggerExportTerminals,
+                              attributes::sampleClockExportTerminals, attributes::sampleClockTimebaseExportTerminals})
+        distributeExportedSignal(id, master(), status);
+    if (modules != tModules::sampleClocked)
+        return distributeExportedSignal(attributes::syncPulseExportTerminals, master(), status);
+
+    // Not every chassis has this signal.
+    constexpr uint32_t optionalExport = 5767;
+    for (const tSyncDevice& device : devices())
+        if (hasAttribute(device, optionalExport, status))
+            return distributeExportedSignal(optionalExport, device, status);
+}
+
+bool tKMODBaseSyncStrategy::_isSyncDomainCoherent(tSyncDevices members, tStatus2& status)
+{
+    if (valueOfAttribute<uint32_t>(*master().timing, attributes::syncDomainSuppressed, status) != 0) return false;
+    if (!_domain.isStarted())
+    {
+        tCaseInsensitiveWString host;
+        task().getTask().getHostName(host, status);
+        tVector<tNarrowString> addresses;
+        for (const tSyncDevice& device : members)
+            if (const nKVMRX100::tProductDescriptor* product = productOf(device, status))
+                addresses.append(getPreferredChassisIPAddress(*product->chassisCaps, device.guid, host, status));
+        checkAllocation(addresses, status);
+        _domain.start(addresses, status);
+    }
+    return _domain.isCoherent(status);
+}
+
+void tKMODBaseSyncStrategy::_tellSyncDomain(const tSyncDevice& device, bool joins, tStatus2& status)
+{
+    if (joins)
+    {
+        setForDriver<uint32_t>(device, attributes::syncDomainStarted, 1, status);
+        setForDriver<tCaseInsensitiveWString>(device, attributes::syncDomainName, _domain.name(), status);
+    }
+    setForDriver<tCaseInsensitiveWString>(device, attributes::domainTimescaleName, _domain.timescale(), status);
+    setForDriver<tCaseInsensitiveWString>(device, attributes::systemTimescaleName, _domain.hostTimescale(), status);
+}
+
+void tKMODBaseSyncStrategy::_suppressSyncDomain(tStatus2& status)
+{
+    for (const tSyncDevice& device : devices())
+        if (hasAttribute(device, attributes::syncDomainSuppressed, status))
+            setByExpert<uint32_t>(*device.timing, attributes::syncDomainSuppressed, 1, status);
+}
+
+double tKMODBaseSyncStrategy::largestOf(uint32_t id, tStatus2& status) const
+{
+    double largest = 0;
+    for (const tSyncDevice& device : devices())
+        if (auto* attribute = optionalAttribute<double>(*device.timing, id, status))
+            largest = std::max(largest, attribute->getValue(status));
+    return largest;
+}
+
+void tKMODBaseSyncStrategy::_shareLargestSyncPulseDelay(tStatus2& status)
+{
+    const double least = largestOf(attributes::syncPulseMinimumDelay, status);
+    double delay = least;
+    if (isSetByUser(master(), attributes::syncPulseDelay, status))
+        delay = std::max(least, desiredValueOfAttribute<double>(*master().timing, attributes::syncPulseDelay, status));
+    for (const tSyncDevice& device : devices()) setIfPresent<double>(device, attributes::syncPulseDelay, delay, status);
+    results.publish(attributes::syncPulseMinimumDelay, least, status);
+}
+
+double tKMODBaseSyncStrategy::_compensateToLargestModuleDelay(tStatus2& status)
+{
+    const double largest = largestOf(attributes::moduleDelay, status);
+    for (const tSyncDevice& device : devices())
+    {
+        const auto* own = optionalAttribute<double>(*device.timing, attributes::moduleDelay, status);
+        if (own && own->currentValue < largest)
+            setCurrent<double>(device, attributes::addedModuleDelay, largest - own->currentValue, status);
+    }
+    results.publish(attributes::moduleDelay, largest, status);
+    return largest;
+}
+
+}

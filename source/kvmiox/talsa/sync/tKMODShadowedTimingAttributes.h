@@ -1,0 +1,43 @@
+// Which attributes of which chassis stand behind one of a task over several: those of all, that of the master alone,
+// or a result of the strategy that no chassis has.
+#pragma once
+
+#include "kvaqxfu/synchronization.h"
+#include "kvmiox/attributeAccess.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+
+class tKMODShadowedTimingAttributes final : public nKVSYN100::iMultiDeviceAttributeAccessor
+{
+public:
+    static inline tClassKey<tKMODShadowedTimingAttributes> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iMultiDeviceAttributeAccessor>(this, key); }
+
+    void initialize(nKVSYN100::tSyncDevices devices) { _devices = devices; }
+    // A result stands for the task from now until the next clear.
+    template <class T> void publish(uint32_t id, const T& value, tStatus2& status)
+    {
+        auto* result = castTo<tAttribute<T>>(findResult(id), status);
+        if (!result) return;
+        result->setValueIfChanged(value, status);
+        result->verified = !status.isError();
+    }
+    void clear();
+
+    nKVSYN100::tAttributeVector queryTimingAttributes(uint32_t id, tWideView channel, tStatus2&) override;
+    nKVSYN100::tAttributeVector queryDeviceAttributes(uint32_t id, tWideView channel, tStatus2&) override;
+
+private:
+    auto results() { return listOf(&_startTerminal, &_referenceTerminal, &_syncPulseMinimumDelay, &_moduleDelay); }
+    iAttribute* findResult(uint32_t id);
+
+    nKVSYN100::tSyncDevices _devices;
+    tTextAttribute _startTerminal{attributes::startTriggerTerminal};
+    tTextAttribute _referenceTerminal{attributes::referenceTriggerTerminal};
+    tDoubleAttribute _syncPulseMinimumDelay{attributes::syncPulseMinimumDelay};
+    tDoubleAttribute _moduleDelay{attributes::moduleDelay};
+};
+
+}

@@ -1,0 +1,177 @@
+#include "kvmiox/talsa/sync/tSignalSharing.h"
+
+#include "numbers/values.h"
+
+using nKVTMX5X100::tTriggerIDs;
+namespace channelType = values::channelType;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tText = tCaseInsensitiveWString;
+
+// The others need this long to hear of the master's start before its first clock reaches them.
+constexpr double masterStartDelayTicks = 22;
+constexpr double sharedTimebaseRate = 13107200.0;
+
+bool isOutput(int32_t type)
+{
+    return type == channelType::analogOutput || type == channelType::digitalOutput;
+}
+
+}
+
+// Only analog input and controllers take any free engine.
+void tSignalSharing::chooseEngine(int32_t type, tStatus2& status)
+{
+    const tSyncDevice& master = _strategy.master();
+    const nKVMRX100::tProductDescriptor* product = productOf(master, status);
+    if (!product) return;
+    const uint32_t scheme = product->chassisCaps->engineScheme;
+    const bool isFixed = type != channelType::analogInput && scheme != chassisKind::controller;
+    const auto* index = typedAttribute<uint32_t>(
+        *master.timing, isFixed ? attributes::timingEngineInUse : attributes::requestedTimingEngine, status);
+    if (!index) return;
+    _engineIsChosen = isFixed || index->isSetByUser();
+    _engine = (isOutput(type) ? outputEngineTerminal : inputEngineTerminal)(
+        tEngineSignal::engine, scheme, _engineIsChosen ? index->userDesiredValue : anyEngine, status);
+}
+
+// Tells the others which primitive of the master to ask for what "?" stands for.
+void tSignalSharing::passOn(tSyncDevices group, uint32_t ofMaster, uint32_t ofOthers, tStatus2& status)
+{
+    const auto settingsID = valueOfAttribute<uint32_t>(*group.front().timing, ofMaster, status);
+    for (const tSyncDevice& device : group.subspan(1))
+        _strategy.setIfPresent<uint32_t>(device, ofOthers, settingsID, status);
+}
+
+void tSignalSharing::assignRoles(tSyncDevices group, tStatus2& status)
+{
+    for (const tSyncDevice& device : group)
+        _strategy.setIfPresent<int32_t>(device, attributes::syncRole,
+                                        &device == group.data() ? values::syncRole::master : values::syncRole::slave,
+                                        status);
+}
+
+void tSignalSharing::shareSampleClock(tSyncDevices group, int32_t type, tStatus2& status)
+{
+    chooseEngine(type, status);
+    const bool isAnalogInput = type == channelType::analogInput;
+    if (!isAnalogInput || !_engineIsChosen)
+        passOn(group, attributes::timingControllerSettingsID, attributes::sourceTimingControllerSettingsID, status);
+    if (isAnalogInput) assignRoles(group, status);
+
+    addSampleClock(group, status);
+    if (hasChosenSource(group.front(), attributes::sampleClockSource, status)) return;
+    _strategy.setForUser<int32_t>(group.front(), attributes::startDelayUnits, values::digitalWidthUnits::timebaseTicks,
+                                  status);
+    _strategy.setForUser<double>(group.front(), attributes::startDelay, masterStartDelayTicks, status);
+}
+
+void tSignalSharing::addSampleClock(tSyncDevices group, tStatus2& status)
+{
+    const tText clock = _strategy.terminalOfMaster({_engine, u"/SampleClock"}, status);
+    for (const tSyncDevice& device : group.subspan(1))
+        if (!hasChosenSource(device, attributes::sampleClockSource, status))
+            _strategy.setForUser<tText>(device, attributes::sampleClockSource, clock, status);
+}
+
+void tSignalSharing::shareTimebaseAndSyncPulse(tSyncDevices group, int32_t type, tStatus2& status)
+{
+    shareTimebase(group, status);
+    chooseEngine(type, status);
+    passOn(group, attributes::timingControllerSettingsID, attributes::sourceTimingControllerSettingsID, status);
+    passOn(group, attributes::syncPulseGeneratorSettingsID, attributes::sourceSyncPulseGeneratorSettingsID, status);
+    assignRoles(group, status);
+    shareSyncPulse(group, status);
+}
+
+// A chassis that keeps time has the oscillator itself; any other uses that of its sync module.
+void tSignalSharing::shareTimebase(tSyncDevices group, tStatus2& status)
+{
+    constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource;
+    const tText owner = keepsTime(group.front(), status) ? tText(group.front().name) : _strategy.findSyncModule(status);
+    const tText timebase = tText::joined({u"/", owner, u"/", terminalNames::timebase13M1072Hz});
+    for (const tSyncDevice& device : group)
+    {
+        if (hasChosenSource(device, sourceID, status) &&
+            desiredValueOfAttribute<tText>(*device.timing, sourceID, status) != u"SampleClockTimebase")
+            continue;
+        _strategy.setForDriver<tText>(device, sourceID, timebase, status);
+        _strategy.setForDriver<double>(device, attributes::sampleClockTimebaseRate, sharedTimebaseRate, status);
+    }
+}
+
+void tSignalSharing::shareSyncPulse(tSyncDevices group, tStatus2& status)
+{
+    constexpr uint32_t id = attributes::syncPulseSource;
+    tText pulse = _strategy.terminalOfMaster({terminalNames::anySyncPulse}, status);
+    for (const tSyncDevice& device : group)
+    {
+        const bool isChosen = isSetByUser(device, id, status);
+        const tText chosen = isChosen ? desiredValueOfAttribute<tText>(*device.timing, id, status) : tText();
+        const bool isSecondLine = chosen == terminalNames::syncPulseLines[1];
+        if (isSecondLine) pulse = tText::joined({u"/", group.front().name, u"/", terminalNames::syncPulseLines[1]});
+        if (isChosen ? isSecondLine || chosen == terminalNames::syncPulseLines[0] : &device != group.data())
+            _strategy.setIfPresent<tText>(device, id, pulse, status);
+    }
+}
+
+tText tSignalSharing::triggerTerminal(const tTriggerIDs& ids, tStatus2& status) const
+{
+    return _strategy.terminalOfMaster({_engine, &ids == &tTriggerIDs::start ? u"/StartTrigger" : u"/ReferenceTrigger"},
+                                      status);
+}
+
+// The trigger goes to the master from wherever it comes in, and from the master to all others.
+void tSignalSharing::shareTrigger(tSyncDevices group, const tTriggerIDs& ids, const tTriggerMaster& from,
+                                  tWideView analogModule, tStatus2& status)
+{
+    const bool isAnalog = from && from->isAnalog;
+    if (from && from->device != 0)
+        _strategy.setUpDigitalTrigger(
+            group.front(), ids,
+            isAnalog ? tText::joined({u"/", analogModule, u"/", terminalNames::analogComparisonEvent}) : from->source,
+            status);
+
+    const tText terminal = triggerTerminal(ids, status);
+    for (size_t i = 1; i < group.size(); ++i)
+        if (!isAnalog || i != from->device) _strategy.setUpDigitalTrigger(group[i], ids, terminal, status);
+}
+
+void tSignalSharing::shareTriggers(tSyncDevices group, int32_t type, const tTriggerMaster& start,
+                                   const tTriggerMaster& reference, tStatus2& status)
+{
+    _analogTriggerDevice = 0;
+    const auto share = [&](const tTriggerIDs& ids, const tTriggerMaster& from) {
+        tWideView module;
+        if (from && from->isAnalog)
+        {
+            module = _strategy.task().findChannel(from->source, status).module;
+            _analogTriggerDevice = from->device;
+        }
+        shareTrigger(group, ids, from, module, status);
+    };
+    share(tTriggerIDs::start, start);
+    if (reference) share(tTriggerIDs::reference, reference);
+
+    _strategy.results.publish(attributes::startTriggerTerminal, triggerTerminal(tTriggerIDs::start, status), status);
+    if (isOutput(type)) return;
+    _strategy.results.publish(attributes::referenceTriggerTerminal, triggerTerminal(tTriggerIDs::reference, status),
+                              status);
+    if (type == channelType::digitalInput && reference && !start)
+        _strategy.setIfPresent<tText>(group.front(), attributes::startTriggerDigitalSource,
+                                      tText::joined({u"/", group.front().name, u"/", terminalNames::software}), status);
+}
+
+void tSignalSharing::compileAnalogTrigger(tStatus2& status)
+{
+    if (_analogTriggerDevice == 0) return;
+    const tSyncDevice& device = _strategy.devices()[_analogTriggerDevice];
+    for (const tTriggerIDs* ids : {&tTriggerIDs::reference, &tTriggerIDs::start})
+        _strategy.redirectAnalogTrigger(device, *ids, triggerTerminal(*ids, status), status);
+}
+
+}

@@ -1,0 +1,298 @@
+// The strategies for chassis whose clocks a sync domain keeps together: each runs from its own timebase, and all start
+// at one time. The hybrid ones also take chassis that keep no time, which follow the master's signals.
+#include "kvkiwano/codeOf.h"
+#include "kvkiwano/textConversions.h"
+#include "kvmiox/talsa/sync/tCommonStart.h"
+#include "kvmiox/talsa/sync/tSignalSharing.h"
+#include "numbers/values.h"
+
+using namespace values::channelType;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tText = tCaseInsensitiveWString;
+
+// Those that every chassis that keeps time derives from the domain's clock.
+constexpr std::pair<tWideView, double> localTimebases[] = {{terminalNames::timebase13M1072Hz, 13107200.0},
+                                                           {terminalNames::timebase12M8Hz, 12800000.0},
+                                                           {terminalNames::timebase10MHz, 10000000.0}};
+
+class tTimeStrategy : public tKMODBaseSyncStrategy
+{
+public:
+    tTimeStrategy(tModules modules, bool isHybrid) : _modules(modules), _isHybrid(isHybrid) {}
+
+    void initialize(nKVSYN100::iSyncStrategyTaskFacade&, tStatus2&) override;
+    bool isApplicable(tStatus2&) override;
+    void analyzeTiming(tStatus2&) override;
+    void compile(tStatus2&) override;
+    void enumerateControlOperations(tControlList& commit, tControlList& start, tStatus2& status) override
+    {
+        _start.addControlOperations(controls::supervisor::commit, commit, status);
+        _start.addControlOperations(controls::supervisor::prepareStart, start, status);
+    }
+
+private:
+    // What the user has asked of the master's timebase.
+    struct tTimebaseWish
+    {
+        std::optional<tText> source; // its local name
+        bool isOnMaster = true;
+        std::optional<double> rate;
+    };
+
+    bool hasDeltaSigma() const { return _modules != tModules::sampleClocked; }
+    bool isInput() const { return _channelType == analogInput || _channelType == digitalInput; }
+    tTimebaseWish timebaseWish(tStatus2&) const;
+    bool triggersNeedSignals(tStatus2&) const;
+    bool clocksNeedSignals(tStatus2&) const;
+    void configureLocalTimebases(tStatus2&);
+    void shareSampleClockWithSignalGroup(tStatus2&);
+    void shareTimebaseWithSignalGroup(tStatus2&);
+    void shareFirstSampleTimestamp(tStatus2&);
+    void alignSampleClockedChassis(tStatus2&);
+
+    const tModules _modules;
+    const bool _isHybrid;
+    int32_t _channelType = analogInput;
+    bool _skipsUserTimingCheck = false;
+    // The master is the first of both.
+    tVector<tSyncDevice> _timeGroup;
+    tVector<tSyncDevice> _signalGroup;
+    tCommonStart _start{*this, _domain, hasDeltaSigma()};
+    tSignalSharing _sharing{*this};
+};
+
+void tTimeStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& facade, tStatus2& status)
+{
+    tKMODBaseSyncStrategy::initialize(facade, status);
+    if (status.isError()) return;
+    const nKVSYN100::tAttributeVector types = facade.getChannelAttributes(attributes::channelType, status);
+    if (auto* first = types.empty() ? nullptr : castTo<tEnumAttribute>(types.front(), status))
+        _channelType = first->getValue(status);
+    _start.initialize(status);
+
+    const bool isAnalog = _channelType == analogInput || _channelType == analogOutput;
+    const bool isDigital = _channelType == digitalInput || _channelType == digitalOutput;
+    if (_isHybrid && !isAnalog && (hasDeltaSigma() || !isDigital)) report(status, statuses::notSupported);
+    for (const tSyncDevice& device : devices())
+    {
+        const bool byTime = !_isHybrid || keepsTime(device, status);
+        if (byTime) _timeGroup.append(device);
+        if (!byTime || &device == &master()) _signalGroup.append(device);
+    }
+    checkAllocation(_timeGroup, status);
+    checkAllocation(_signalGroup, status);
+}
+
+auto tTimeStrategy::timebaseWish(tStatus2& status) const -> tTimebaseWish
+{
+    tTimebaseWish wish;
+    if (isSetByUser(master(), attributes::sampleClockTimebaseRate, status))
+        wish.rate = desiredValueOfAttribute<double>(*master().timing, attributes::sampleClockTimebaseRate, status);
+    if (!hasChosenSource(master(), attributes::sampleClockTimebaseSource, status)) return wish;
+
+    tGUID owner;
+    tNarrowString local;
+    terminals().splitTerminalNameForDevice(
+        desiredValueOfAttribute<tText>(*master().timing, attributes::sampleClockTimebaseSource, status), master().guid,
+        owner, local, status);
+    tText name;
+    nKVMRX100::convertMultiByteToWide(local, name, status);
+    if (name == terminalNames::onboardClock || name == u"SampleClockTimebase") return wish;
+    wish.source = std::move(name);
+    wish.isOnMaster = owner == master().guid;
+    return wish;
+}
+
+bool tTimeStrategy::triggersNeedSignals(tStatus2& status) const
+{
+    const auto needsSignal = [&](const tSyncDevice& device, uint32_t id) {
+        const auto* type = optionalAttribute<int32_t>(*device.timing, id, status);
+        return type && type->userDesiredValue != values::triggerType::none &&
+               type->userDesiredValue != values::triggerType::time;
+    };
+    return std::ranges::any_of(devices(), [&](const tSyncDevice& device) {
+        return needsSignal(device, attributes::startTriggerType) ||
+               needsSignal(device, attributes::referenceTriggerType);
+    });
+}
+
+bool tTimeStrategy::clocksNeedSignals(tStatus2& status) const
+{
+    if (!hasDeltaSigma())
+        return hasChosenSource(master(), attributes::sampleClockSource, status) ||
+               hasChosenSource(master(), attributes::sampleClockTimebaseSource, status);
+
+    if (isSetByUser(master(), attributes::syncPulseSource, status)) return true;
+    if (isSetByUser(master(), attributes::syncPulseType, status) &&
+        desiredValueOfAttribute<int32_t>(*master().timing, attributes::syncPulseType, status) !=
+            values::syncPulseType::time)
+        return true;
+    const tTimebaseWish wish = timebaseWish(status);
+    return (wish.source && (!wish.isOnMaster || codeOf(localTimebases, *wish.source, 0) == 0)) ||
+           (wish.rate && valueOfCode(localTimebases, *wish.rate, {}).empty());
+}
+
+bool tTimeStrategy::isApplicable(tStatus2& status)
+{
+    if (status.isError() || _timeGroup.empty() || (_isHybrid && !keepsTime(master(), status))) return false;
+    if (_modules == tModules::mixed && !hasAttribute(master(), attributes::syncPulseType, status)) return false;
+    if (valueOfAttribute<uint32_t>(*master().timing, attributes::timeSyncExcluded, status) != 0) return false;
+    if (!_areAllChannelsOfType(_channelType, status) || (_isHybrid && _timeGroup.size() < 2)) return false;
+    if (!_skipsUserTimingCheck && (triggersNeedSignals(status) || clocksNeedSignals(status))) return false;
+    if (_isSyncDomainCoherent(_timeGroup, status)) return true;
+    _suppressSyncDomain(status);
+    return false;
+}
+
+void tTimeStrategy::configureLocalTimebases(tStatus2& status)
+{
+    constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
+    const tTimebaseWish wish = timebaseWish(status);
+    const tWideView source = wish.source ? wish.source->view()
+                             : wish.rate ? valueOfCode(localTimebases, *wish.rate, {})
+                                         : localTimebases[0].first;
+    const double rateOfSource = codeOf(localTimebases, source, 0);
+    const double rate = wish.rate.value_or(rateOfSource);
+    if (source.empty())
+        report(status, statuses::timebaseRateNotPossible).attributeWithValue(rateID, rate);
+    else if (rate == 0 && !wish.rate)
+        report(status, statuses::timebaseSourceNotPossible).attributeWithValue(sourceID, source);
+    else if (rateOfSource != 0 && rate != rateOfSource)
+        report(status, statuses::timebaseMismatch)
+            .conflictingAttribute(sourceID, source)
+            .conflictingAttribute(rateID, rate);
+
+    for (const tSyncDevice& device : _timeGroup)
+    {
+        tText terminal;
+        terminals().qualifyTerminalName(source, device.guid, terminal, status);
+        setForUser<tText>(device, sourceID, terminal, status);
+        setForUser<double>(device, rateID, rate, status);
+    }
+}
+
+// The master waits for the signal group after its start, so the others of the time group wait as long.
+void tTimeStrategy::shareSampleClockWithSignalGroup(tStatus2& status)
+{
+    _sharing.shareSampleClock(_signalGroup, _channelType, status);
+    const auto delay = valueOfAttribute<double>(*master().timing, attributes::startDelay, status);
+    for (const tSyncDevice& device : tSyncDevices(_timeGroup).subspan(1))
+    {
+        setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::timebaseTicks, status);
+        setForUser<double>(device, attributes::startDelay, delay, status);
+    }
+}
+
+void tTimeStrategy::shareTimebaseWithSignalGroup(tStatus2& status)
+{
+    _sharing.shareTimebaseAndSyncPulse(_signalGroup, _channelType, status);
+    configureLocalTimebases(status);
+    const auto source = valueOfAttribute<tText>(*master().timing, attributes::sampleClockTimebaseSource, status);
+    const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockTimebaseRate, status);
+    for (const tSyncDevice& device : tSyncDevices(_signalGroup).subspan(1))
+    {
+        setForDriver<tText>(device, attributes::sampleClockTimebaseSource, source, status);
+        setForDriver<double>(device, attributes::sampleClockTimebaseRate, rate, status);
+    }
+    if (_modules == tModules::mixed) _sharing.addSampleClock(_signalGroup, status);
+}
+
+// All chassis have to tell one time for the first sample. Where that is converted or given, they ask the master.
+void tTimeStrategy::shareFirstSampleTimestamp(tStatus2& status)
+{
+    nKVEXL200::iTimingExpert& timing = *master().timing;
+    if (valueOfAttribute<uint32_t>(timing, attributes::sampleClockTimestampEnable, status) == 0) return;
+    const bool isGiven = _start.hasAbsoluteStart();
+    const bool asksMaster = isGiven || valueOfAttribute<int32_t>(timing, attributes::sampleClockTimestampTimescale,
+                                                                 status) == values::timescale::hostTime;
+    const auto settingsID = valueOfAttribute<uint32_t>(timing, attributes::sampleClockTimestampSettingsID, status);
+    const auto code =
+        static_cast<int32_t>(isGiven ? controls::primitive::getSettingsTime : controls::primitive::getEventTime);
+    for (const tSyncDevice& device : devices().subspan(1))
+    {
+        setIfPresent<uint32_t>(device, attributes::sampleClockTimestampIsExternal, asksMaster, status);
+        if (!asksMaster) continue;
+        setIfPresent<uint32_t>(device, attributes::sampleClockTimestampSettingsID, settingsID, status);
+        setIfPresent<int32_t>(device, attributes::sampleClockTimestampControlCode, code, status);
+    }
+}
+
+void tTimeStrategy::analyzeTiming(tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    errorIfOnDemandTiming(status);
+    _setMultiTaskSyncAttributes(_channelType, status);
+    if (!hasDeltaSigma()) _errorIfTransfersDiffer(_channelType, status);
+    _start.configureTriggers(_timeGroup, status);
+    for (const tSyncDevice& device : _timeGroup) _tellSyncDomain(device, true, status);
+
+    if (_isHybrid)
+    {
+        hasDeltaSigma() ? shareTimebaseWithSignalGroup(status) : shareSampleClockWithSignalGroup(status);
+        _sharing.shareTriggers(_signalGroup, _channelType, nKVTMX5X100::tTriggerMaster(), {}, status);
+    }
+    else if (hasDeltaSigma())
+        configureLocalTimebases(status);
+
+    if (hasDeltaSigma()) errorIfPauseTriggerConfigured(status);
+    _distributeExportedSignals(_modules, status);
+    if (isInput()) shareFirstSampleTimestamp(status);
+    _skipsUserTimingCheck = _isHybrid;
+}
+
+// Delta-sigma modules give their first sample half a period after the start.
+void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
+{
+    const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockRate, status);
+    for (const tSyncDevice& device : devices().subspan(1))
+    {
+        setForUser<double>(device, attributes::sampleClockRate, rate, status);
+        if (hasAttribute(device, attributes::moduleDelay, status)) continue;
+        setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods, status);
+        setForUser<double>(device, attributes::startDelay, 0.5, status);
+    }
+}
+
+void tTimeStrategy::compile(tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    if (_modules == tModules::mixed) alignSampleClockedChassis(status);
+    double moduleDelay = 0;
+    if (hasDeltaSigma())
+    {
+        _shareLargestSyncPulseDelay(status);
+        if (!_isHybrid && _start.hasAbsoluteStart() && isSetByUser(master(), attributes::addedModuleDelay, status))
+            report(status, statuses::conflictingSettings)
+                .attribute(reportItem::firstAttributeID, attributes::absoluteStartTime)
+                .attribute(reportItem::conflictingAttributeID, attributes::addedModuleDelay);
+        moduleDelay = _compensateToLargestModuleDelay(status);
+    }
+    _start.compile(_timeGroup, moduleDelay, status);
+}
+
+template <tModules modules, bool isHybrid> class tStrategy final : public tTimeStrategy
+{
+public:
+    static inline tClassKey<tStrategy> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tKMODBaseSyncStrategy>(this, key); }
+
+    tStrategy() : tTimeStrategy(modules, isHybrid) {}
+};
+
+template <tModules modules> using tByTime = tRegistration<tStrategy<modules, false>>;
+template <tModules modules> using tHybrid = tRegistration<tStrategy<modules, true>>;
+
+const tByTime<tModules::sampleClocked> plain{"nKVMEX100::tKMODTimeSyncStrategy"};
+const tByTime<tModules::deltaSigma> deltaSigma{"nKVMEX100::tKMOD_DSATimeSyncStrategy"};
+const tByTime<tModules::mixed> mixed{"nKVMEX100::tKMODMixedTimeSyncStrategy"};
+const tHybrid<tModules::sampleClocked> plainHybrid{"nKVMEX100::tKMODHybridTimeSyncStrategy"};
+const tHybrid<tModules::deltaSigma> deltaSigmaHybrid{"nKVMEX100::tKMOD_DSAHybridTimeSyncStrategy"};
+const tHybrid<tModules::mixed> mixedHybrid{"nKVMEX100::tKMODMixedHybridTimeSyncStrategy"};
+
+}
+}

@@ -1,0 +1,370 @@
+// Tasks over several chassis: which strategy they get, and whether their chassis really sample together.
+#include "analogOutputs.h"
+#include "fixtures/triggeredTasks.h"
+#include "numbers/controls.h"
+#include "sim/routing.h"
+#include "sim/storeEntries.h"
+#include "sim/tSyncService.h"
+
+using namespace nSimulation;
+using namespace std::chrono_literals;
+namespace id = attributes;
+namespace triggerType = values::triggerType;
+
+namespace
+{
+
+const std::string usb = "kMOD-Q123", twoSegments = "kMOD-Q135", timed = "kMOD-Q140", controller = "kFPX-Q108";
+const std::string clocked = "kMOD-Q142", deltaSigma = "kMOD-Q169", withComparator = "kMOD-Q145";
+const std::string output = "kMOD-Q190", deltaSigmaOutput = "kMOD-Q188";
+
+// Each chassis has cables to the others and a clock of its own, and takes its time to start.
+struct tCabledBench : tTestBench
+{
+    explicit tCabledBench(const std::vector<std::string>& products) : tTestBench(products)
+    {
+        tStatus2 status;
+        const auto& syncModule = *nKVMRX100::getProductDescriptorByID(syncModuleProductID, status);
+        std::chrono::nanoseconds offset{};
+        for (tDevice& device : devices())
+            if (device.kind == tDeviceKind::chassis)
+            {
+                device.clockOffset = offset += 1370us;
+                const uint32_t lastSlot = productOf(device)->chassisCaps->moduleSlots - 1;
+                addModule(*this, device, lastSlot, syncModule, device.name + "-sync");
+            }
+        for (const char* subsystem : {"Talsa", "Tovin", "Orlen", "Brimco"})
+            delay(std::string("nKVMRX100::t") + subsystem + "AISubsystemSupervisor", 310us);
+    }
+
+    // The first input of each module, all fed the same.
+    std::u16string feedAll(const tAnalogSignal& signal)
+    {
+        std::u16string channels;
+        for (tDevice& device : devices())
+            if (device.name.starts_with("mod"))
+            {
+                setSignal(device, "ai0", signal);
+                channels += std::u16string(device.name.begin(), device.name.end()) + u"/ai0,";
+            }
+        return channels;
+    }
+
+    tSyncService& service() { return states.get<tSyncService>(); }
+};
+
+std::string strategyOf(tTestTask& task)
+{
+    constexpr std::string_view prefix = "nKVMEX100::tKMOD", suffix = "SyncStrategy";
+    const std::string_view name = task.verify().task.synchronizationStrategy();
+    return std::string(name.empty() ? name : name.substr(prefix.size(), name.size() - prefix.size() - suffix.size()));
+}
+
+void expectAllAlike(const tSamples& samples, size_t scans)
+{
+    ASSERT_EQ(samples[0].size(), scans);
+    EXPECT_GT(std::ranges::max(samples[0]) - std::ranges::min(samples[0]), 3) << "the signal is missing";
+    for (size_t channel = 1; channel < samples.size(); ++channel)
+        for (size_t scan = 0; scan < scans; ++scan)
+            ASSERT_NEAR(samples[channel][scan], samples[0][scan], 5e-3) << "channel " << channel << ", scan " << scan;
+}
+
+tSettings startOnEdgeAt(const char16_t* terminal)
+{
+    return {{id::startTriggerType, triggerType::digitalEdge}, {id::startTriggerDigitalSource, terminal}};
+}
+
+tSSTimeAbsolute absoluteTimeOf(tTime time)
+{
+    return toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + std::chrono::floor<std::chrono::nanoseconds>(time));
+}
+
+// What the second chassis is asked to do: the type of its start trigger, and the source of its sample clock.
+std::string wishesOfSecond(tTestTask& task)
+{
+    const auto* type = castTo<nKVEXL200::tAttribute<int32_t>>(task.attribute(onTiming(u"rack2"), id::startTriggerType));
+    const auto* source = castTo<nKVEXL200::tAttribute<tCaseInsensitiveWString>>(
+        task.attribute(onTiming(u"rack2"), id::sampleClockSource));
+    if (!type || !source) return "missing";
+    return std::to_string(type->userDesiredValue) + (type->isSetByUser() ? " by the user, " : ", ") +
+           asciiOf(source->userDesiredValue.units());
+}
+
+}
+
+TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
+{
+    const struct
+    {
+        const char* strategy;
+        std::vector<std::string> products;
+        tSettings settings{};
+    } cases[] = {
+        {"", {usb, clocked, clocked}},
+        {"_AI", {usb, clocked, usb, clocked}},
+        {"_AI", {usb, clocked, twoSegments, clocked, timed, clocked}},
+        {"_AI", {twoSegments, "", "", "", "", "", "", "", clocked, usb, clocked}},
+        {"_AI", {timed, clocked, usb, clocked}},
+        {"_AI", {timed, clocked, timed, clocked}, {{id::sampleClockTimebaseSource, u"20MHzTimebase"}}},
+        {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma, usb, deltaSigma}},
+        {"_AI_DSA", {timed, deltaSigma, usb, deltaSigma}},
+        {"_AIMixed", {usb, deltaSigma, usb, clocked}},
+        {"_AIMixed", {usb, deltaSigma, clocked, usb, deltaSigma}},
+        {"Time", {timed, clocked, timed, clocked}},
+        {"Time", {controller, clocked, timed, clocked, timed, clocked}},
+        {"_DSATime", {timed, deltaSigma, controller, deltaSigma}},
+        {"MixedTime", {timed, deltaSigma, clocked, timed, deltaSigma}},
+        {"MixedTime", {timed, deltaSigma, timed, clocked}},
+        {"HybridTime", {timed, clocked, timed, clocked, usb, clocked}},
+        {"_DSAHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, deltaSigma}},
+        {"MixedHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, clocked}},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(std::to_string(&c - cases) + " " + c.strategy);
+        tCabledBench bench(c.products);
+        tTestTask task(bench.feedAll(sine(0, 4, 123)));
+        setAll(task.range(-5, 5).clock(10'240, 100), c.settings);
+        EXPECT_EQ(strategyOf(task), c.strategy);
+        // The second start needs a new time, and a new sync pulse.
+        for (int run = 0; run < 2 && !task.status.isError(); ++run)
+        {
+            expectAllAlike(task.read(100), 100);
+            task.stop().commit();
+        }
+    }
+}
+
+TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
+{
+    const std::pair<const char*, std::vector<std::string>> cases[] = {
+        {"_AO", {usb, output, usb, output}},
+        {"_AO_DSA", {usb, deltaSigmaOutput, usb, deltaSigmaOutput}},
+        {"_AOMixed", {usb, deltaSigmaOutput, usb, output}},
+        {"Time", {timed, output, controller, output}},
+        {"_DSATime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput}},
+        {"HybridTime", {timed, output, usb, output, timed, output}}};
+    for (const auto& [strategy, products] : cases)
+    {
+        SCOPED_TRACE(strategy);
+        tCabledBench bench(products);
+        tTestTask task(products.size() == 4 ? u"mod1/ao0, mod2/ao0" : u"mod1/ao0, mod2/ao0, mod3/ao0");
+        EXPECT_EQ(strategyOf(task.range(-4, 4).clock(3200, 3)), strategy);
+        const tTime before = now();
+        task.write(tSamples(products.size() / 2, {1, 2, 3})).start();
+        waitUntil(now() + 5s);
+        const auto reaches = [&](const char* module, double volts) {
+            tTime low = before, high = now();
+            while (high - low > 1ns)
+                (analogOutputOf(bench.device(module), "ao0").valueAt((low + high) / 2) < volts ? low : high) =
+                    (low + high) / 2;
+            return secondsOf(high);
+        };
+        EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / 3200.0, 1e-7);
+        for (const double volts : {0.5, 2.5}) EXPECT_NEAR(reaches("mod2", volts), reaches("mod1", volts), 1e-7);
+    }
+}
+
+TEST(SeveralChassis, allFollowATriggerThatComesIntoAnyOfThem)
+{
+    const auto analogStart = [](const char16_t* channel) -> tSettings {
+        return {{id::startTriggerType, triggerType::analogEdge},
+                {id::startTriggerAnalogEdgeSource, channel},
+                {id::startTriggerAnalogEdgeLevel, -2.5}};
+    };
+    const tSettings reference{{id::referenceTriggerType, triggerType::digitalEdge},
+                              {id::referenceTriggerDigitalSource, u"/rack2/PFI0"},
+                              {id::pretriggerSamples, 10}};
+    const struct
+    {
+        tSettings settings;
+        double firstMilliseconds, tolerance;
+    } cases[] = {{startOnEdgeAt(u"/rack1/PFI0"), 20.5, 0.1},
+                 {startOnEdgeAt(u"/rack2/PFI0"), 40.5, 0.1},
+                 {analogStart(u"mod1/ai0"), 150, 1},
+                 {analogStart(u"mod2/ai0"), 150, 1},
+                 {reference, 31, 0.6}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        // They could start by time, were it not for the trigger.
+        tCabledBench bench({timed, withComparator, timed, withComparator, usb, withComparator});
+        tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
+        EXPECT_EQ(strategyOf(setAll(task.range(-10, 10).clock(1000, 400), c.settings)), "_AI");
+        task.commit();
+        const tStopwatch stopwatch(bench.device("mod1")), second(bench.device("mod2")), third(bench.device("mod3"));
+        terminalOf(bench.device("rack1"), "PFI0").apply(stopwatch.edgesAt({20.5}));
+        terminalOf(bench.device("rack2"), "PFI0").apply(stopwatch.edgesAt({40.5}));
+        const tSamples samples = task.read(400);
+        expectAllAlike(samples, 400);
+        EXPECT_NEAR(tStopwatch::millisecondsOf(samples.at(0).at(0)), c.firstMilliseconds, c.tolerance);
+    }
+}
+
+TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
+{
+    using values::timescale::domainTime, values::timescale::hostTime;
+    const struct
+    {
+        uint32_t timeID;
+        tSettings settings;
+        double late;
+    } cases[] = {
+        {id::startTriggerTime, {{id::startTriggerType, triggerType::time}, {id::startTriggerTimescale, domainTime}}, 0},
+        {id::startTriggerTime,
+         {{id::startTriggerType, triggerType::time}, {id::startTriggerTimescale, hostTime}},
+         -100},
+        {id::absoluteStartTime, {{id::absoluteStartTimescale, domainTime}}, 0},
+        {id::absoluteStartTime, {{id::absoluteStartTimescale, hostTime}, {id::absoluteStartTimeOffset, 0.003}}, -97}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tCabledBench bench({timed, clocked, controller, clocked});
+        bench.service().timescales[tSyncService::systemTimescale].offset = 100ms;
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        const tStopwatch stopwatch(bench.device("mod1")), twin(bench.device("mod2"));
+        setAll(task.range(-10, 10).clock(1000, 400), c.settings).set(c.timeID, absoluteTimeOf(now() + 600ms));
+        EXPECT_EQ(strategyOf(task), "Time");
+        const tSamples samples = task.read(400);
+        expectAllAlike(samples, 400);
+        EXPECT_NEAR(tStopwatch::millisecondsOf(samples.at(0).at(0)), 600 + c.late, 0.5);
+    }
+}
+
+TEST(SeveralChassis, onlyTheMasterExportsASignalOfTheTask)
+{
+    tCabledBench bench({usb, clocked, usb, clocked});
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.clock(1000, 5).set(id::startTriggerExportTerminals, tVector<tCaseInsensitiveWString>{u"/rack2/PFI1"}).read(5);
+    std::vector<std::string> toTerminal = connections();
+    std::erase_if(toTerminal, [](const std::string& route) { return !route.ends_with("/rack2/PFI1"); });
+    EXPECT_EQ(toTerminal, std::vector<std::string>{"/rack1/ai/StartTrigger -> /rack2/PFI1"});
+}
+
+TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
+{
+    const tSettings pause{{id::pauseTriggerType, triggerType::digitalLevel}, {id::pauseTriggerDigitalSource, u"PFI0"}};
+    const struct
+    {
+        std::vector<std::string> products;
+        tSettings settings;
+        int32_t code;
+    } cases[] = {{{usb, clocked, usb, clocked}, {{id::sampleTimingType, values::sampleTimingType::onDemand}}, -50256},
+                 {{usb, clocked, usb, clocked}, pause, -50256},
+                 {{timed, deltaSigma, timed, deltaSigma}, pause, -50256},
+                 {{timed, deltaSigma, timed, deltaSigma},
+                  {{id::absoluteStartTime, absoluteTimeOf(1h)},
+                   {id::startTriggerType, triggerType::time},
+                   {id::startTriggerTime, absoluteTimeOf(1h)}},
+                  statuses::conflictingSettings},
+                 {{timed, deltaSigma, timed, deltaSigma},
+                  {{id::sampleClockTimebaseSource, u"12.8MHzTimebase"}, {id::sampleClockTimebaseRate, 10e6}},
+                  statuses::timebaseMismatch}};
+    for (const auto& c : cases)
+    {
+        tCabledBench bench(c.products);
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        EXPECT_EQ(setAll(task.clock(10'240, 10), c.settings).verify().takeCode(), c.code) << &c - cases;
+    }
+}
+
+TEST(SeveralChassis, needCablesForSignals)
+{
+    using tNames = std::vector<std::u16string>;
+    const std::pair<tNames, int32_t> cases[] = {
+        {{u"cable", u"None", u"none"}, -201483}, {{u"cable", u"cable"}, -201483}, {{u"None", u"None", u"cable"}, 0}};
+    for (const auto& [cables, code] : cases)
+    {
+        tCabledBench bench({usb, clocked, usb, clocked});
+        bench.device("rack1-sync").states.get<tTextLists>().lists[storeProperty::syncConnections] = cables;
+        EXPECT_EQ(tTestTask(u"mod1/ai0, mod2/ai0").clock(1000, 5).verify().takeCode(), code) << cables.size();
+    }
+}
+
+TEST(SeveralChassis, getTheUsersOwnValuesBackWhenTheTaskChanges)
+{
+    tCabledBench bench({timed, clocked, timed, clocked});
+    tTestTask task(bench.feedAll(sine(0, 4, 123)));
+    const std::string untouched = "10230, OnboardClock";
+    EXPECT_EQ(wishesOfSecond(task.range(-5, 5).clock(10e3, 100)), untouched);
+
+    EXPECT_EQ(strategyOf(task), "Time");
+    EXPECT_EQ(task.peek<int32_t>(onTiming(u"rack2"), id::startTriggerType), triggerType::time);
+    EXPECT_EQ(wishesOfSecond(task.set(id::sampleClockTimebaseSource, u"20MHzTimebase")), untouched);
+
+    EXPECT_EQ(strategyOf(task), "_AI");
+    EXPECT_EQ(wishesOfSecond(task), "10150 by the user, /rack1/?/SampleClock");
+    EXPECT_EQ(task.peek<double>(onTiming(u"rack2"), id::sampleClockRate), 10e3);
+    expectAllAlike(task.read(100), 100);
+    EXPECT_EQ(wishesOfSecond(task.stop().set(id::sampleClockTimebaseSource, u"")), untouched);
+
+    EXPECT_EQ(strategyOf(task), "Time");
+    expectAllAlike(task.read(100), 100);
+    EXPECT_EQ(bench.service().domains.size(), 1u);
+}
+
+TEST(SeveralChassis, goByCablesWhenTheirDomainDoesNotStart)
+{
+    tCabledBench bench({timed, clocked, timed, clocked});
+    bench.answer(tSyncService::name, tSyncService::start, {});
+    tTestTask task(bench.feedAll(sine(0, 4, 123)));
+    task.range(-5, 5).set(id::syncUnlockBehavior, values::syncUnlockBehavior::ignore);
+    for (const double rate : {10e3, 8e3})
+    {
+        EXPECT_EQ(strategyOf(task.clock(rate, 100)), "_AI");
+        EXPECT_EQ(task.get<uint32_t>(id::inputSyncUnlocked), 1u);
+        expectAllAlike(task.read(100), 100);
+        task.stop();
+    }
+    EXPECT_EQ(std::ranges::count(bench.codes(tRequest::service), tSyncService::createDomain), 1);
+}
+
+TEST(SeveralChassis, allHearOfALossOfCoherenceInARun)
+{
+    tCabledBench bench({timed, clocked, timed, clocked});
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.clock(100).set(id::syncUnlockBehavior, values::syncUnlockBehavior::monitor).start();
+    {
+        const auto guard = bench.lock();
+        ASSERT_EQ(bench.service().domains.size(), 1u);
+        bench.service().domains.begin()->second.endCoherence();
+    }
+    const auto giveUp = std::chrono::steady_clock::now() + 20s;
+    while (std::ranges::count(bench.codes(tRequest::primitiveOperation), controls::device::reportSyncLoss) < 2)
+    {
+        ASSERT_LT(std::chrono::steady_clock::now(), giveUp);
+        bench.clock.advance(100ms);
+        std::this_thread::yield();
+    }
+    EXPECT_EQ(task.get<uint32_t>(id::inputSyncUnlocked), 1u);
+}
+
+TEST(SeveralChassis, leaveNothingBehindWhateverIsRefused)
+{
+    tCabledBench bench({timed, deltaSigma, timed, clocked, usb, clocked});
+    const std::u16string channels = bench.feedAll(sine(0, 4, 123));
+    const auto run = [&](tTestTask& task) {
+        // The monitor's thread would make requests of its own.
+        task.clock(10'240, 2).set(id::syncUnlockBehavior, values::syncUnlockBehavior::ignore).read(2);
+        const tStatus2 status = task.stop().unreserve().takeStatus();
+        withDroppedStatus([&](tStatus2& own) { task.task.unreserve(own); });
+        return status;
+    };
+    bench.expectEveryRefusalReported(tRequest::primitiveOperation, [&] {
+        tTestTask task(channels);
+        return run(task).code();
+    });
+
+    // The tests of one chassis refuse every allocation. Here that would take minutes, so it is every eleventh.
+    for (uint32_t n = 1; true; n += 11)
+    {
+        bench.clearLog();
+        tTestTask task(channels);
+        nAllocationScript::refuse(n);
+        const tStatus2 status = run(task);
+        const bool wasRefused = !nAllocationScript::isRefusalPending();
+        nAllocationScript::refuse(0);
+        ASSERT_EQ(status.code(), wasRefused ? statuses::outOfMemory : 0) << n << ": " << status.path() << status.line();
+        if (!wasRefused) break;
+    }
+}
