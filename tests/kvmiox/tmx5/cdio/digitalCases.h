@@ -1,0 +1,110 @@
+// What the tests of the timing chip's digital tasks share.
+#pragma once
+
+#include "digitalLines.h"
+#include "fixtures/triggeredTasks.h"
+
+namespace digitalCases
+{
+
+inline constexpr char usb[] = "kMOD-Q123";
+inline constexpr char twoSegments[] = "kMOD-Q135";
+inline constexpr char network[] = "kMOD-Q136";
+inline constexpr char timeKeeping[] = "kMOD-Q138";
+inline constexpr char controller[] = "kFPX-Q108";
+inline constexpr char parallel[] = "kMOD-Q199"; // eight lines, either way
+inline constexpr char serialInput[] = "kMOD-Q206";
+inline constexpr char serialOutput[] = "kMOD-Q201";
+
+inline constexpr nKVEXL200::tChannelOptions input{.type = values::channelType::digitalInput, .asOneChannel = true};
+inline constexpr nKVEXL200::tChannelOptions output{.type = values::channelType::digitalOutput, .asOneChannel = true};
+
+using tValues = std::vector<double>;
+
+inline nKVVLU100::iValue nameList(const char16_t* name)
+{
+    return tVector<tCaseInsensitiveWString>{name};
+}
+
+inline const tSettings changeDetection{{attributes::sampleTimingType, values::sampleTimingType::changeDetection},
+                                       {attributes::risingEdgeLines, nameList(u"mod1/port0/line0")}};
+inline const tSettings singlePoint{{attributes::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint}};
+
+// The chassis, and a module in each of the slots, which count from 0.
+inline std::vector<std::string> chassisWith(const char* chassis, const char* module, const std::vector<size_t>& slots)
+{
+    std::vector<std::string> products(std::ranges::max(slots) + 2);
+    products[0] = chassis;
+    for (const size_t slot : slots) products[slot + 1] = module;
+    return products;
+}
+
+template <class Record> const Record& theRecord(const tTestTask& task)
+{
+    const auto found = task.records<Record>();
+    if (found.size() != 1)
+        throw std::runtime_error(std::to_string(found.size()) + " records, code " + std::to_string(task.status.code()));
+    return *found[0];
+}
+
+// Counts milliseconds from the moment of its making. Make it after the task is committed, which takes time.
+class tLineClock
+{
+public:
+    // The lines of the module then show the nearest whole millisecond, up to 255.
+    void showOn(nSimulation::tDevice& module) const
+    {
+        std::vector<std::pair<nSimulation::tTime, uint32_t>> levels{{_zero, 0}};
+        for (uint32_t count = 1; count < 256; ++count) levels.emplace_back(at(count - 0.5), count);
+        nSimulation::linesOf(module).apply(levels);
+    }
+
+    // The terminal starts low, and changes at each of the times.
+    void toggle(nSimulation::tDevice& device, const char* terminal, const tValues& milliseconds) const
+    {
+        std::vector<nSimulation::tTime> times;
+        for (const double time : milliseconds) times.push_back(at(time));
+        nSimulation::terminalOf(device, terminal).apply(nSimulation::edgesAt(times));
+    }
+
+    // Waits until the last of the times.
+    tValues levelsAt(nSimulation::tDevice& module, const tValues& milliseconds) const
+    {
+        nSimulation::waitUntil(at(milliseconds.back()));
+        tValues levels;
+        for (const double time : milliseconds) levels.push_back(nSimulation::linesOf(module).levelsAt(at(time)));
+        return levels;
+    }
+
+    nSimulation::tTime at(double milliseconds) const { return _zero + nSimulation::timeOf(milliseconds / 1000); }
+
+private:
+    const nSimulation::tTime _zero = nSimulation::now();
+};
+
+struct tRefusal
+{
+    tSettings settings;
+    int32_t code;
+    std::string description{}; // its beginning
+    uint32_t line = 0;
+};
+
+// Each case is a task of 100 samples at 1 kHz, with its settings on top.
+inline void expectRefusals(const char* chassis, const nKVEXL200::tChannelOptions& direction,
+                           const std::vector<tRefusal>& cases)
+{
+    tTestBench bench{chassis, parallel};
+    for (const tRefusal& refusal : cases)
+    {
+        SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&refusal - cases.data()));
+        tTestTask task(u"mod1/port0", direction);
+        ASSERT_EQ(setAll(task.clock(1000, 100), refusal.settings).takeCode(), 0);
+        const tStatus2 status = task.verify().takeStatus();
+        EXPECT_EQ(status.code(), refusal.code);
+        EXPECT_EQ(descriptionText(status).substr(0, refusal.description.size()), refusal.description);
+        EXPECT_TRUE(refusal.line == 0 || status.line() == refusal.line) << status.line();
+    }
+}
+
+}

@@ -1,0 +1,436 @@
+// The ways that the samples of a digital task take, and what is left when a task changes from one to another.
+#include "digitalCases.h"
+#include "fixtures/refusedAllocations.h"
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvmior/records/digitalLineRecords.h"
+#include "kvmior/records/timingRecords.h"
+#include "kvmior/records/transferRecords.h"
+#include "kvmior/records/userSideRecords.h"
+#include "kvukpu/tDMAStreamSettings.h"
+
+using namespace attributes;
+using namespace digitalCases;
+using namespace nKVMRX100;
+using namespace nSimulation;
+using nKVUKPRL100::tDMASetting;
+using nKVUKPRL100::tDMAStreamSettings;
+namespace mechanism = values::dataTransferActiveTransferMode;
+namespace waitModes = values::waitMode;
+
+namespace
+{
+
+const tSettings onDemand{{sampleTimingType, values::sampleTimingType::onDemand}};
+const tSettings continuous{{acquisitionType, values::acquisitionType::continuous}};
+const tSettings clocked = tSettings{{sampleTimingType, values::sampleTimingType::sampleClock}} + continuous;
+const tSettings unbuffered{{inputBufferSize, 0}};
+const tSettings onboard{{doUseOnlyOnboardMemory, 1}};
+
+TEST(DigitalTransfers, mechanismBufferAndWaitModeFollowTheTiming)
+{
+    const struct
+    {
+        const char* chassis;
+        bool isInput;
+        tSettings settings;
+        int32_t mechanism;
+        uint64_t buffer;
+        int32_t waitMode;
+    } cases[] = {
+        {usb, true, onDemand, mechanism::programmedIO, 0, waitModes::sleep},
+        {usb, true, {}, mechanism::usbBulk, 100, waitModes::sleep},
+        {usb, true, continuous, mechanism::usbBulk, 10'000, waitModes::sleep},
+        {network, true, continuous + tSettings{{sampleClockRate, 2e6}}, mechanism::dma, 2'000'000, waitModes::sleep},
+        {usb, true, continuous + tSettings{{samplesPerChannel, 50'000}}, mechanism::usbBulk, 50'000, waitModes::sleep},
+        {usb, true, changeDetection, mechanism::usbBulk, 100, waitModes::sleep},
+        {usb, true, changeDetection + unbuffered, mechanism::programmedIO, 0, waitModes::sleep},
+        {controller, true, singlePoint, mechanism::dma, 0, waitModes::waitMode0},
+        {usb, false, continuous, mechanism::usbBulk, 100, waitModes::sleep},
+        {usb, false, onboard + tSettings{{samplesPerChannel, 5000}}, mechanism::usbBulk, 2047, waitModes::sleep},
+        {controller, false, {{outputWaitMode, waitModes::waitMode1}}, mechanism::dma, 100, waitModes::waitMode1},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{c.chassis, parallel};
+        tTestTask task(u"mod1/port0", c.isInput ? input : output);
+        // What a finite clocked task was given must not stay.
+        setAll(task.clock(1000, 100).verify(), c.settings);
+        EXPECT_EQ(task.get<int32_t>(c.isInput ? diTransferMechanism : doTransferMechanism), c.mechanism);
+        EXPECT_EQ(task.get<uint64_t>(c.isInput ? inputBufferSize : outputBufferSize), c.buffer);
+        EXPECT_EQ(task.get<int32_t>(c.isInput ? inputWaitMode : outputWaitMode), c.waitMode);
+    }
+}
+
+TEST(DigitalTransfers, anInputWhoseSettingsContradictEachOtherIsRefused)
+{
+    const tSettings byProgram{{diTransferMechanism, mechanism::programmedIO}};
+    const tSettings byBulk{{diTransferMechanism, mechanism::usbBulk}};
+    const auto watching = [](const char16_t* lines) {
+        return changeDetection + tSettings{{risingEdgeLines, nameList(lines)}};
+    };
+    expectRefusals(
+        usb, input,
+        {{onDemand + byBulk, -200218, "43:attribute 4935 | 25:enum of 4935 10390 | 43:attribute 8803"},
+         {onDemand + tSettings{{inputBlockSize, 10}}, -200848},
+         {onDemand + tSettings{{inputWaitMode, waitModes::waitMode1}}, -200923, "43:attribute 8754"},
+         {byProgram, -201025, "", 188},
+         {unbuffered, -201025, "", 188},
+         {{{inputBlockSize, 30}}, -200877, "166:attribute 8980 | 36:30 | 84:100", 480},
+         {{{inputWaitMode, waitModes::waitMode0}}, -200691, "43:attribute 8754", 515},
+         {{{inputBufferSize, uint64_t{1} << 32}}, -50175},
+         {{{dioChannelFlag, 1}}, -200839, "43:attribute 4935"},
+         {{{exportedSignal, values::signal::changeDetection}}, -200987, "43:attribute 8783"},
+         {changeDetection + byBulk + unbuffered, -200216, "43:attribute 6252 | 25:0 | 43:attribute 8803"},
+         {changeDetection + byProgram + tSettings{{inputBufferSize, 10}}, -200216, "43:attribute 6252 | 25:10"},
+         {changeDetection + unbuffered + tSettings{{startTriggerType, values::triggerType::digitalEdge}}, -200262},
+         {watching(u""), -200751},
+         {watching(u"nowhere/port0/line0"), -200751}});
+    expectRefusals(network, input, {{unbuffered, -200216, "43:attribute 8803 | 25:enum of 8803 10054 | 43:attribute 6252"}});
+    expectRefusals(controller, input,
+                   {{changeDetection + unbuffered, -201122, "42:attribute 6252 | 83:0 | 42:attribute 4935"},
+                    {changeDetection + tSettings{{diTransferMechanism, 10204}}, -200077, "43:attribute 8803"},
+                    {singlePoint + tSettings{{inputBufferSize, 10}}, -200690, "43:attribute 4864"},
+                    {singlePoint + tSettings{{inputWaitMode, waitModes::sleep}}, -200924},
+                    {singlePoint + tSettings{{inputBlockSize, 10}}, -200848, "", 1747},
+                    {singlePoint + byProgram, -201025}});
+}
+
+TEST(DigitalTransfers, anOutputWhoseSettingsContradictEachOtherIsRefused)
+{
+    expectRefusals(
+        usb, output,
+        {{onDemand + tSettings{{doTransferMechanism, mechanism::usbBulk}}, -200218},
+         {{{doTransferMechanism, mechanism::programmedIO}, {outputBufferSize, 10}}, -200216, "43:attribute 8806"},
+         {{{outputBufferSize, 0}}, -201025, "", 213},
+         {{{outputBlockSize, 30}}, -200877, "166:attribute 8981 | 36:30 | 84:100", 565},
+         {{{outputWaitMode, waitModes::waitMode0}}, -200691, "43:attribute 8881", 632},
+         {onboard + tSettings{{regenerationMode, values::regenerationMode::doNotAllow}}, -200656},
+         {onboard + tSettings{{outputBufferSize, 2048}}, -200341, "141:2047 | 100:2048"}});
+    expectRefusals(controller, output,
+                   {{{{doTransferMechanism, mechanism::dma}, {outputBufferSize, 0}}, -200216},
+                    {singlePoint + tSettings{{doTransferMechanism, mechanism::dma}}, -200218},
+                    {singlePoint + tSettings{{outputBufferSize, 10}}, -200690},
+                    {singlePoint + tSettings{{outputWaitMode, waitModes::waitMode1}}, -200923},
+                    {singlePoint + tSettings{{outputBlockSize, 10}}, -200848, "", 1468}});
+}
+
+TEST(DigitalTransfers, aChassisRefusesSinglePointsAlsoFromWhoeverPassesTheRange)
+{
+    tTestBench bench{parallel};
+    tTestTask task(u"mod1/port0", input);
+    castTo<nKVEXL200::tAttribute<int32_t>>(task.clock(1000).attribute(onTiming(), acquisitionType))->range = nullptr;
+    const tStatus2 refusal = setAll(task, singlePoint).verify().takeStatus();
+    EXPECT_EQ(refusal.code(), -200077);
+    EXPECT_TRUE(descriptionText(refusal).starts_with(
+        "43:attribute 4864 | 36:enum of 4864 12522 | 19:enum of 4864 [10178, 10123]"));
+}
+
+TEST(DigitalTransfers, theStreamIsToldTheTask)
+{
+    tTestBench bench{parallel, parallel};
+    tTestTask reading(u"mod1/port0", input), writing(u"mod2/port0", output);
+    reading.clock(2000, 600).set(inputWaitTime, 0.0015).set(inputBlockSize, 200).verify();
+    const tDMAStreamSettings* stream = &theRecord<tDMAStreamSettings>(reading);
+    EXPECT_EQ(stream->number(tDMASetting::sleepMilliseconds), 1u);
+    EXPECT_EQ(stream->number(tDMASetting::blockScans), 200u);
+    EXPECT_EQ(stream->real(tDMASetting::sampleRate), 2000);
+    EXPECT_FALSE(stream->isEndless() || stream->overwrites());
+
+    reading.set(referenceTriggerType, values::triggerType::digitalEdge).set(pretriggerSamples, 50).verify();
+    stream = &theRecord<tDMAStreamSettings>(reading);
+    EXPECT_TRUE(stream->overwrites());
+    EXPECT_EQ(stream->number(tDMASetting::requestCount), 16u);
+    EXPECT_EQ(theRecord<tTMX5InputTimingControllerSettings>(reading).timing.usbPretriggerWord, 16u);
+
+    bench.device("rack1").dmaBufferSizes = {8192, 4096};
+    writing.clock(1000).set(outputBufferSize, 64).verify();
+    stream = &theRecord<tDMAStreamSettings>(writing);
+    EXPECT_EQ(stream->number(tDMASetting::onboardBytes), 12284u);
+    EXPECT_TRUE(stream->isEndless() && stream->regenerates());
+
+    stream = &theRecord<tDMAStreamSettings>(setAll(writing, onboard).verify());
+    EXPECT_FALSE(stream->isEndless()) << "the chassis gets the buffer once";
+    EXPECT_EQ(stream->number(tDMASetting::samplesPerChannel), 64u);
+    EXPECT_TRUE(theRecord<tOutputDMATransferSettings>(writing).onboardMemoryOnly);
+}
+
+TEST(DigitalTransfers, eachSegmentFillsWholeWordsAndHasAnAdaptorWhereItNeedsOne)
+{
+    const struct
+    {
+        const char *chassis, *module;
+        bool isInput;
+        std::vector<size_t> slots;
+        uint32_t scanBytes;
+        std::vector<uint32_t> adaptorSlots;
+    } cases[] = {{usb, parallel, true, {0, 2}, 4, {0b101}},
+                 {usb, parallel, true, {0, 1, 2, 3, 7}, 8, {0b10001111}},
+                 {usb, serialInput, true, {0, 1, 4}, 12, {0b10011}},
+                 {twoSegments, parallel, true, {1, 8}, 8, {0b10, 0b10}},
+                 {twoSegments, serialInput, true, {7, 9}, 8, {0b101}},
+                 {usb, parallel, false, {0, 3}, 4, {}},
+                 {usb, parallel, false, {4}, 8, {}},
+                 {twoSegments, parallel, false, {5, 7}, 12, {}},
+                 {usb, serialOutput, false, {0, 1, 4}, 12, {0b10011}},
+                 {controller, parallel, false, {0, 2}, 4, {0b101}}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench(chassisWith(c.chassis, c.module, c.slots));
+        tTestTask task;
+        tSamples pattern;
+        for (uint32_t n = 1; n <= c.slots.size(); ++n)
+        {
+            task.add(std::u16string_view(u"mod" + std::u16string(1, static_cast<char16_t>(u'0' + n)) + u"/port0"),
+                     c.isInput ? input : output);
+            pattern.push_back({n * 37.0, n * 37.0});
+            if (c.isInput) linesOf(bench.device("mod" + std::to_string(n))).apply(n * 37);
+        }
+        task.clock(1000, 2).verify();
+        EXPECT_EQ(theRecord<tDMAStreamSettings>(task).scanBytes(), c.scanBytes);
+        std::vector<uint32_t> adaptorSlots;
+        for (const auto* adaptor : task.records<tKMOD_DMAAdaptorSettings>())
+            if (adaptor->stream.slotMask != 0) adaptorSlots.push_back(adaptor->stream.slotMask);
+        EXPECT_EQ(adaptorSlots, c.adaptorSlots);
+
+        if (c.isInput)
+        {
+            EXPECT_EQ(task.read(2), pattern);
+            continue;
+        }
+        task.write(pattern).start();
+        waitUntil(now() + timeOf(0.003));
+        for (uint32_t n = 1; n <= c.slots.size(); ++n)
+            EXPECT_EQ(linesOf(bench.device("mod" + std::to_string(n))).levelsAt(), n * 37);
+    }
+}
+
+// The commands since the log was cleared, to the primitives whose supervisors have one of the words in their names.
+std::string commandsTo(tTestBench& bench, std::initializer_list<std::string> words)
+{
+    std::string commands;
+    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
+        for (const std::string& word : words)
+            if (entry.target.find(word) != std::string::npos && (entry.code <= 4 || entry.code >= 4100))
+                commands += word + " " + std::to_string(entry.code) + ", ";
+    bench.clearLog();
+    return commands;
+}
+
+TEST(DigitalTransfers, streamAndEngineGoUpAndDownInTheOrderOfTheirBus)
+{
+    const struct
+    {
+        const char* chassis;
+        bool isInput;
+        tSettings settings;
+        const char *start, *stop;
+    } cases[] = {
+        {usb, true, {}, "Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
+        {network, true, {}, "Timing 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
+        {twoSegments, true, {}, "FPGA 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, FPGA 4101, Transfer 4101, Adaptor 4101, Timing 4101, "},
+        {controller, true, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
+        {controller, true, singlePoint, "Timing 4100, Adaptor 4100, HWTSP 2, Timing 2, ",
+         "Timing 3, HWTSP 3, Adaptor 4101, Timing 4101, "},
+        {usb, true, changeDetection + unbuffered, "MultiCartridge 2, KMODCartridgeChange 2, ",
+         "KMODCartridgeChange 3, MultiCartridge 3, "},
+        {twoSegments, false, {}, "Timing 4100, FPGA 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, Transfer 4101, FPGA 4101, Timing 4101, "},
+        {controller, false, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{c.chassis, parallel};
+        const auto commands = [&] {
+            return commandsTo(bench, {"Timing", "Adaptor", "FPGA", "Transfer", "putStream", "HWTSP", "MultiCartridge",
+                                      "KMODCartridgeChange"});
+        };
+        tTestTask task(u"mod1/port0", c.isInput ? input : output);
+        setAll(task.clock(1000, 2), c.settings).commit();
+        if (!c.isInput) task.write({{1, 2}});
+        bench.clearLog();
+        task.start();
+        EXPECT_EQ(commands(), c.start);
+        task.stop();
+        EXPECT_EQ(commands(), c.stop);
+    }
+}
+
+TEST(DigitalTransfers, aChangeOfAnyWatchedLineInEitherSegmentGivesOneSample)
+{
+    const struct
+    {
+        const char* chassis;
+        tSettings settings;
+    } cases[] = {{usb, {}},         {usb, unbuffered},         {timeKeeping, unbuffered}, {controller, {}},
+                 {twoSegments, {}}, {twoSegments, unbuffered}, {controller, singlePoint}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        const bool hasOneSlot = c.chassis == timeKeeping;
+        tTestBench bench(chassisWith(c.chassis, parallel, hasOneSlot ? std::vector<size_t>{0} : std::vector<size_t>{0, c.chassis == twoSegments ? 9u : 5u}));
+        tTestTask task(u"mod1/port0", input);
+        if (!hasOneSlot) task.add(u"mod2/port0/line0:1", input);
+        setAll(task, changeDetection + c.settings).set(risingEdgeLines, nameList(u"mod1/port0/line3"));
+        task.set(fallingEdgeLines, nameList(hasOneSlot ? u"mod1/port0/line4" : u"mod2/port0/line4")).commit();
+        const tLineClock clock;
+        clock.showOn(bench.device("mod1"));
+        if (!hasOneSlot) clock.showOn(bench.device("mod2"));
+        tValues seen;
+        for (int n = 0; n < 5; ++n) seen.push_back(task.read().at(0).at(0));
+        EXPECT_EQ(seen, (tValues{8, 24, 32, 40, 56}));
+    }
+}
+
+TEST(DigitalTransfers, onlyTheSlotsThatAreWatchedNowHaveRecordsAndEachIsNamedOnce)
+{
+    for (const tSettings& settings : {changeDetection, changeDetection + unbuffered})
+    {
+        tTestBench bench{parallel, parallel, parallel, serialInput};
+        tTestTask task(u"mod1/port0", input);
+        const auto expectWatched = [&](const char16_t* lines, const std::vector<int32_t>& slots, size_t ports) {
+            task.set(risingEdgeLines, nameList(lines)).verify().verify();
+            std::vector<int32_t> found;
+            for (const auto* record : task.records<tTMX5ChangeDetectionSettings>())
+                found.push_back(record->resource.getIndex());
+            EXPECT_EQ(found, slots);
+            EXPECT_EQ(theRecord<tKMODMultiCartridgeChangeDetectionSettings>(task).modules.changeDetectionIDs.size(),
+                      slots.size());
+            EXPECT_EQ(task.records<tKMODChassisImmedDigSettings>().size(), ports);
+        };
+        setAll(task, settings);
+        expectWatched(u"mod1/port0/line1, mod2/port0, mod3/port0/line0", {0, 1, 2}, 3);
+        expectWatched(u"mod3/port0/line7", {2}, 2);
+        task.set(changeDetectionFlag, 0);
+        expectWatched(u"mod2/port0/line7", {1}, 1);
+        EXPECT_EQ(task.set(risingEdgeLines, nameList(u"mod4/port0/line0")).verify().takeCode(), -201020);
+    }
+}
+
+TEST(DigitalTransfers, changesThatNobodyReadInTimeAreToldAsAnOverflow)
+{
+    tTestBench bench{parallel};
+    tTestTask task(u"mod1/port0", input);
+    setAll(task, changeDetection + unbuffered).get<uint32_t>(inputOverflow);
+    EXPECT_EQ(task.takeCode(), -200973);
+    task.commit();
+    const tLineClock clock;
+    clock.showOn(bench.device("mod1"));
+    task.read();
+    EXPECT_EQ(task.get<uint32_t>(inputOverflow), 0u);
+    waitUntil(clock.at(10));
+    EXPECT_EQ(task.get<uint32_t>(inputOverflow), 1u);
+}
+
+TEST(DigitalTransfers, singlePointsComeAndGoWithEachTick)
+{
+    tTestBench bench{controller, parallel, parallel};
+    tTestTask reading(u"mod1/port0", input), writing(u"mod2/port0", output);
+    setAll(reading.clock(500), singlePoint).set(inputWaitMode, waitModes::waitMode1).commit();
+    setAll(writing.clock(500), singlePoint).commit();
+    const auto& record = theRecord<tInputHWTSPControllerSettings>(reading).controller;
+    EXPECT_EQ(std::pair(record.readWaitMode, record.clockWaitMode), std::pair(1, 1));
+    EXPECT_EQ(record.samplePeriod.words[1], 8589934u) << "2 ms in units of 2^-32 s";
+
+    const tLineClock clock;
+    clock.showOn(bench.device("mod1"));
+    writing.start();
+    for (const double milliseconds : {0, 2, 4})
+    {
+        const double value = reading.read().at(0).at(0);
+        EXPECT_EQ(value, milliseconds);
+        writing.write({{value + 100}});
+    }
+    bool isLate = true;
+    auto* waiter = writing.task.getInterface<nKVEXL200::iWaitForNextSampleClockExpert>(writing.status);
+    ASSERT_NE(waiter, nullptr);
+    waiter->waitForNextSampleClock(1, isLate, writing.status);
+    EXPECT_NEAR(secondsOf(now()), secondsOf(clock.at(6)), 1e-6);
+    EXPECT_EQ(clock.levelsAt(bench.device("mod2"), {2.1, 4.1, 6.1}), (tValues{100, 102, 104}));
+}
+
+std::multiset<std::string> supervisorsOf(const tTestTask& task)
+{
+    std::multiset<std::string> names;
+    for (const auto& record : task.task.records()) names.insert(record.supervisorClassName.c_str());
+    return names;
+}
+
+TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
+{
+    const tSettings noTrigger{{startTriggerType, values::triggerType::none}};
+    const tSettings atATime{{startTriggerType, values::triggerType::time},
+                            {startTriggerTime, toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + std::chrono::hours(1))}};
+    const tSettings buffered{{inputBufferSize, 100}}, fromHost{{doUseOnlyOnboardMemory, 0}};
+    const struct
+    {
+        const char* chassis;
+        bool isInput;
+        std::vector<tSettings> timings; // each says all that another changes
+    } cases[] = {
+        {twoSegments, true, {onDemand, clocked + buffered, changeDetection + buffered, changeDetection + unbuffered}},
+        {timeKeeping, true, {onDemand + noTrigger, clocked + atATime + buffered, changeDetection + unbuffered + noTrigger}},
+        {controller,
+         true,
+         {onDemand + continuous + noTrigger, clocked + noTrigger, clocked + atATime, clocked + singlePoint + noTrigger,
+          changeDetection + continuous + noTrigger}},
+        {twoSegments, false, {onDemand + fromHost, clocked + fromHost, clocked + onboard}},
+        {controller,
+         false,
+         {onDemand + continuous + fromHost, clocked + fromHost, clocked + onboard, clocked + singlePoint + fromHost}}};
+    for (const auto& c : cases)
+    {
+        tTestBench bench{c.chassis, parallel};
+        for (const tSettings& after : c.timings)
+        {
+            const auto& direction = c.isInput ? input : output;
+            const auto expected = supervisorsOf(setAll(tTestTask(u"mod1/port0", direction).verify(), after).verify());
+            for (const tSettings& before : c.timings)
+            {
+                SCOPED_TRACE("case " + std::to_string(&c - cases) + ": " + std::to_string(&before - c.timings.data()) +
+                             " to " + std::to_string(&after - c.timings.data()));
+                tTestTask task(u"mod1/port0", direction);
+                setAll(setAll(task, before).commit(), after).commit();
+                EXPECT_EQ(supervisorsOf(task), expected);
+            }
+        }
+    }
+}
+
+TEST(DigitalTransfers, withAnyOneRequestOrAllocationRefusedNothingIsLeftBehind)
+{
+    const tSettings triggered{{startTriggerType, values::triggerType::digitalEdge},
+                              {startTriggerFilterEnable, 1},
+                              {sampleClockExportTerminals, nameList(u"PFI2")}};
+    const struct
+    {
+        const char* chassis;
+        bool isInput;
+        tSettings settings;
+    } cases[] = {{twoSegments, true, changeDetection + triggered},
+                 {usb, true, changeDetection + unbuffered},
+                 {network, false, clocked + triggered},
+                 {controller, true, clocked + singlePoint},
+                 {controller, false, clocked}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{c.chassis, parallel};
+        const auto run = [&] {
+            tTestTask task(u"mod1/port0/line0", c.isInput ? input : output);
+            setAll(task, c.settings);
+            if (!c.isInput) task.write({{0, 1}});
+            return task.start().unreserve().takeCode();
+        };
+        expectEveryRefusedAllocationReported(run);
+        for (const tRequest kind : {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::route})
+            bench.expectEveryRefusalReported(kind, run);
+    }
+}
+
+}
