@@ -5,6 +5,7 @@
 #include "kvmior/records/timingRecords.h"
 #include "kvmior/records/transferRecords.h"
 #include "numbers/controls.h"
+#include "os/tUnscriptedAllocations.h"
 #include "sim/resources.h"
 #include "simulatedProducts.h"
 
@@ -121,6 +122,7 @@ tRunPlan tInputController::_plan() const
 void tInputController::_start()
 {
     if (!_engine || _engine->isRunning() || !_transfer || !hasAccepted(commit) || !hasAccepted(prepareStart)) return;
+    const nAllocationScript::tUnscriptedAllocations unscripted;
     const std::optional<tLineLayout> layout = layOutLines({*_chassis, *_runtime, _engine->terminals(), false});
     tScanTaker taker;
     if (layout && (!_endpoint || _endpoint->hasAccepted(start)))

@@ -137,6 +137,17 @@ f64k tTerminalNameBuilder::findTimebaseRateByName(tWideView name, tStatus2& stat
     return found;
 }
 
+bool tTerminalNameBuilder::isEngineTimebase(tWideView name, tEngineSide side, uint32_t engineOfChassis, tStatus2& status) const
+{
+    const uint32_t scheme = _product.chassisCaps->engineScheme;
+    const auto terminalOf = side == tEngineSide::input ? inputEngineTerminal : outputEngineTerminal;
+    const auto isOf = [&](uint32_t engine) {
+        return isSameTerminal(name, terminalOf(tEngineSignal::sampleClockTimebase, scheme, engine, status), status);
+    };
+    if (scheme != chassisKind::controller) return isOf(engineOfChassis);
+    return std::ranges::any_of(std::array<uint32_t, 9>{anyEngine, 0, 1, 2, 3, 4, 5, 6, 7}, isOf);
+}
+
 tCaseInsensitiveWString tTerminalNameBuilder::getTimingEngineTerminalName(uint32_t attributeID, uint32_t engine,
                                                                           tEngineSide side, tStatus2& status) const
 {

@@ -56,6 +56,9 @@ public:
     // Unknown for a terminal that is none of the chassis's timebases and reference clocks.
     f64k findTimebaseRateByName(tWideView name, tStatus2&) const;
 
+    // Whether it is the timebase of the engine that a chassis keeps for the task, or of any engine of a controller.
+    bool isEngineTimebase(tWideView name, tEngineSide, uint32_t engineOfChassis, tStatus2&) const;
+
     // By the ID of the attribute that tells users the terminal, such as startTriggerTerminal.
     tCaseInsensitiveWString getTimingEngineTerminalName(uint32_t attributeID, uint32_t engine, tEngineSide,
                                                         tStatus2&) const;

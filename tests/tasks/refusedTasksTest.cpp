@@ -1,5 +1,5 @@
 // Whole tasks, from their channels' names to their end, with any one thing that they ask for refused.
-#include "fixtures/tasks.h"
+#include "fixtures/digitalTasks.h"
 #include "sim/tSyncService.h"
 
 namespace id = attributes;
@@ -14,6 +14,7 @@ struct tFlow
     const char16_t* channels;
     void (*configure)(tTestTask&);
     void (*use)(tTestTask&) = [](tTestTask& task) { task.read(); };
+    nKVEXL200::tChannelOptions options{};
 };
 
 void PrintTo(const tFlow& flow, std::ostream* out)
@@ -79,7 +80,7 @@ protected:
     tOutcome run(const std::function<bool()>& refusalIsPending = [] { return true; })
     {
         bench.clearLog();
-        tTestTask task(GetParam().channels);
+        tTestTask task(GetParam().channels, GetParam().options);
         GetParam().configure(task);
         GetParam().use(task);
         const int32_t code = task.stop().unreserve().takeCode();
@@ -147,6 +148,43 @@ TEST_P(RefusedTask, namesTheLackOfMemoryAndLeavesNothingBehind)
 
 INSTANTIATE_TEST_SUITE_P(AnalogInput, RefusedTask, testing::ValuesIn(inputFlows), testing::PrintToStringParamName());
 INSTANTIATE_TEST_SUITE_P(AnalogOutput, RefusedTask, testing::ValuesIn(outputFlows), testing::PrintToStringParamName());
+
+void start(tTestTask& task)
+{
+    task.start();
+}
+
+void detectChanges(tTestTask& task)
+{
+    task.set(id::sampleTimingType, values::sampleTimingType::changeDetection)
+        .set(id::risingEdgeLines, tVector<tCaseInsensitiveWString>{u"mod1/port0/line0:1"});
+}
+
+const tFlow digitalFlows[] = {
+    {"changesStreamedOverTwoSegments", {"kMOD-Q135", "kMOD-Q199"}, u"mod1/port0/line0", detectChanges, start, lineInputs},
+    {"changesReadByTheHost",
+     {"kMOD-Q125", "kMOD-Q199"},
+     u"mod1/port0/line0",
+     [](tTestTask& task) { detectChanges(task.set(id::inputBufferSize, 0)); },
+     start,
+     lineInputs},
+    {"triggeredSerialOutputOverTheNetwork",
+     {"kMOD-Q136", "kMOD-Q201"},
+     u"mod1/port0/line0",
+     [](tTestTask& task) {
+         task.clock(1e3).set(id::startTriggerType, values::triggerType::digitalEdge).set(id::startTriggerFilterEnable, 1);
+     },
+     putOutAScan,
+     lineOutputs},
+    {"singlePointsOut",
+     {"kFPX-Q108", "kMOD-Q199"},
+     u"mod1/port0/line0",
+     [](tTestTask& task) { task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint); },
+     putOutAScan,
+     lineOutputs},
+};
+
+INSTANTIATE_TEST_SUITE_P(Digital, RefusedTask, testing::ValuesIn(digitalFlows), testing::PrintToStringParamName());
 
 const tFlow counterFlows[] = {
     {"onTheTimingChip", {"kMOD-Q123"}, u"rack1/_ctr0", [](tTestTask&) {}},

@@ -2,8 +2,6 @@
 
 #include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
-#include "kvmiox/tTerminalNameBuilder.h"
-#include "kvmiox/terminalNames.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 
@@ -62,18 +60,6 @@ void claimOutputEngine(tOutputTimingControllerSettings& record, const tExpertCon
     const uint32_t engines = context.numbersEngines() ? context.chassisCaps().outputEngines : namedEngines;
     const int32_t index = engine < engines ? static_cast<int32_t>(engine) : tGeneralIdentifier::anyIndex;
     record.controller.resource.assign(context.chassis, resourceName, index, status);
-}
-
-bool isOutputEngineTimebase(tWideView terminal, const tExpertContext& context, uint32_t segment,
-                            uint32_t engineOfChassis, tStatus2& status)
-{
-    const auto isOf = [&](uint32_t engine) {
-        const tWideView timebase = outputEngineTerminal(tEngineSignal::sampleClockTimebase,
-                                                        context.chassisCaps().engineScheme, engine, status);
-        return tTerminalNameBuilder(context, segment).isSameTerminal(terminal, timebase, status);
-    };
-    if (!context.numbersEngines()) return isOf(engineOfChassis);
-    return std::ranges::any_of(std::array{anyEngine, 0u, 1u, 2u, 3u, 4u, 5u, 6u, lastEngine}, isOf);
 }
 
 void countEndlessly(tOutputTimingControllerSettings::tTimingRecord& record, const tLoopLimits& limits)

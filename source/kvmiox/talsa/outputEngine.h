@@ -23,10 +23,6 @@ uint32_t requireEngine(uint32_t engine, const tU32Attribute& requestedEngine, ui
 void claimOutputEngine(nKVMRX100::tOutputTimingControllerSettings&, const tExpertContext&,
                        std::string_view resourceName, uint32_t engine, tStatus2&);
 
-// Whether the terminal is the timebase of the engine that a chassis keeps for the task, or of any of a controller.
-bool isOutputEngineTimebase(tWideView terminal, const tExpertContext&, uint32_t segment, uint32_t engineOfChassis,
-                            tStatus2&);
-
 // An engine counts samples in loops. These write the three counts of its record.
 void countEndlessly(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, const nKVMRX100::tLoopLimits&);
 void countInLoops(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, uint64_t samples,

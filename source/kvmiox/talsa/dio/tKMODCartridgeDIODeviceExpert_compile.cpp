@@ -92,11 +92,11 @@ tLineDirections tExpert::compileChannels(bool isOnDemand, tStatus2& status)
     return lines;
 }
 
-// Changes that are detected without a buffer are read on demand.
+// Changes that are detected without a buffer are read on demand, unless they are single points.
 bool tExpert::needsDataPath(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& status)
 {
     const int32_t type = timing.timingType.currentValue;
-    if (type == changeDetection && !isOutput)
+    if (type == changeDetection && !isOutput && !timing.isSinglePoint())
         return valueOfAttribute<uint64_t>(*_parent, attributes::inputBufferSize, status) != 0;
     return type == changeDetection || type == values::sampleTimingType::sampleClock;
 }

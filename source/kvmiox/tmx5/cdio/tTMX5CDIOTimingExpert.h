@@ -161,7 +161,6 @@ private:
     bool startsByCommand() const;
 
     void selectEngine(bool isCompiling, tStatus2&);
-    bool dividesTimebase(tStatus2&);
     double fastestRate() const;
     void raiseRateToMinimum(tStatus2&);
     void coerceTimebase(tStatus2&);

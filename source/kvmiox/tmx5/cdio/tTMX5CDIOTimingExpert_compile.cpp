@@ -61,7 +61,7 @@ void tTMX5CDIOTimingExpert::compileTiming(bool isBuffered, tStatus2& status)
                                         status);
     raiseRateToMinimum(status);
     _chooseClockSource(status);
-    _sampleClockRouted = !dividesTimebase(status);
+    _sampleClockRouted = !tTerminalNameBuilder(*_context, _segment).isEngineTimebase(_sampleClockRoute.source.currentValue, _direction.side, _direction.engineOfChassis, status);
     coerceTimebase(status);
     checkRateLimits(status);
     coerceRate(status);
@@ -86,20 +86,6 @@ void tTMX5CDIOTimingExpert::_chooseClockSource(tStatus2& status)
     tTextAttribute& source = _sampleClockRoute.source;
     source.setValueIfChanged(
         isOnboardClock(source.userDesiredValue) ? _timebaseTerminal.currentValue : source.userDesiredValue, status);
-}
-
-bool tTMX5CDIOTimingExpert::dividesTimebase(tStatus2& status)
-{
-    const auto terminalOf = _direction.side == tEngineSide::input ? inputEngineTerminal : outputEngineTerminal;
-    const auto isTimebaseOf = [&](uint32_t engine) {
-        return tTerminalNameBuilder(*_context, _segment)
-            .isSameTerminal(
-                _sampleClockRoute.source.currentValue,
-                terminalOf(tEngineSignal::sampleClockTimebase, _context->chassisCaps().engineScheme, engine, status),
-                status);
-    };
-    if (!_context->numbersEngines()) return isTimebaseOf(_direction.engineOfChassis);
-    return std::ranges::any_of(std::array<uint32_t, 9>{anyEngine, 0, 1, 2, 3, 4, 5, 6, 7}, isTimebaseOf);
 }
 
 double tTMX5CDIOTimingExpert::fastestRate() const

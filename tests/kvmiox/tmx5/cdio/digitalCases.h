@@ -1,7 +1,7 @@
 // What the tests of the timing chip's digital tasks share.
 #pragma once
 
-#include "digitalLines.h"
+#include "fixtures/digitalTasks.h"
 #include "fixtures/triggeredTasks.h"
 
 namespace digitalCases
@@ -15,9 +15,6 @@ inline constexpr char controller[] = "kFPX-Q108";
 inline constexpr char parallel[] = "kMOD-Q199"; // eight lines, either way
 inline constexpr char serialInput[] = "kMOD-Q206";
 inline constexpr char serialOutput[] = "kMOD-Q201";
-
-inline constexpr nKVEXL200::tChannelOptions input{.type = values::channelType::digitalInput, .asOneChannel = true};
-inline constexpr nKVEXL200::tChannelOptions output{.type = values::channelType::digitalOutput, .asOneChannel = true};
 
 using tValues = std::vector<double>;
 

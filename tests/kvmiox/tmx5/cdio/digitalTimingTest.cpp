@@ -50,7 +50,7 @@ TEST(DigitalTiming, aRateBecomesTheNearestThatItsTimebaseCanBeDividedInto)
         {{{sampleClockTimebaseSource, u""}, {sampleClockTimebaseRate, 100e3}}, 1000, 100e3, 100},
     };
     tTestBench bench{parallel};
-    for (const auto& direction : {input, output})
+    for (const auto& direction : {lineInputs, lineOutputs})
         for (const auto& c : cases)
         {
             SCOPED_TRACE(&c - cases);
@@ -59,7 +59,7 @@ TEST(DigitalTiming, aRateBecomesTheNearestThatItsTimebaseCanBeDividedInto)
             EXPECT_DOUBLE_EQ(task.verify().get<double>(sampleClockRate), c.rate);
             EXPECT_EQ(task.get<double>(sampleClockTimebaseRate), c.timebase);
             EXPECT_EQ(task.get<double>(maximumSampleClockRate), std::min(10e6, c.timebase / 2));
-            EXPECT_EQ(direction.type == input.type ? theRecord<tTMX5InputTimingControllerSettings>(task).timing.divisor
+            EXPECT_EQ(direction.type == lineInputs.type ? theRecord<tTMX5InputTimingControllerSettings>(task).timing.divisor
                                                    : theRecord<tOutputTimingControllerSettings>(task).output.divisor,
                       c.divisor);
         }
@@ -68,7 +68,7 @@ TEST(DigitalTiming, aRateBecomesTheNearestThatItsTimebaseCanBeDividedInto)
 TEST(DigitalTiming, aTimebaseThatWasChosenForOneRateDoesNotBindTheNext)
 {
     tTestBench bench{parallel};
-    tTestTask task(u"mod1/port0", input);
+    tTestTask task(u"mod1/port0", lineInputs);
     task.clock(0.001, 10).set(sampleClockTimebaseSource, u"OnboardClock");
     EXPECT_EQ(task.get<std::string>(sampleClockTimebaseSource), "/rack1/100kHzTimebase");
     EXPECT_EQ(task.set(sampleClockRate, 1e6).get<std::string>(sampleClockTimebaseSource), "/rack1/80MHzTimebase");
@@ -81,7 +81,7 @@ TEST(DigitalTiming, whatAnEngineCannotDoIsRefusedInBothDirections)
     {
         const auto at = [&](uint32_t ofInput, uint32_t ofOutput) { return isInput ? ofInput : ofOutput; };
         expectRefusals(
-            usb, isInput ? input : output,
+            usb, isInput ? lineInputs : lineOutputs,
             {{{{sampleClockRate, 10.5e6}}, -200332, "43:attribute 4932 | 83:1.05e+07 | 115:1e+07", at(1148, 1013)},
              {routedClock + tSettings{{sampleClockRate, 15e6}}, 200036, "43:attribute 4932", at(1139, 1004)},
              {routedClock + tSettings{{sampleClockRate, 25e6}}, -200332, "43:attribute 4932 | 83:2.5e+07 | 115:2e+07",
@@ -103,14 +103,14 @@ TEST(DigitalTiming, whatAnEngineCannotDoIsRefusedInBothDirections)
              {tSettings{{sampleClockTimebaseSource, u"PFI1"}, {sampleClockTimebaseDivisor, 4}} +
                   delayOf(1, units::seconds),
               -200149}});
-        expectRefusals(controller, isInput ? input : output,
+        expectRefusals(controller, isInput ? lineInputs : lineOutputs,
                        {{onDemand + singlePoint, -200997, "166:attribute 4935", at(1935, 1673)}});
     }
 }
 
 TEST(DigitalTiming, countsThatAnEngineCannotKeepAreRefused)
 {
-    expectRefusals(usb, input,
+    expectRefusals(usb, lineInputs,
                    {{{{samplesPerChannel, 1}}, -200213},
                     {referenceEdge + tSettings{{pretriggerSamples, 99}}, -200213,
                      "43:attribute 5189 | 83:99 | 43:attribute 4880 | 83:100 | 85:2"},
@@ -120,7 +120,7 @@ TEST(DigitalTiming, countsThatAnEngineCannotKeepAreRefused)
                     {{{samplesPerChannel, uint64_t{0x100000005}}, {inputBufferSize, 1000}}, -200077,
                      "43:attribute 4880 | 36:4294967301 | 115:4294967294 | 116:1"},
                     {changeDetection + routedClock, -201122, "43:attribute 4935", 1055}});
-    expectRefusals(usb, output,
+    expectRefusals(usb, lineOutputs,
                    {{{{samplesPerChannel, 1}}, -200077, "43:attribute 4880", 1522},
                     {{{samplesPerChannel, uint64_t{0xFFFFFFFE00000001}}, {outputBufferSize, 1000}}, -200077, "", 1522}});
 }
@@ -130,7 +130,7 @@ TEST(DigitalTiming, anOutputCountsBeyond32BitsInLoops)
     constexpr uint32_t loop = 0xFFFFFFFF;
     using tCounts = std::array<uint32_t, 3>;
     tTestBench bench{parallel};
-    tTestTask task(u"mod1/port0", output);
+    tTestTask task(u"mod1/port0", lineOutputs);
     for (const auto& [samples, counts] : {std::pair<uint64_t, tCounts>{loop, {loop, 0, 1}},
                                           {loop * 3ull, {loop, loop, 3}},
                                           {loop * 3ull + 5, {5, loop, 4}}})
@@ -180,8 +180,8 @@ TEST(DigitalTiming, inputsAreSampledWhenClockAndTriggersSay)
         {
             SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&c - cases.data()));
             tTestBench bench(twoModulesIn(chassis));
-            tTestTask task(u"mod1/port0", input);
-            setAll(task.add(u"mod2/port0", input).clock(1000, 5), c.settings).commit();
+            tTestTask task(u"mod1/port0", lineInputs);
+            setAll(task.add(u"mod2/port0", lineInputs).clock(1000, 5), c.settings).commit();
             const tLineClock clock;
             clock.showOn(bench.device("mod1"));
             clock.showOn(bench.device("mod2"));
@@ -197,8 +197,8 @@ TEST(DigitalTiming, outputsChangeWhenClockAndTriggersSay)
         {
             SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&c - triggerCases));
             tTestBench bench(twoModulesIn(chassis));
-            tTestTask task(u"mod1/port0", output);
-            setAll(task.add(u"mod2/port0", output).clock(1000, 5), c.settings);
+            tTestTask task(u"mod1/port0", lineOutputs);
+            setAll(task.add(u"mod2/port0", lineOutputs).clock(1000, 5), c.settings);
             task.write({{1, 2, 3, 4, 5}, {10, 20, 30, 40, 50}});
             const tLineClock clock;
             clock.toggle(bench.device("rack1"), "PFI0", c.edges);
@@ -214,7 +214,7 @@ TEST(DigitalTiming, outputsChangeWhenClockAndTriggersSay)
 TEST(DigitalTiming, theRateOfAnOutputChangesWhileItRunsAndAlsoBetweenRuns)
 {
     tTestBench bench{parallel};
-    tTestTask task(u"mod1/port0", output);
+    tTestTask task(u"mod1/port0", lineOutputs);
     task.clock(1000).verify().set(sampleClockRate, 500).write({{1, 2, 3, 4, 5, 6}});
     const tLineClock clock;
     task.start();
@@ -248,12 +248,12 @@ TEST(DigitalTiming, aChassisKeepsAnEngineForEachDirection)
     for (const auto& c : cases)
     {
         tTestBench bench(c.products);
-        tTestTask reading(u"mod1/port0", input), writing(u"mod2/port0/line0:3", output);
+        tTestTask reading(u"mod1/port0", lineInputs), writing(u"mod2/port0/line0:3", lineOutputs);
         EXPECT_EQ(reading.clock(1000).commit().get<std::string>(sampleClockTerminal), c.inputClock);
         EXPECT_EQ(writing.clock(1000).commit().get<std::string>(startTriggerTerminal), c.outputTrigger);
         EXPECT_EQ(reading.attribute(onTiming(), requestedTimingEngine), nullptr);
 
-        tTestTask second(u"mod2/port0/line4:7", output);
+        tTestTask second(u"mod2/port0/line4:7", lineOutputs);
         EXPECT_EQ(second.clock(1000).commit().takeCode(), statuses::deviceTaken);
     }
 }
@@ -261,7 +261,7 @@ TEST(DigitalTiming, aChassisKeepsAnEngineForEachDirection)
 TEST(DigitalTiming, aControllerTellsItsEngineOnceTheTaskHasOne)
 {
     tTestBench bench{controller, parallel, parallel, parallel};
-    tTestTask chooser(u"mod1/port0", input), first(u"mod2/port0", input), second(u"mod3/port0", input);
+    tTestTask chooser(u"mod1/port0", lineInputs), first(u"mod2/port0", lineInputs), second(u"mod3/port0", lineInputs);
     EXPECT_EQ(chooser.clock(1000).set(requestedTimingEngine, 0).get<std::string>(referenceTriggerTerminal),
               "/rack1/it0/ReferenceTrigger");
     first.clock(1000).get<std::string>(sampleClockTerminal);
@@ -285,7 +285,7 @@ TEST(DigitalTiming, onlyTheLastOutputEngineOfAControllerIsFastAndHasMemory)
 {
     const tSettings fast{{sampleClockRate, 4e6}}, onboard{{doUseOnlyOnboardMemory, 1}};
     const tSettings third{{requestedTimingEngine, 3}}, last{{requestedTimingEngine, 7}};
-    expectRefusals(controller, output,
+    expectRefusals(controller, lineOutputs,
                    {{fast + third, -201298, "166:attribute 10790 | 36:3 | 19:7 | 86:attribute 4932 | 83:4e+06", 760},
                     {onboard + third, -201298, "166:attribute 10790 | 36:3 | 19:7 | 86:attribute 8805 | 83:1", 742},
                     {singlePoint + last, -201298, "166:attribute 10790 | 36:7 | 19:[0, 1, 2, 3, 4, 5, 6]", 724}});
@@ -293,7 +293,7 @@ TEST(DigitalTiming, onlyTheLastOutputEngineOfAControllerIsFastAndHasMemory)
     tTestBench bench{controller, parallel};
     for (const tSettings& settings : {fast, onboard})
     {
-        tTestTask task(u"mod1/port0", output);
+        tTestTask task(u"mod1/port0", lineOutputs);
         EXPECT_EQ(setAll(task.clock(1000, 100), settings).commit().get<uint32_t>(requestedTimingEngine), 7u);
         setAll(task.unreserve(), third).set(sampleClockRate, 3.5e6).set(doUseOnlyOnboardMemory, 0).commit();
         EXPECT_EQ(task.get<std::string>(sampleClockTerminal), "/rack1/ot3/SampleClock");
@@ -306,7 +306,7 @@ TEST(DigitalTiming, aFilterGoesWithItsSignalAndLeavesWithTheClock)
     {
         SCOPED_TRACE(chassis);
         tTestBench bench{chassis, parallel};
-        tTestTask task(u"mod1/port0", input);
+        tTestTask task(u"mod1/port0", lineInputs);
         setAll(task.clock(1000, 5), startEdge).set(sampleClockSource, u"PFI1");
         task.set(startTriggerFilterEnable, 1).set(startTriggerFilterMinimumPulseWidth, 1e-5);
         task.set(sampleClockFilterEnable, 1).set(sampleClockFilterMinimumPulseWidth, 2e-5).commit();
@@ -346,7 +346,7 @@ TEST(DigitalTiming, exportedSignalsShowOnTheirTerminals)
         {
             SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&c - cases));
             tTestBench bench{chassis, parallel};
-            tTestTask task(u"mod1/port0", input);
+            tTestTask task(u"mod1/port0", lineInputs);
             setAll(task.clock(1000, 5), c.settings).set(c.exportID, nameList(u"PFI2")).commit();
             const tLineClock clock;
             clock.showOn(bench.device("mod1"));
@@ -365,7 +365,7 @@ TEST(DigitalTiming, digitalAndAnalogTasksRunSideBySideOnOneClock)
     {
         SCOPED_TRACE(chassis);
         tTestBench bench{chassis, parallel, parallel, "kMOD-Q145"};
-        tTestTask analog(u"mod3/ai0"), reading(u"mod1/port0", input), writing(u"mod2/port0", output);
+        tTestTask analog(u"mod3/ai0"), reading(u"mod1/port0", lineInputs), writing(u"mod2/port0", lineOutputs);
         const std::string clockOfAnalog = analog.clock(250, 4).commit().get<std::string>(sampleClockTerminal);
         const tCaseInsensitiveWString shared(std::u16string(clockOfAnalog.begin(), clockOfAnalog.end()).c_str());
         reading.clock(1000, 4).set(sampleClockSource, shared).start();
@@ -388,16 +388,16 @@ TEST(DigitalTiming, aChassisThatKeepsTimeStartsAtATimeAndStampsItsEvents)
                               std::chrono::duration_cast<std::chrono::nanoseconds>(time));
     };
     for (const char* chassis : {timeKeeping, controller})
-        for (const auto& direction : {input, output})
+        for (const auto& direction : {lineInputs, lineOutputs})
         {
-            SCOPED_TRACE(std::string(chassis) + (direction.type == input.type ? " in" : " out"));
+            SCOPED_TRACE(std::string(chassis) + (direction.type == lineInputs.type ? " in" : " out"));
             tTestBench bench{chassis, parallel};
             tTestTask task(u"mod1/port0", direction);
             const tSSTimeAbsolute start = timeAt(now() + timeOf(2));
             setAll(task.clock(1000, 5), delayOf(0.25, units::seconds));
             task.set(startTriggerType, triggerType::time).set(startTriggerTime, start);
             task.set(startTriggerTimestampEnable, 1).set(sampleClockTimestampEnable, 1);
-            if (direction.type == output.type) task.write({{1, 2, 3, 4, 5}});
+            if (direction.type == lineOutputs.type) task.write({{1, 2, 3, 4, 5}});
             task.start();
 
             const auto secondsAfterStart = [&](uint32_t kind) {
@@ -410,7 +410,7 @@ TEST(DigitalTiming, aChassisThatKeepsTimeStartsAtATimeAndStampsItsEvents)
             EXPECT_NEAR(secondsAfterStart(values::timestampKind::startTrigger), 0, 1e-6);
             EXPECT_NEAR(secondsAfterStart(values::timestampKind::sampleClock), 0.25, 1e-6);
             secondsAfterStart(values::timestampKind::referenceTrigger);
-            EXPECT_EQ(task.takeCode(), direction.type == input.type ? statuses::timestampNotEnabled : -200452);
+            EXPECT_EQ(task.takeCode(), direction.type == lineInputs.type ? statuses::timestampNotEnabled : -200452);
         }
 }
 
@@ -426,15 +426,15 @@ TEST(DigitalTiming, eachKindOfChassisOffersWhatItHas)
         {
             SCOPED_TRACE(c.chassis);
             tTestBench bench{c.chassis, parallel};
-            tTestTask task(u"mod1/port0", isInput ? input : output);
+            tTestTask task(u"mod1/port0", isInput ? lineInputs : lineOutputs);
             const auto has = [&](uint32_t id) { return task.attribute(nKVEXL200::anywhere, id) != nullptr; };
             for (const uint32_t id : {startTriggerTime, sampleClockTimestampEnable}) EXPECT_EQ(has(id), c.keepsTime);
             for (const uint32_t id : {singlePointWaitMode, transferValue1}) EXPECT_EQ(has(id), c.isController);
             for (const uint32_t id : {inputBufferSize, referenceTriggerType}) EXPECT_EQ(has(id), isInput);
             for (const uint32_t id : {outputWaitMode, outputBlockSize}) EXPECT_EQ(has(id), !isInput);
             EXPECT_EQ(has(singlePointInputSetting), c.isController && isInput);
-            EXPECT_EQ(task.task.getInterface<nKVEXL200::iWaitForNextSampleClockExpert>(task.status) != nullptr,
-                      c.isController);
+            task.task.getInterface<nKVEXL200::iWaitForNextSampleClockExpert>(task.status);
+            EXPECT_EQ(task.takeCode(), c.isController ? 0 : statuses::notSupported);
 
             nKVEXL200::tItemList<tNarrowString> offered;
             auto* strategies = task.task.getInterface<nKVEXL200::iSupportedSyncStrategies>(task.status);

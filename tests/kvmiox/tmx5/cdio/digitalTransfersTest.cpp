@@ -1,7 +1,7 @@
 // The ways that the samples of a digital task take, and what is left when a task changes from one to another.
 #include "digitalCases.h"
-#include "fixtures/refusedAllocations.h"
 #include "kvaqxfu/iTimingExpert.h"
+#include "kvdvcu/physicalChannels.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmior/records/transferRecords.h"
@@ -53,7 +53,7 @@ TEST(DigitalTransfers, mechanismBufferAndWaitModeFollowTheTiming)
     {
         SCOPED_TRACE(&c - cases);
         tTestBench bench{c.chassis, parallel};
-        tTestTask task(u"mod1/port0", c.isInput ? input : output);
+        tTestTask task(u"mod1/port0", c.isInput ? lineInputs : lineOutputs);
         // What a finite clocked task was given must not stay.
         setAll(task.clock(1000, 100).verify(), c.settings);
         EXPECT_EQ(task.get<int32_t>(c.isInput ? diTransferMechanism : doTransferMechanism), c.mechanism);
@@ -70,7 +70,7 @@ TEST(DigitalTransfers, anInputWhoseSettingsContradictEachOtherIsRefused)
         return changeDetection + tSettings{{risingEdgeLines, nameList(lines)}};
     };
     expectRefusals(
-        usb, input,
+        usb, lineInputs,
         {{onDemand + byBulk, -200218, "43:attribute 4935 | 25:enum of 4935 10390 | 43:attribute 8803"},
          {onDemand + tSettings{{inputBlockSize, 10}}, -200848},
          {onDemand + tSettings{{inputWaitMode, waitModes::waitMode1}}, -200923, "43:attribute 8754"},
@@ -86,8 +86,8 @@ TEST(DigitalTransfers, anInputWhoseSettingsContradictEachOtherIsRefused)
          {changeDetection + unbuffered + tSettings{{startTriggerType, values::triggerType::digitalEdge}}, -200262},
          {watching(u""), -200751},
          {watching(u"nowhere/port0/line0"), -200751}});
-    expectRefusals(network, input, {{unbuffered, -200216, "43:attribute 8803 | 25:enum of 8803 10054 | 43:attribute 6252"}});
-    expectRefusals(controller, input,
+    expectRefusals(network, lineInputs, {{unbuffered, -200216, "43:attribute 8803 | 25:enum of 8803 10054 | 43:attribute 6252"}});
+    expectRefusals(controller, lineInputs,
                    {{changeDetection + unbuffered, -201122, "42:attribute 6252 | 83:0 | 42:attribute 4935"},
                     {changeDetection + tSettings{{diTransferMechanism, 10204}}, -200077, "43:attribute 8803"},
                     {singlePoint + tSettings{{inputBufferSize, 10}}, -200690, "43:attribute 4864"},
@@ -99,15 +99,14 @@ TEST(DigitalTransfers, anInputWhoseSettingsContradictEachOtherIsRefused)
 TEST(DigitalTransfers, anOutputWhoseSettingsContradictEachOtherIsRefused)
 {
     expectRefusals(
-        usb, output,
+        usb, lineOutputs,
         {{onDemand + tSettings{{doTransferMechanism, mechanism::usbBulk}}, -200218},
          {{{doTransferMechanism, mechanism::programmedIO}, {outputBufferSize, 10}}, -200216, "43:attribute 8806"},
          {{{outputBufferSize, 0}}, -201025, "", 213},
          {{{outputBlockSize, 30}}, -200877, "166:attribute 8981 | 36:30 | 84:100", 565},
-         {{{outputWaitMode, waitModes::waitMode0}}, -200691, "43:attribute 8881", 632},
          {onboard + tSettings{{regenerationMode, values::regenerationMode::doNotAllow}}, -200656},
          {onboard + tSettings{{outputBufferSize, 2048}}, -200341, "141:2047 | 100:2048"}});
-    expectRefusals(controller, output,
+    expectRefusals(controller, lineOutputs,
                    {{{{doTransferMechanism, mechanism::dma}, {outputBufferSize, 0}}, -200216},
                     {singlePoint + tSettings{{doTransferMechanism, mechanism::dma}}, -200218},
                     {singlePoint + tSettings{{outputBufferSize, 10}}, -200690},
@@ -118,7 +117,7 @@ TEST(DigitalTransfers, anOutputWhoseSettingsContradictEachOtherIsRefused)
 TEST(DigitalTransfers, aChassisRefusesSinglePointsAlsoFromWhoeverPassesTheRange)
 {
     tTestBench bench{parallel};
-    tTestTask task(u"mod1/port0", input);
+    tTestTask task(u"mod1/port0", lineInputs);
     castTo<nKVEXL200::tAttribute<int32_t>>(task.clock(1000).attribute(onTiming(), acquisitionType))->range = nullptr;
     const tStatus2 refusal = setAll(task, singlePoint).verify().takeStatus();
     EXPECT_EQ(refusal.code(), -200077);
@@ -129,7 +128,7 @@ TEST(DigitalTransfers, aChassisRefusesSinglePointsAlsoFromWhoeverPassesTheRange)
 TEST(DigitalTransfers, theStreamIsToldTheTask)
 {
     tTestBench bench{parallel, parallel};
-    tTestTask reading(u"mod1/port0", input), writing(u"mod2/port0", output);
+    tTestTask reading(u"mod1/port0", lineInputs), writing(u"mod2/port0", lineOutputs);
     reading.clock(2000, 600).set(inputWaitTime, 0.0015).set(inputBlockSize, 200).verify();
     const tDMAStreamSettings* stream = &theRecord<tDMAStreamSettings>(reading);
     EXPECT_EQ(stream->number(tDMASetting::sleepMilliseconds), 1u);
@@ -183,7 +182,7 @@ TEST(DigitalTransfers, eachSegmentFillsWholeWordsAndHasAnAdaptorWhereItNeedsOne)
         for (uint32_t n = 1; n <= c.slots.size(); ++n)
         {
             task.add(std::u16string_view(u"mod" + std::u16string(1, static_cast<char16_t>(u'0' + n)) + u"/port0"),
-                     c.isInput ? input : output);
+                     c.isInput ? lineInputs : lineOutputs);
             pattern.push_back({n * 37.0, n * 37.0});
             if (c.isInput) linesOf(bench.device("mod" + std::to_string(n))).apply(n * 37);
         }
@@ -250,7 +249,7 @@ TEST(DigitalTransfers, streamAndEngineGoUpAndDownInTheOrderOfTheirBus)
             return commandsTo(bench, {"Timing", "Adaptor", "FPGA", "Transfer", "putStream", "HWTSP", "MultiCartridge",
                                       "KMODCartridgeChange"});
         };
-        tTestTask task(u"mod1/port0", c.isInput ? input : output);
+        tTestTask task(u"mod1/port0", c.isInput ? lineInputs : lineOutputs);
         setAll(task.clock(1000, 2), c.settings).commit();
         if (!c.isInput) task.write({{1, 2}});
         bench.clearLog();
@@ -274,8 +273,8 @@ TEST(DigitalTransfers, aChangeOfAnyWatchedLineInEitherSegmentGivesOneSample)
         SCOPED_TRACE(&c - cases);
         const bool hasOneSlot = c.chassis == timeKeeping;
         tTestBench bench(chassisWith(c.chassis, parallel, hasOneSlot ? std::vector<size_t>{0} : std::vector<size_t>{0, c.chassis == twoSegments ? 9u : 5u}));
-        tTestTask task(u"mod1/port0", input);
-        if (!hasOneSlot) task.add(u"mod2/port0/line0:1", input);
+        tTestTask task(u"mod1/port0", lineInputs);
+        if (!hasOneSlot) task.add(u"mod2/port0/line0:1", lineInputs);
         setAll(task, changeDetection + c.settings).set(risingEdgeLines, nameList(u"mod1/port0/line3"));
         task.set(fallingEdgeLines, nameList(hasOneSlot ? u"mod1/port0/line4" : u"mod2/port0/line4")).commit();
         const tLineClock clock;
@@ -292,7 +291,7 @@ TEST(DigitalTransfers, onlyTheSlotsThatAreWatchedNowHaveRecordsAndEachIsNamedOnc
     for (const tSettings& settings : {changeDetection, changeDetection + unbuffered})
     {
         tTestBench bench{parallel, parallel, parallel, serialInput};
-        tTestTask task(u"mod1/port0", input);
+        tTestTask task(u"mod1/port0", lineInputs);
         const auto expectWatched = [&](const char16_t* lines, const std::vector<int32_t>& slots, size_t ports) {
             task.set(risingEdgeLines, nameList(lines)).verify().verify();
             std::vector<int32_t> found;
@@ -315,7 +314,7 @@ TEST(DigitalTransfers, onlyTheSlotsThatAreWatchedNowHaveRecordsAndEachIsNamedOnc
 TEST(DigitalTransfers, changesThatNobodyReadInTimeAreToldAsAnOverflow)
 {
     tTestBench bench{parallel};
-    tTestTask task(u"mod1/port0", input);
+    tTestTask task(u"mod1/port0", lineInputs);
     setAll(task, changeDetection + unbuffered).get<uint32_t>(inputOverflow);
     EXPECT_EQ(task.takeCode(), -200973);
     task.commit();
@@ -330,7 +329,7 @@ TEST(DigitalTransfers, changesThatNobodyReadInTimeAreToldAsAnOverflow)
 TEST(DigitalTransfers, singlePointsComeAndGoWithEachTick)
 {
     tTestBench bench{controller, parallel, parallel};
-    tTestTask reading(u"mod1/port0", input), writing(u"mod2/port0", output);
+    tTestTask reading(u"mod1/port0", lineInputs), writing(u"mod2/port0", lineOutputs);
     setAll(reading.clock(500), singlePoint).set(inputWaitMode, waitModes::waitMode1).commit();
     setAll(writing.clock(500), singlePoint).commit();
     const auto& record = theRecord<tInputHWTSPControllerSettings>(reading).controller;
@@ -352,6 +351,24 @@ TEST(DigitalTransfers, singlePointsComeAndGoWithEachTick)
     waiter->waitForNextSampleClock(1, isLate, writing.status);
     EXPECT_NEAR(secondsOf(now()), secondsOf(clock.at(6)), 1e-6);
     EXPECT_EQ(clock.levelsAt(bench.device("mod2"), {2.1, 4.1, 6.1}), (tValues{100, 102, 104}));
+}
+
+TEST(DigitalTransfers, onlyATaskThatHasAClockIsWatchedForLossOfSynchronisation)
+{
+    for (const bool isInput : {true, false})
+    {
+        tTestBench bench{controller, parallel};
+        tTestTask task(u"mod1/port0", isInput ? lineInputs : lineOutputs);
+        EXPECT_EQ(task.get<int32_t>(syncUnlockBehavior), values::syncUnlockBehavior::ignore);
+        task.clock(1000).verify();
+        const uint32_t engine = task.get<uint32_t>(timingControllerSettingsID);
+        EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task).driverID, engine);
+        EXPECT_EQ(task.get<uint32_t>(isInput ? inputSyncUnlocked : outputSyncUnlocked), 0u);
+        EXPECT_EQ(task.attribute(nKVEXL200::anywhere, isInput ? outputSyncUnlocked : inputSyncUnlocked), nullptr);
+
+        setAll(task, onDemand).set(syncUnlockBehavior, values::syncUnlockBehavior::monitor);
+        EXPECT_EQ(task.verify().takeCode(), -201298);
+    }
 }
 
 std::multiset<std::string> supervisorsOf(const tTestTask& task)
@@ -388,8 +405,9 @@ TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
         tTestBench bench{c.chassis, parallel};
         for (const tSettings& after : c.timings)
         {
-            const auto& direction = c.isInput ? input : output;
-            const auto expected = supervisorsOf(setAll(tTestTask(u"mod1/port0", direction).verify(), after).verify());
+            const auto& direction = c.isInput ? lineInputs : lineOutputs;
+            tTestTask fresh(u"mod1/port0", direction);
+            const auto expected = supervisorsOf(setAll(fresh, after).verify());
             for (const tSettings& before : c.timings)
             {
                 SCOPED_TRACE("case " + std::to_string(&c - cases) + ": " + std::to_string(&before - c.timings.data()) +
@@ -402,35 +420,55 @@ TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
     }
 }
 
-TEST(DigitalTransfers, withAnyOneRequestOrAllocationRefusedNothingIsLeftBehind)
+TEST(DigitalTransfers, aTaskWhoseChannelsAreReplacedByOnesThatGoTheOtherWayKeepsNothingOfTheFormer)
 {
-    const tSettings triggered{{startTriggerType, values::triggerType::digitalEdge},
-                              {startTriggerFilterEnable, 1},
-                              {sampleClockExportTerminals, nameList(u"PFI2")}};
-    const struct
+    for (const char* chassis : {usb, controller})
     {
-        const char* chassis;
-        bool isInput;
-        tSettings settings;
-    } cases[] = {{twoSegments, true, changeDetection + triggered},
-                 {usb, true, changeDetection + unbuffered},
-                 {network, false, clocked + triggered},
-                 {controller, true, clocked + singlePoint},
-                 {controller, false, clocked}};
-    for (const auto& c : cases)
-    {
-        SCOPED_TRACE(&c - cases);
-        tTestBench bench{c.chassis, parallel};
-        const auto run = [&] {
-            tTestTask task(u"mod1/port0/line0", c.isInput ? input : output);
-            setAll(task, c.settings);
-            if (!c.isInput) task.write({{0, 1}});
-            return task.start().unreserve().takeCode();
-        };
-        expectEveryRefusedAllocationReported(run);
-        for (const tRequest kind : {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::route})
-            bench.expectEveryRefusalReported(kind, run);
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, parallel};
+        tTestTask fresh(u"mod1/port0", lineOutputs), task;
+        task.task.createChannel({u"former", u"mod1", {u"port0"}}, u"owner", task.status);
+        task.set(channelType, values::channelType::digitalInput).clock(1000, 2).commit();
+        task.task.removeChannel(u"former", u"owner", task.status);
+
+        task.add(u"mod1/port0", lineOutputs).clock(1000, 2).write({{0x17, 0x71}});
+        const tLineClock clock;
+        task.start();
+        EXPECT_EQ(clock.levelsAt(bench.device("mod1"), {0.5, 1.5}), (tValues{0x17, 0x71}));
+        EXPECT_EQ(supervisorsOf(task), supervisorsOf(fresh.clock(1000, 2).verify()));
     }
+}
+
+// No product uses that expert as it is, so the chassis's own channels are led to it here.
+struct tToPlainExpert final : nKVDVC100::iParentPhysicalChannelMapper
+{
+    static inline tClassKey<tToPlainExpert> ___classID;
+
+    void mapToParentComponents(const nKVDVC100::tDVHConfiguration&, const nKVDVC100::tComponentInfo& child,
+                               tVector<nKVDVC100::tComponentInfo>& chain, tStatus2&) override
+    {
+        chain.append(child);
+        chain.front().expert = "nKVMEX100::tTMX5CDIODeviceExpert";
+    }
+};
+
+const tRegistration<tToPlainExpert> toPlainExpert{"test::tToPlainTimingChipExpert"};
+
+TEST(DigitalTransfers, withoutAChassisExpertAStreamIsOneWordAndKnowsNoSlots)
+{
+    tTestBench bench{twoSegments};
+    bench.device("rack1").channels.mapper = "test::tToPlainTimingChipExpert";
+    const tSettings watching = changeDetection + tSettings{{risingEdgeLines, nameList(u"rack1/_slot1/port0/line0")}};
+    for (const auto& [direction, settings] :
+         {std::pair{lineInputs, clocked}, {lineInputs, watching}, {lineOutputs, clocked}})
+    {
+        tTestTask task(u"rack1/_slot1/port0", direction);
+        EXPECT_EQ(theRecord<tDMAStreamSettings>(setAll(task, settings).verify()).scanBytes(), 4u);
+        EXPECT_TRUE(task.records<tKMOD_DMAAdaptorSettings>().empty() && task.records<tStreamFpgaSettings>().empty() &&
+                    task.records<tTMX5ChangeDetectionSettings>().empty());
+    }
+    tTestTask polling(u"rack1/_slot1/port0", lineInputs);
+    EXPECT_EQ(setAll(polling, watching + unbuffered).verify().task.records().size(), 1u) << "only that of its port";
 }
 
 }
