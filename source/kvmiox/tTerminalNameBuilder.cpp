@@ -137,7 +137,8 @@ f64k tTerminalNameBuilder::findTimebaseRateByName(tWideView name, tStatus2& stat
     return found;
 }
 
-bool tTerminalNameBuilder::isEngineTimebase(tWideView name, tEngineSide side, uint32_t engineOfChassis, tStatus2& status) const
+bool tTerminalNameBuilder::isEngineTimebase(tWideView name, tEngineSide side, uint32_t engineOfChassis,
+                                            tStatus2& status) const
 {
     const uint32_t scheme = _product.chassisCaps->engineScheme;
     const auto terminalOf = side == tEngineSide::input ? inputEngineTerminal : outputEngineTerminal;

@@ -161,7 +161,12 @@ void detectChanges(tTestTask& task)
 }
 
 const tFlow digitalFlows[] = {
-    {"changesStreamedOverTwoSegments", {"kMOD-Q135", "kMOD-Q199"}, u"mod1/port0/line0", detectChanges, start, lineInputs},
+    {"changesStreamedOverTwoSegments",
+     {"kMOD-Q135", "kMOD-Q199"},
+     u"mod1/port0/line0",
+     detectChanges,
+     start,
+     lineInputs},
     {"changesReadByTheHost",
      {"kMOD-Q125", "kMOD-Q199"},
      u"mod1/port0/line0",
@@ -172,14 +177,18 @@ const tFlow digitalFlows[] = {
      {"kMOD-Q136", "kMOD-Q201"},
      u"mod1/port0/line0",
      [](tTestTask& task) {
-         task.clock(1e3).set(id::startTriggerType, values::triggerType::digitalEdge).set(id::startTriggerFilterEnable, 1);
+         task.clock(1e3)
+             .set(id::startTriggerType, values::triggerType::digitalEdge)
+             .set(id::startTriggerFilterEnable, 1);
      },
      putOutAScan,
      lineOutputs},
     {"singlePointsOut",
      {"kFPX-Q108", "kMOD-Q199"},
      u"mod1/port0/line0",
-     [](tTestTask& task) { task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint); },
+     [](tTestTask& task) {
+         task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
+     },
      putOutAScan,
      lineOutputs},
 };

@@ -67,7 +67,9 @@ void tExpert::compileTimebase(tStatus2& status)
     const double slowest = std::floor(baseRate / (largestDivisor * candidates.back()));
     _rate.setValueIfChanged(std::max(_rate.currentValue, slowest), status);
 
-    _clockIsExternal = !_syncPulse.isNeeded() && !tTerminalNameBuilder(*_context, _segment.currentValue).isEngineTimebase(_clock.source.currentValue, tEngineSide::output, analogEngine, status);
+    _clockIsExternal = !_syncPulse.isNeeded() &&
+                       !tTerminalNameBuilder(*_context, _segment.currentValue)
+                            .isEngineTimebase(_clock.source.currentValue, tEngineSide::output, analogEngine, status);
     const tWideView terminal = engineTerminal(tEngineSignal::sampleClockTimebase, status);
     if (!_usesEngine) return _timebase.releaseTimebase(terminal, status);
 

@@ -61,7 +61,9 @@ void tTMX5CDIOTimingExpert::compileTiming(bool isBuffered, tStatus2& status)
                                         status);
     raiseRateToMinimum(status);
     _chooseClockSource(status);
-    _sampleClockRouted = !tTerminalNameBuilder(*_context, _segment).isEngineTimebase(_sampleClockRoute.source.currentValue, _direction.side, _direction.engineOfChassis, status);
+    _sampleClockRouted = !tTerminalNameBuilder(*_context, _segment)
+                              .isEngineTimebase(_sampleClockRoute.source.currentValue, _direction.side,
+                                                _direction.engineOfChassis, status);
     coerceTimebase(status);
     checkRateLimits(status);
     coerceRate(status);

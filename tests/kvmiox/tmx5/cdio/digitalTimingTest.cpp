@@ -59,8 +59,9 @@ TEST(DigitalTiming, aRateBecomesTheNearestThatItsTimebaseCanBeDividedInto)
             EXPECT_DOUBLE_EQ(task.verify().get<double>(sampleClockRate), c.rate);
             EXPECT_EQ(task.get<double>(sampleClockTimebaseRate), c.timebase);
             EXPECT_EQ(task.get<double>(maximumSampleClockRate), std::min(10e6, c.timebase / 2));
-            EXPECT_EQ(direction.type == lineInputs.type ? theRecord<tTMX5InputTimingControllerSettings>(task).timing.divisor
-                                                   : theRecord<tOutputTimingControllerSettings>(task).output.divisor,
+            EXPECT_EQ(direction.type == lineInputs.type
+                          ? theRecord<tTMX5InputTimingControllerSettings>(task).timing.divisor
+                          : theRecord<tOutputTimingControllerSettings>(task).output.divisor,
                       c.divisor);
         }
 }
@@ -87,7 +88,8 @@ TEST(DigitalTiming, whatAnEngineCannotDoIsRefusedInBothDirections)
              {routedClock + tSettings{{sampleClockRate, 25e6}}, -200332, "43:attribute 4932 | 83:2.5e+07 | 115:2e+07",
               at(1130, 995)},
              {{{sampleClockTimebaseDivisor, 4}}, 200036, "", at(1639, 1387)},
-             {{{sampleClockTimebaseSource, u"100kHzTimebase"}, {sampleClockRate, 70e3}}, -200332,
+             {{{sampleClockTimebaseSource, u"100kHzTimebase"}, {sampleClockRate, 70e3}},
+              -200332,
               "43:attribute 4932 | 83:70000 | 115:50000"},
              {{{sampleClockTimebaseSource, u"PFI1"}}, -200132, "43:attribute 4867"},
              {{{sampleClockTimebaseSource, u"20MHzTimebase"}, {sampleClockTimebaseRate, 80e6}}, -200308, "", 186},
@@ -117,12 +119,14 @@ TEST(DigitalTiming, countsThatAnEngineCannotKeepAreRefused)
                     {referenceEdge + tSettings{{pretriggerSamples, 98}}, 0},
                     {referenceEdge + tSettings{{acquisitionType, values::acquisitionType::continuous}}, -200358},
                     {referenceEdge + onDemand, -200262, "43:attribute 5145", 1601},
-                    {{{samplesPerChannel, uint64_t{0x100000005}}, {inputBufferSize, 1000}}, -200077,
+                    {{{samplesPerChannel, uint64_t{0x100000005}}, {inputBufferSize, 1000}},
+                     -200077,
                      "43:attribute 4880 | 36:4294967301 | 115:4294967294 | 116:1"},
                     {changeDetection + routedClock, -201122, "43:attribute 4935", 1055}});
-    expectRefusals(usb, lineOutputs,
-                   {{{{samplesPerChannel, 1}}, -200077, "43:attribute 4880", 1522},
-                    {{{samplesPerChannel, uint64_t{0xFFFFFFFE00000001}}, {outputBufferSize, 1000}}, -200077, "", 1522}});
+    expectRefusals(
+        usb, lineOutputs,
+        {{{{samplesPerChannel, 1}}, -200077, "43:attribute 4880", 1522},
+         {{{samplesPerChannel, uint64_t{0xFFFFFFFE00000001}}, {outputBufferSize, 1000}}, -200077, "", 1522}});
 }
 
 TEST(DigitalTiming, anOutputCountsBeyond32BitsInLoops)

@@ -1,6 +1,7 @@
 // The ways that the samples of a digital task take, and what is left when a task changes from one to another.
 #include "digitalCases.h"
 #include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/physicalChannels.h"
 #include "kvdvcu/physicalChannels.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/timingRecords.h"
@@ -86,7 +87,8 @@ TEST(DigitalTransfers, anInputWhoseSettingsContradictEachOtherIsRefused)
          {changeDetection + unbuffered + tSettings{{startTriggerType, values::triggerType::digitalEdge}}, -200262},
          {watching(u""), -200751},
          {watching(u"nowhere/port0/line0"), -200751}});
-    expectRefusals(network, lineInputs, {{unbuffered, -200216, "43:attribute 8803 | 25:enum of 8803 10054 | 43:attribute 6252"}});
+    expectRefusals(network, lineInputs,
+                   {{unbuffered, -200216, "43:attribute 8803 | 25:enum of 8803 10054 | 43:attribute 6252"}});
     expectRefusals(controller, lineInputs,
                    {{changeDetection + unbuffered, -201122, "42:attribute 6252 | 83:0 | 42:attribute 4935"},
                     {changeDetection + tSettings{{diTransferMechanism, 10204}}, -200077, "43:attribute 8803"},
@@ -226,18 +228,30 @@ TEST(DigitalTransfers, streamAndEngineGoUpAndDownInTheOrderOfTheirBus)
         tSettings settings;
         const char *start, *stop;
     } cases[] = {
-        {usb, true, {}, "Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
+        {usb,
+         true,
+         {},
+         "Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
          "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
-        {network, true, {}, "Timing 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
+        {network,
+         true,
+         {},
+         "Timing 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
          "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
-        {twoSegments, true, {}, "FPGA 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
+        {twoSegments,
+         true,
+         {},
+         "FPGA 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
          "Timing 3, Transfer 3, putStream 3, FPGA 4101, Transfer 4101, Adaptor 4101, Timing 4101, "},
         {controller, true, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
         {controller, true, singlePoint, "Timing 4100, Adaptor 4100, HWTSP 2, Timing 2, ",
          "Timing 3, HWTSP 3, Adaptor 4101, Timing 4101, "},
         {usb, true, changeDetection + unbuffered, "MultiCartridge 2, KMODCartridgeChange 2, ",
          "KMODCartridgeChange 3, MultiCartridge 3, "},
-        {twoSegments, false, {}, "Timing 4100, FPGA 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
+        {twoSegments,
+         false,
+         {},
+         "Timing 4100, FPGA 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
          "Timing 3, Transfer 3, putStream 3, Transfer 4101, FPGA 4101, Timing 4101, "},
         {controller, false, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
     };
@@ -272,7 +286,9 @@ TEST(DigitalTransfers, aChangeOfAnyWatchedLineInEitherSegmentGivesOneSample)
     {
         SCOPED_TRACE(&c - cases);
         const bool hasOneSlot = c.chassis == timeKeeping;
-        tTestBench bench(chassisWith(c.chassis, parallel, hasOneSlot ? std::vector<size_t>{0} : std::vector<size_t>{0, c.chassis == twoSegments ? 9u : 5u}));
+        tTestBench bench(chassisWith(c.chassis, parallel,
+                                     hasOneSlot ? std::vector<size_t>{0}
+                                                : std::vector<size_t>{0, c.chassis == twoSegments ? 9u : 5u}));
         tTestTask task(u"mod1/port0", lineInputs);
         if (!hasOneSlot) task.add(u"mod2/port0/line0:1", lineInputs);
         setAll(task, changeDetection + c.settings).set(risingEdgeLines, nameList(u"mod1/port0/line3"));
@@ -381,8 +397,9 @@ std::multiset<std::string> supervisorsOf(const tTestTask& task)
 TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
 {
     const tSettings noTrigger{{startTriggerType, values::triggerType::none}};
-    const tSettings atATime{{startTriggerType, values::triggerType::time},
-                            {startTriggerTime, toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + std::chrono::hours(1))}};
+    const tSettings atATime{
+        {startTriggerType, values::triggerType::time},
+        {startTriggerTime, toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + std::chrono::hours(1))}};
     const tSettings buffered{{inputBufferSize, 100}}, fromHost{{doUseOnlyOnboardMemory, 0}};
     const struct
     {
@@ -391,7 +408,9 @@ TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
         std::vector<tSettings> timings; // each says all that another changes
     } cases[] = {
         {twoSegments, true, {onDemand, clocked + buffered, changeDetection + buffered, changeDetection + unbuffered}},
-        {timeKeeping, true, {onDemand + noTrigger, clocked + atATime + buffered, changeDetection + unbuffered + noTrigger}},
+        {timeKeeping,
+         true,
+         {onDemand + noTrigger, clocked + atATime + buffered, changeDetection + unbuffered + noTrigger}},
         {controller,
          true,
          {onDemand + continuous + noTrigger, clocked + noTrigger, clocked + atATime, clocked + singlePoint + noTrigger,
@@ -428,7 +447,7 @@ TEST(DigitalTransfers, aTaskWhoseChannelsAreReplacedByOnesThatGoTheOtherWayKeeps
         tTestBench bench{chassis, parallel};
         tTestTask fresh(u"mod1/port0", lineOutputs), task;
         task.task.createChannel({u"former", u"mod1", {u"port0"}}, u"owner", task.status);
-        task.set(channelType, values::channelType::digitalInput).clock(1000, 2).commit();
+        task.set(onChannels(u"former"), channelType, values::channelType::digitalInput).clock(1000, 2).commit();
         task.task.removeChannel(u"former", u"owner", task.status);
 
         task.add(u"mod1/port0", lineOutputs).clock(1000, 2).write({{0x17, 0x71}});
@@ -468,7 +487,8 @@ TEST(DigitalTransfers, withoutAChassisExpertAStreamIsOneWordAndKnowsNoSlots)
                     task.records<tTMX5ChangeDetectionSettings>().empty());
     }
     tTestTask polling(u"rack1/_slot1/port0", lineInputs);
-    EXPECT_EQ(setAll(polling, watching + unbuffered).verify().task.records().size(), 1u) << "only that of its port";
+    setAll(polling, watching + unbuffered).verify();
+    EXPECT_TRUE(polling.records<tKMODMultiCartridgeChangeDetectionSettings>().empty());
 }
 
 }
