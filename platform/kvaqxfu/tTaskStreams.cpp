@@ -57,7 +57,8 @@ void tTaskStreams::findTerminals(const tExpertTree& experts, tStatus2& status)
     });
     for (const tTerminal* terminal : terminals.items)
     {
-        _streams.append({terminal->primitiveID, terminal->rawDataWidth, _joinedWidth, terminal->isInput()});
+        _streams.append(
+            {terminal->primitiveID, terminal->rawDataWidth, _joinedWidth, terminal->isInput(), terminal->isOutput()});
         _joinedWidth += terminal->rawDataWidth;
     }
     checkAllocation(_streams, status);
@@ -125,7 +126,7 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
     uint32_t scans = wanted;
     for (const tStream& stream : _streams)
     {
-        if (!stream.isInput) continue;
+        if (stream.isOutput) continue;
         iInputStream* source = streamOf<iInputStreamPrimitiveSupervisor>(
             task, stream.id, &iInputStreamPrimitiveSupervisor::getInputStream, status);
         if (status.isError()) return 0;

@@ -31,6 +31,7 @@ private:
         size_t offset;
         // A digital output task has both kinds, for it can read its lines back.
         bool isInput;
+        bool isOutput;
     };
 
     size_t locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2&) const override;
