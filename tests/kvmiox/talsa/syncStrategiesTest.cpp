@@ -1,5 +1,6 @@
 // Tasks over several chassis: which strategy they get, and whether their chassis really sample together.
 #include "analogOutputs.h"
+#include "fixtures/digitalTasks.h"
 #include "fixtures/triggeredTasks.h"
 #include "numbers/controls.h"
 #include "sim/routing.h"
@@ -162,6 +163,51 @@ TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
         };
         EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / 3200.0, 1e-7);
         for (const double volts : {0.5, 2.5}) EXPECT_NEAR(reaches("mod2", volts), reaches("mod1", volts), 1e-7);
+    }
+}
+
+TEST(SeveralChassis, clockTheirLinesTogether)
+{
+    const std::string lines = "kMOD-Q199";
+    const struct
+    {
+        std::vector<std::string> products;
+        const char *ofInputs, *ofOutputs;
+    } cases[] = {{{usb, lines, usb, lines, usb, lines}, "_DI", "_DO"},
+                 {{timed, lines, controller, lines, timed, lines}, "Time", "Time"},
+                 {{timed, lines, timed, lines, usb, lines}, "HybridTime", "HybridTime"}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(c.ofOutputs);
+        tCabledBench bench(c.products);
+        const std::pair<const char*, const char16_t*> modules[] = {
+            {"mod1", u"mod1/port0/line0"}, {"mod2", u"mod2/port0/line0"}, {"mod3", u"mod3/port0/line0"}};
+        {
+            tTestTask inputs;
+            for (const auto& [module, line] : modules)
+            {
+                inputs.add(line, lineInputs);
+                linesOf(bench, module).pin(0).apply(squareWave(2718));
+            }
+            EXPECT_EQ(strategyOf(inputs.clock(10e3, 200)), c.ofInputs);
+            const tSamples levels = inputs.read(200);
+            EXPECT_NEAR(std::ranges::count(levels[0], 1), 100, 5);
+            EXPECT_EQ(levels, tSamples(3, levels[0]));
+        }
+        tTestTask outputs;
+        for (const auto& [module, line] : modules)
+        {
+            outputs.add(line, lineOutputs);
+            linesOf(bench, module).pin(0).apply(nullptr);
+        }
+        EXPECT_EQ(strategyOf(outputs.clock(10e3, 3)), c.ofOutputs);
+        const tTime before = now();
+        outputs.write(tSamples(3, {0, 1, 0})).start();
+        waitUntil(now() + 5s);
+        const auto rise = [&](const char* module) {
+            return secondsOf(linesOf(bench, module).pin(0).signal().nextEdge(tEdge::rising, before, now()).value());
+        };
+        for (const auto& [module, line] : modules) EXPECT_NEAR(rise(module), rise("mod1"), 1e-7) << module;
     }
 }
 
