@@ -98,9 +98,12 @@ public:
 
     void initialize(const tDigDeviceParts& parts, tStatus2&) override { _parts = &parts; }
 
+    // The new records take the IDs of the old ones, so that the same channels give the same records.
     void compile(tStatus2& status) override
     {
-        removeFromRuntime(status);
+        for (const uint32_t id : _ids) _parts->task->removePrimitiveSettings(id, tEnvironmentID::kernelMode(), status);
+        _idsInUse = 0;
+        _reader = _writer = {};
         if (status.isError()) return;
         tChannelGroup& channels = *_parts->channelGroup;
         _reader = addStream(kImmedDigReaderSupName, kDigCombiningReaderSupName, tStreamFlavor::input, status);
@@ -145,10 +148,12 @@ private:
 
     uint32_t addRecord(nKVRTL100::iPrimitiveSettings& record, std::string_view supervisor, tStatus2& status)
     {
-        if (!status.isError() && !_ids.reserve(_ids.size() + 1)) report(status, statuses::outOfMemory);
-        const uint32_t id = _parts->task->allocateRuntimePrimitiveID(status);
+        if (!status.isError() && !_ids.reserve(_idsInUse + 1)) report(status, statuses::outOfMemory);
+        const bool needsNewID = _idsInUse == _ids.size();
+        const uint32_t id = needsNewID ? _parts->task->allocateRuntimePrimitiveID(status) : _ids[_idsInUse];
         if (status.isError()) return noRuntimePrimitiveID;
-        _ids.append(id);
+        if (needsNewID) _ids.append(id);
+        ++_idsInUse;
         record.setRuntimePrimitiveID(id, status);
         _parts->task->addPrimitiveSettings(record, supervisor, tEnvironmentID::kernelMode(), status);
         return id;
@@ -156,6 +161,7 @@ private:
 
     const tDigDeviceParts* _parts = nullptr;
     tVector<uint32_t> _ids;
+    size_t _idsInUse = 0;
     tTerminal _reader;
     tTerminal _writer;
 };

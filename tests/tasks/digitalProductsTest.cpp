@@ -288,4 +288,36 @@ INSTANTIATE_TEST_SUITE_P(, ChangeDetection,
                                          std::tuple("kMOD-Q135", true), std::tuple("kMOD-Q135", false),
                                          std::tuple("kMOD-Q136", true), std::tuple("kFPX-Q108", true)));
 
+TEST(ChangeDetectionWithoutBuffer, tellsThatItMissedAChange)
+{
+    tTestBench bench{"kMOD-Q196"};
+    tTestTask task(u"mod1/port0", lineInputs);
+    task.set(id::sampleTimingType, values::sampleTimingType::changeDetection)
+        .set(id::risingEdgeLines, ChangeDetection::listOf({u"mod1/port0"}))
+        .set(id::inputBufferSize, 0)
+        .start();
+    linesOf(bench, "mod1").apply({{now() + 1ms, 1}, {now() + 2ms, 3}, {now() + 3ms, 7}});
+    EXPECT_EQ(task.read(), tSamples{{1}});
+    EXPECT_EQ(task.get<uint32_t>(id::inputOverflow), 0u);
+    waitUntil(now() + 5ms);
+    EXPECT_EQ(task.read(), tSamples{{7}});
+    EXPECT_EQ(task.get<uint32_t>(id::inputOverflow), 1u);
+}
+
+// The line that never moves mustn't keep the simulation searching.
+TEST(ChangeDetectionOverAWire, seesWhatAClockedOutputPutsOut)
+{
+    tTestBench bench{"kMOD-Q203", "kMOD-Q196"};
+    for (uint32_t line = 0; line < 3; ++line)
+        linesOf(bench, "mod2").pin(line).apply({tDigitalSignal(), &linesOf(bench, "mod1").pin(line).signal()});
+    tTestTask output(u"mod1/port0", lineOutputs), input(u"mod2/port0", lineInputs);
+    input.set(id::sampleTimingType, values::sampleTimingType::changeDetection)
+        .set(id::acquisitionType, values::acquisitionType::continuous)
+        .set(id::risingEdgeLines, ChangeDetection::listOf({u"mod2/port0/line0:1"}))
+        .set(id::fallingEdgeLines, ChangeDetection::listOf({u"mod2/port0/line2"}))
+        .start();
+    output.clock(1e6).set(id::outputBufferSize, 6).write({{0, 2, 6, 6, 4, 0}}).start();
+    EXPECT_EQ(input.read(5), (tSamples{{2, 0, 2, 0, 2}}));
+}
+
 }

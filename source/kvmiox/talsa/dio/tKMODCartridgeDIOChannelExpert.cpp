@@ -195,7 +195,7 @@ void tExpert::compile(bool isOnDemand, tLineDirections& lines, tStatus2& status)
         if (!drives || line->tristate.currentValue != 0) lines.tristated |= line->bit;
         markVerified(listOf(&line->tristate), status);
     }
-    if (_inputFlag) lines.channelFlag = _inputFlag->getValue(status) == 0;
+    if (_inputFlag) lines.channelFlag |= _inputFlag->getValue(status) == 0;
     markVerified(ownAttributes(), status);
 }
 

@@ -72,7 +72,7 @@ private:
     void commit(iAttribute& linePeriod, tStatus2&) override;
 
     // The compile.
-    void releaseRoutes(tStatus2&);
+    void withdrawFIFO(tStatus2&);
     void withdraw(tStatus2&);
     tLineDirections compileChannels(bool isOnDemand, tStatus2&);
     bool needsDataPath(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&);

@@ -21,7 +21,7 @@ void tExpert::compile(tStatus2& status)
 {
     if (!isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    releaseRoutes(status);
+    for (const auto& channel : _channels) channel->releaseLineRoutes(status);
     if (_channels.empty()) return withdraw(status);
     tTMX5CDIOTimingExpert* timing = timingExpert(status);
     if (!timing) return;
@@ -48,7 +48,7 @@ void tExpert::compile(tStatus2& status)
                              waitsForHost ? terminalNames::outputWriteTC : tWideView(sampleClock), isOutput};
 
     if (!hasDataPath)
-        _blocks.fifo.uncommit(status);
+        withdrawFIFO(status);
     else if (isOutput)
         compileOutputPath(clock, status);
     else
@@ -66,19 +66,20 @@ void tExpert::compile(tStatus2& status)
     commitFilter(status);
 }
 
-void tExpert::releaseRoutes(tStatus2& status)
+void tExpert::withdrawFIFO(tStatus2& status)
 {
     _clockRoutes.release(status);
-    for (const auto& channel : _channels) channel->releaseLineRoutes(status);
+    _blocks.fifo.uncommit(status);
 }
 
 // A module that has lost its channels is free for other tasks.
 void tExpert::withdraw(tStatus2& status)
 {
     _serial.release(status);
+    withdrawFIFO(status);
     if (!isSerial()) _directions.configure({}, *_collector, status);
     for (tSettingsRegistration* record : std::initializer_list<tSettingsRegistration*>{
-             &_filter, &_blocks.fifo, &_blocks.misc, &_blocks.processor, &_blocks.spi, &_blocks.batch})
+             &_filter, &_blocks.misc, &_blocks.processor, &_blocks.spi, &_blocks.batch})
         record->uncommit(status);
 }
 
@@ -129,7 +130,7 @@ void tExpert::compileOutputPath(const tModuleClock& clock, tStatus2& status)
     char16_t fifo[32] = u"TalsaDigitalFifo";
     if (staysOnBoard || (!_context.numbersEngines() && !isSerial()))
     {
-        _blocks.fifo.uncommit(status);
+        withdrawFIFO(status);
         nKVKIWANO_1_0::formatWide(fifo, u"TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
     }
     else
