@@ -2,6 +2,7 @@
 #include "analogOutputs.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/triggeredTasks.h"
+#include "kvukpu/tDMAStreamSettings.h"
 #include "numbers/controls.h"
 #include "sim/routing.h"
 #include "sim/storeEntries.h"
@@ -9,6 +10,8 @@
 
 using namespace nSimulation;
 using namespace std::chrono_literals;
+using nKVUKPRL100::tDMASetting;
+using nKVUKPRL100::tDMAStreamSettings;
 namespace id = attributes;
 namespace triggerType = values::triggerType;
 
@@ -17,6 +20,7 @@ namespace
 
 const std::string usb = "kMOD-Q123", twoSegments = "kMOD-Q135", timed = "kMOD-Q140", controller = "kFPX-Q108";
 const std::string clocked = "kMOD-Q142", deltaSigma = "kMOD-Q169", withComparator = "kMOD-Q145";
+const std::string slowToSettle = "kMOD-Q179"; // at its highest rate
 const std::string output = "kMOD-Q190", deltaSigmaOutput = "kMOD-Q188";
 
 // Each chassis has cables to the others and a clock of its own, and takes its time to start.
@@ -111,6 +115,8 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"_AI_DSA", {timed, deltaSigma, usb, deltaSigma}},
         {"_AIMixed", {usb, deltaSigma, usb, clocked}},
         {"_AIMixed", {usb, deltaSigma, clocked, usb, deltaSigma}},
+        {"_AI", {usb, clocked, usb, clocked}, {{id::requestedTimingEngine, 1}}},
+        {"_DSATime", {timed, deltaSigma, timed, deltaSigma}, {{id::sampleClockTimebaseSource, u"13.1072MHzTimebase"}}},
         {"Time", {timed, clocked, timed, clocked}},
         {"Time", {controller, clocked, timed, clocked, timed, clocked}},
         {"_DSATime", {timed, deltaSigma, controller, deltaSigma}},
@@ -218,6 +224,12 @@ TEST(SeveralChassis, allFollowATriggerThatComesIntoAnyOfThem)
                 {id::startTriggerAnalogEdgeSource, channel},
                 {id::startTriggerAnalogEdgeLevel, -2.5}};
     };
+    const auto analogReference = [](const char16_t* channel) -> tSettings {
+        return {{id::referenceTriggerType, triggerType::analogEdge},
+                {id::referenceTriggerAnalogEdgeSource, channel},
+                {id::referenceTriggerAnalogEdgeLevel, -2.0},
+                {id::pretriggerSamples, 10}};
+    };
     const tSettings reference{{id::referenceTriggerType, triggerType::digitalEdge},
                               {id::referenceTriggerDigitalSource, u"/rack2/PFI0"},
                               {id::pretriggerSamples, 10}};
@@ -229,7 +241,9 @@ TEST(SeveralChassis, allFollowATriggerThatComesIntoAnyOfThem)
                  {startOnEdgeAt(u"/rack2/PFI0"), 40.5, 0.1},
                  {analogStart(u"mod1/ai0"), 150, 1},
                  {analogStart(u"mod2/ai0"), 150, 1},
-                 {reference, 31, 0.6}};
+                 {reference, 31, 0.6},
+                 {analogStart(u"mod2/ai0") + analogReference(u"mod1/ai0"), 190.5, 1.5},
+                 {analogStart(u"mod2/ai0") + analogReference(u"mod3/ai0"), 190.5, 1.5}};
     for (const auto& c : cases)
     {
         SCOPED_TRACE(&c - cases);
@@ -277,6 +291,66 @@ TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
     }
 }
 
+TEST(SeveralChassis, giveDeltaSigmaModulesTheirPulseAroundTheTimesOfTheUser)
+{
+    using values::timescale::domainTime;
+    const tSettings byStart{{id::startTriggerType, triggerType::time}, {id::startTriggerTimescale, domainTime}};
+    const tSettings byPulse{{id::syncPulseType, values::syncPulseType::time}, {id::syncPulseTimescale, domainTime}};
+    const std::pair<uint32_t, tSettings> cases[] = {
+        {id::startTriggerTime, byStart},
+        {id::syncPulseTime, byPulse},
+        {id::absoluteStartTime, {{id::absoluteStartTimescale, domainTime}}}};
+    for (const auto& [timeID, settings] : cases)
+    {
+        SCOPED_TRACE(timeID);
+        tCabledBench bench({timed, deltaSigma, timed, slowToSettle});
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        const tSSTimeAbsolute given = absoluteTimeOf(now() + 10s);
+        EXPECT_EQ(strategyOf(setAll(task.clock(51'200, 100), settings).set(timeID, given)), "_DSATime");
+        const auto sinceGiven = [&](uint32_t id) {
+            const auto time = task.peek<tSSTimeAbsolute>(onTiming(u"rack2"), id);
+            return static_cast<double>(time.seconds - given.seconds) + std::ldexp(time.fraction, -64) -
+                   std::ldexp(given.fraction, -64);
+        };
+        const double longestDelay = task.get<double>(onTiming(u"mod2"), id::moduleDelay);
+        const double shortfall = longestDelay - task.get<double>(onTiming(u"mod1"), id::moduleDelay);
+        ASSERT_GT(shortfall, 1e-6);
+        EXPECT_DOUBLE_EQ(task.get<double>(id::addedModuleDelay), shortfall);
+
+        // The chassis round to ticks of 10 ns.
+        const double halfPeriod = 0.5 / 51'200, lead = longestDelay + halfPeriod;
+        const double start = timeID == id::startTriggerTime ? 0 : timeID == id::syncPulseTime ? lead : -halfPeriod;
+        EXPECT_NEAR(sinceGiven(id::startTriggerTime), start, 12e-9);
+        EXPECT_NEAR(sinceGiven(id::syncPulseTime), start - lead, 12e-9);
+        EXPECT_EQ(task.read(100).at(1).size(), 100u);
+    }
+}
+
+TEST(SeveralChassis, askTheMasterForTheTimeOfTheFirstSampleWhereItIsConvertedOrGiven)
+{
+    using values::timescale::domainTime, values::timescale::hostTime;
+    const struct
+    {
+        tSettings settings;
+        bool asksMaster;
+        uint32_t code;
+    } cases[] = {
+        {{{id::sampleClockTimestampTimescale, domainTime}}, false, 1102},
+        {{{id::sampleClockTimestampTimescale, hostTime}}, true, 1102},
+        {{{id::sampleClockTimestampTimescale, domainTime}, {id::absoluteStartTime, absoluteTimeOf(1h)}}, true, 1103}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tCabledBench bench({timed, clocked, timed, clocked});
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        const auto streams = setAll(task.clock(1000, 5), c.settings).verify().records<tDMAStreamSettings>();
+        ASSERT_EQ(streams.size(), 2u);
+        EXPECT_EQ(streams[0]->number(tDMASetting::timestampID) == streams[1]->number(tDMASetting::timestampID),
+                  c.asksMaster);
+        for (const auto* stream : streams) EXPECT_EQ(stream->number(tDMASetting::timestampCode), c.code);
+    }
+}
+
 TEST(SeveralChassis, onlyTheMasterExportsASignalOfTheTask)
 {
     tCabledBench bench({usb, clocked, usb, clocked});
@@ -290,22 +364,37 @@ TEST(SeveralChassis, onlyTheMasterExportsASignalOfTheTask)
 TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
 {
     const tSettings pause{{id::pauseTriggerType, triggerType::digitalLevel}, {id::pauseTriggerDigitalSource, u"PFI0"}};
+    const auto bothTimes = [](tTime start, int32_t timescale) -> tSettings {
+        return {{id::sampleClockRate, 51'200.0},
+                {id::syncPulseType, values::syncPulseType::time},
+                {id::syncPulseTimescale, values::timescale::domainTime},
+                {id::syncPulseTime, absoluteTimeOf(1h)},
+                {id::startTriggerType, triggerType::time},
+                {id::startTriggerTimescale, timescale},
+                {id::startTriggerTime, absoluteTimeOf(start)}};
+    };
     const struct
     {
         std::vector<std::string> products;
         tSettings settings;
         int32_t code;
-    } cases[] = {{{usb, clocked, usb, clocked}, {{id::sampleTimingType, values::sampleTimingType::onDemand}}, -50256},
-                 {{usb, clocked, usb, clocked}, pause, -50256},
-                 {{timed, deltaSigma, timed, deltaSigma}, pause, -50256},
-                 {{timed, deltaSigma, timed, deltaSigma},
-                  {{id::absoluteStartTime, absoluteTimeOf(1h)},
-                   {id::startTriggerType, triggerType::time},
-                   {id::startTriggerTime, absoluteTimeOf(1h)}},
-                  statuses::conflictingSettings},
-                 {{timed, deltaSigma, timed, deltaSigma},
-                  {{id::sampleClockTimebaseSource, u"12.8MHzTimebase"}, {id::sampleClockTimebaseRate, 10e6}},
-                  statuses::timebaseMismatch}};
+    } cases[] = {
+        {{usb, clocked, usb, clocked}, {{id::sampleTimingType, values::sampleTimingType::onDemand}}, -50256},
+        {{usb, clocked, usb, clocked}, pause, -50256},
+        {{usb, clocked, usb, deltaSigma}, {}, -201484},
+        {{timed, deltaSigma, timed, deltaSigma}, pause, -50256},
+        {{timed, deltaSigma, timed, deltaSigma},
+         {{id::absoluteStartTime, absoluteTimeOf(1h)},
+          {id::startTriggerType, triggerType::time},
+          {id::startTriggerTime, absoluteTimeOf(1h)}},
+         statuses::conflictingSettings},
+        {{timed, deltaSigma, timed, deltaSigma},
+         {{id::sampleClockTimebaseSource, u"12.8MHzTimebase"}, {id::sampleClockTimebaseRate, 10e6}},
+         statuses::timebaseMismatch},
+        {{timed, deltaSigma, timed, deltaSigma}, bothTimes(1h, values::timescale::hostTime), -209837},
+        {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1us, values::timescale::domainTime), -209841},
+        {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1s, values::timescale::domainTime), 0},
+        {{usb, clocked, usb, clocked}, {{id::startTriggerType, triggerType::digitalLevel}}, -200077}};
     for (const auto& c : cases)
     {
         tCabledBench bench(c.products);
@@ -349,6 +438,18 @@ TEST(SeveralChassis, getTheUsersOwnValuesBackWhenTheTaskChanges)
     EXPECT_EQ(bench.service().domains.size(), 1u);
 }
 
+TEST(SeveralChassis, waitForATriggerThatIsSetAfterTheyHaveStartedByTime)
+{
+    tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});
+    tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
+    EXPECT_EQ(strategyOf(task.range(-10, 10).clock(1000, 5)), "HybridTime");
+    EXPECT_EQ(strategyOf(setAll(task, startOnEdgeAt(u"/rack1/PFI0"))), "_AI");
+    task.commit();
+    const tStopwatch stopwatch(bench.device("mod2"));
+    terminalOf(bench.device("rack1"), "PFI0").apply(stopwatch.edgesAt({20.5}));
+    EXPECT_NEAR(tStopwatch::millisecondsOf(task.read(5).at(1).at(0)), 20.5, 0.2);
+}
+
 TEST(SeveralChassis, goByCablesWhenTheirDomainDoesNotStart)
 {
     tCabledBench bench({timed, clocked, timed, clocked});
@@ -363,6 +464,16 @@ TEST(SeveralChassis, goByCablesWhenTheirDomainDoesNotStart)
         task.stop();
     }
     EXPECT_EQ(std::ranges::count(bench.codes(tRequest::service), tSyncService::createDomain), 1);
+}
+
+TEST(SeveralChassis, onCablesKeepTheirDomainThoughItWasIncoherentAtALaterVerification)
+{
+    tCabledBench bench({timed, clocked, timed, clocked});
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    EXPECT_EQ(strategyOf(setAll(task.clock(1000, 5), startOnEdgeAt(u"PFI0"))), "_AI");
+    ASSERT_EQ(bench.service().domains.size(), 1u);
+    bench.service().domains.begin()->second.endCoherence();
+    EXPECT_EQ(task.clock(2000, 5).get<uint32_t>(onTiming(u"rack2"), id::syncDomainStarted), 1u);
 }
 
 TEST(SeveralChassis, allHearOfALossOfCoherenceInARun)

@@ -68,13 +68,14 @@ private:
     {
         if (!std::ranges::all_of(devices(), [&](const tSyncDevice& device) { return keepsTime(device, status); }))
             return;
-        const bool coherent = _isSyncDomainCoherent(devices(), status);
-        if (!coherent) _suppressSyncDomain(status);
+        // Once they have joined it, a loss of coherence is for the chassis to report.
+        if (!_hasJoinedDomain) _hasJoinedDomain = _isSyncDomainCoherent(devices(), status);
+        if (!_hasJoinedDomain) _suppressSyncDomain(status);
         for (const tSyncDevice& device : devices())
         {
-            _tellSyncDomain(device, coherent, status);
+            _tellSyncDomain(device, _hasJoinedDomain, status);
             if (auto* unlocked = optionalAttribute<uint32_t>(*device.expert, attributes::inputSyncUnlocked, status))
-                unlocked->setValueIfChanged(!coherent, status);
+                unlocked->setValueIfChanged(!_hasJoinedDomain, status);
         }
     }
 
@@ -95,6 +96,7 @@ private:
 
     const int32_t _channelType;
     const tModules _modules;
+    bool _hasJoinedDomain = false;
     tSignalSharing _sharing{*this};
 };
 

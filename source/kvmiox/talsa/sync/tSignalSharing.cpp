@@ -114,8 +114,12 @@ void tSignalSharing::shareSyncPulse(tSyncDevices group, tStatus2& status)
         const tText chosen = isChosen ? desiredValueOfAttribute<tText>(*device.timing, id, status) : tText();
         const bool isSecondLine = chosen == terminalNames::syncPulseLines[1];
         if (isSecondLine) pulse = tText::joined({u"/", group.front().name, u"/", terminalNames::syncPulseLines[1]});
-        if (isChosen ? isSecondLine || chosen == terminalNames::syncPulseLines[0] : &device != group.data())
-            _strategy.setIfPresent<tText>(device, id, pulse, status);
+        const bool follows =
+            isChosen ? isSecondLine || chosen == terminalNames::syncPulseLines[0] : &device != group.data();
+        if (!follows || !hasAttribute(device, id, status)) continue;
+        // A master without delta-sigma modules makes no pulse.
+        if (!hasAttribute(group.front(), id, status)) report(status, statuses::noSyncPulseSource);
+        _strategy.setForDriver<tText>(device, id, pulse, status);
     }
 }
 
@@ -127,9 +131,10 @@ tText tSignalSharing::triggerTerminal(const tTriggerIDs& ids, tStatus2& status) 
 
 // The trigger goes to the master from wherever it comes in, and from the master to all others.
 void tSignalSharing::shareTrigger(tSyncDevices group, const tTriggerIDs& ids, const tTriggerMaster& from,
-                                  tWideView analogModule, tStatus2& status)
+                                  tStatus2& status)
 {
     const bool isAnalog = from && from->isAnalog;
+    const tWideView analogModule = isAnalog ? _strategy.task().findChannel(from->source, status).module : tWideView();
     if (from && from->device != 0)
         _strategy.setUpDigitalTrigger(
             group.front(), ids,
@@ -144,18 +149,8 @@ void tSignalSharing::shareTrigger(tSyncDevices group, const tTriggerIDs& ids, co
 void tSignalSharing::shareTriggers(tSyncDevices group, int32_t type, const tTriggerMaster& start,
                                    const tTriggerMaster& reference, tStatus2& status)
 {
-    _analogTriggerDevice = 0;
-    const auto share = [&](const tTriggerIDs& ids, const tTriggerMaster& from) {
-        tWideView module;
-        if (from && from->isAnalog)
-        {
-            module = _strategy.task().findChannel(from->source, status).module;
-            _analogTriggerDevice = from->device;
-        }
-        shareTrigger(group, ids, from, module, status);
-    };
-    share(tTriggerIDs::start, start);
-    if (reference) share(tTriggerIDs::reference, reference);
+    shareTrigger(group, tTriggerIDs::start, start, status);
+    if (reference) shareTrigger(group, tTriggerIDs::reference, reference, status);
 
     _strategy.results.publish(attributes::startTriggerTerminal, triggerTerminal(tTriggerIDs::start, status), status);
     if (isOutput(type)) return;
@@ -168,10 +163,12 @@ void tSignalSharing::shareTriggers(tSyncDevices group, int32_t type, const tTrig
 
 void tSignalSharing::compileAnalogTrigger(tStatus2& status)
 {
-    if (_analogTriggerDevice == 0) return;
-    const tSyncDevice& device = _strategy.devices()[_analogTriggerDevice];
     for (const tTriggerIDs* ids : {&tTriggerIDs::reference, &tTriggerIDs::start})
-        _strategy.redirectAnalogTrigger(device, *ids, triggerTerminal(*ids, status), status);
+    {
+        const tText terminal = triggerTerminal(*ids, status);
+        for (const tSyncDevice& device : _strategy.devices().subspan(1))
+            _strategy.redirectAnalogTrigger(device, *ids, terminal, status);
+    }
 }
 
 }

@@ -22,7 +22,7 @@ public:
     void shareTriggers(tSyncDevices, int32_t channelType, const tTriggerMaster& start, const tTriggerMaster& reference,
                        tStatus2&);
 
-    // Another chassis than the master has analysed an analog trigger. It too has to fire when the master does.
+    // Any chassis but the master that has analysed an analog trigger has to fire when the master does.
     void compileAnalogTrigger(tStatus2&);
 
 private:
@@ -32,14 +32,12 @@ private:
     void shareTimebase(tSyncDevices, tStatus2&);
     void shareSyncPulse(tSyncDevices, tStatus2&);
     tCaseInsensitiveWString triggerTerminal(const nKVTMX5X100::tTriggerIDs&, tStatus2&) const;
-    void shareTrigger(tSyncDevices, const nKVTMX5X100::tTriggerIDs&, const tTriggerMaster&, tWideView analogModule,
-                      tStatus2&);
+    void shareTrigger(tSyncDevices, const nKVTMX5X100::tTriggerIDs&, const tTriggerMaster&, tStatus2&);
 
     tKMODBaseSyncStrategy& _strategy;
     // "?" when the master takes whichever is free.
     tWideView _engine;
     bool _engineIsChosen = false;
-    size_t _analogTriggerDevice = 0;
 };
 
 }

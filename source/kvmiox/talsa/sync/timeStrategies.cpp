@@ -58,7 +58,8 @@ private:
     const tModules _modules;
     const bool _isHybrid;
     int32_t _channelType = analogInput;
-    bool _skipsUserTimingCheck = false;
+    // A hybrid strategy that is in use stays so, whichever clocks the user names afterwards.
+    bool _keepsUsersClocks = false;
     // The master is the first of both.
     tVector<tSyncDevice> _timeGroup;
     tVector<tSyncDevice> _signalGroup;
@@ -143,7 +144,7 @@ bool tTimeStrategy::isApplicable(tStatus2& status)
     if (_modules == tModules::mixed && !hasAttribute(master(), attributes::syncPulseType, status)) return false;
     if (valueOfAttribute<uint32_t>(*master().timing, attributes::timeSyncExcluded, status) != 0) return false;
     if (!_areAllChannelsOfType(_channelType, status) || (_isHybrid && _timeGroup.size() < 2)) return false;
-    if (!_skipsUserTimingCheck && (triggersNeedSignals(status) || clocksNeedSignals(status))) return false;
+    if (triggersNeedSignals(status) || (!_keepsUsersClocks && clocksNeedSignals(status))) return false;
     if (_isSyncDomainCoherent(_timeGroup, status)) return true;
     _suppressSyncDomain(status);
     return false;
@@ -242,7 +243,7 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     if (hasDeltaSigma()) errorIfPauseTriggerConfigured(status);
     _distributeExportedSignals(_modules, status);
     if (isInput()) shareFirstSampleTimestamp(status);
-    _skipsUserTimingCheck = _isHybrid;
+    _keepsUsersClocks = _isHybrid;
 }
 
 // Delta-sigma modules give their first sample half a period after the start.
