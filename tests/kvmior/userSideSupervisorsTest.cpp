@@ -15,6 +15,7 @@
 #include "sim/singlePoint.h"
 #include "sim/tSyncService.h"
 #include "sim/terminalLines.h"
+#include "sim/terminals.h"
 
 #include <cstring>
 
@@ -373,6 +374,54 @@ struct TimestampCorrelation : tSupervisorTest
         }
     };
 };
+
+using TimeCoordinators = tSupervisorTest;
+
+TEST_F(TimeCoordinators, sendTicksAtTheCommitAndAnewFromTheSecondStartOn)
+{
+    answer("engine", 1400, {});
+    auto& timescale = states.get<tSyncService>().timescales["domain"];
+    const auto setTime = [&](std::chrono::nanoseconds time) {
+        timescale.offset = time - nSimulation::tSimulatedClock::firstTimeSince1970 -
+                           std::chrono::floor<std::chrono::nanoseconds>(nSimulation::now());
+    };
+    tRig<tUserModeTimeTriggerCoordinatorSettings> rig("nKVMRX100::tUserModeTimeTriggerCoordinatorSupervisor");
+    rig.record.driverID = rig.engine.getSettingsID();
+    rig.record.timescale = tCaseInsensitiveWString(u"domain");
+    rig.record.seconds = 2;
+    rig.record.tickNumerators = {10, 20, 30};
+    rig.record.tickDenominators = {1, 1};
+    rig.supervised.commit(0, rig.status);
+
+    nKVMEX100::tSettingsManager<tUserModeTimeSyncPulseCoordinatorSettings> pulse;
+    pulse.initialize(rig.task, nKVRTL100::tEnvironmentID::userMode(),
+                     "nKVMRX100::tUserModeTimeSyncPulseCoordinatorSupervisor", rig.status);
+    pulse.settings.driverID = rig.engine.getSettingsID();
+    pulse.settings.triggerCoordinatorID = rig.supervised.getSettingsID();
+    pulse.settings.nanoseconds = 1000;
+    pulse.commit(0, rig.status);
+    rig.reserve();
+
+    const auto sentAt = [&](uint32_t code) {
+        clearLog();
+        rig.send({code});
+        rig.task.perform(std::array{nKVRTL100::tControlOperation{pulse.getSettingsID(), code}}, rig.status);
+        std::vector<tBytes> blocks;
+        for (const auto& entry : log(tRequest::primitiveOperation))
+            if (entry.code == 1400) blocks.push_back(entry.in);
+        return blocks;
+    };
+    const auto ticks = [](uint64_t of10ns, uint64_t of20ns) { return bytesOf(2u, 10u, 1u, of10ns, 20u, 1u, of20ns); };
+    setTime(100s + 501ns);
+    EXPECT_EQ(sentAt(1), (std::vector{ticks(10'200'000'051, 5'100'000'026), ticks(10'199'999'951, 5'099'999'976)}));
+    setTime(200s);
+    EXPECT_TRUE(sentAt(4100).empty());
+    EXPECT_EQ(sentAt(4100),
+              (std::vector{ticks(20'200'000'000, 10'100'000'000), ticks(20'199'999'900, 10'099'999'950)}));
+    rig.ask(4101);
+    EXPECT_EQ(rig.takeCode(), -50256);
+    EXPECT_EQ(rig.finish(), 0);
+}
 
 TEST_F(TimestampCorrelation, scalesTicksToTheTimeOfTheDomain)
 {
