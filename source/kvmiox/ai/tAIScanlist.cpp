@@ -35,9 +35,8 @@ tAIScanlist::tChannel* tAIScanlist::getReferenceChannel(tStatus2& status) const
 
 bool tAIScanlist::autoZeroesOnce(tStatus2& status) const
 {
-    constexpr uint32_t once = 1;
-    return std::ranges::any_of(channels,
-                               [&](const auto& channel) { return channel->computeAutoZeroModeCode(status) == once; });
+    return std::ranges::any_of(
+        channels, [&](const auto& channel) { return channel->computeAutoZeroModeCode(status) == autoZeroCode::once; });
 }
 
 uint32_t tAIScanlist::getConversionCount(tStatus2& status) const

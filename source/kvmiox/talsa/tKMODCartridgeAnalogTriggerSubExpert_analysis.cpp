@@ -85,6 +85,13 @@ void checkOneSource(const tGUID& module, std::span<const tTrigger* const> trigge
     });
 }
 
+// A list that the user has reset is empty until the chassis fills it again.
+bool hasResetList(const tMultiEdgeRegistration& trigger)
+{
+    return std::ranges::any_of(listOf(trigger.couplings, trigger.hystereses, trigger.levels, trigger.slopes),
+                               [](const iAttribute* list) { return list->state == attributeState::installedDefault; });
+}
+
 void checkFinite(bool isFinite, const tGUID& module, const tEnumAttribute& type, tStatus2& status)
 {
     if (isFinite) return;
@@ -109,7 +116,7 @@ bool tKMODCartridgeAnalogTriggerSubExpert::findMultiEdgeSources(tVector<tCaseIns
 {
     if (!_multiEdge.key || _multiEdge.type->userDesiredValue != values::triggerType::analogMultiEdge) return false;
     names = nKVTAI100::parseColonSyntaxStringToVectorW(_multiEdge.sources->userDesiredValue, status);
-    return !status.isError() && names.size() == _multiEdge.sourceCount &&
+    return !status.isError() && names.size() == _multiEdge.sourceCount && !hasResetList(_multiEdge) &&
            std::ranges::all_of(names, [&](const tCaseInsensitiveWString& name) { return findChannel(name); });
 }
 

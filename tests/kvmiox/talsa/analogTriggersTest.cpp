@@ -467,4 +467,19 @@ TEST(AnalogTriggers, listsThatTheUserLeftAloneGrowWithTheSources)
     EXPECT_NE(descriptionText(status).find("166:attribute 4864 | 83:enum of 4864 10123"), std::string::npos);
 }
 
+TEST(AnalogTriggers, aListThatIsResetHasAnElementForEachSourceAgain)
+{
+    for (const uint32_t list : {startTriggerMultiEdgeLevels, startTriggerMultiEdgeHystereses})
+    {
+        tTestBench bench{"kMOD-Q227"};
+        tTestTask task(u"mod1/ai0:1");
+        setAll(task.clock(1e5, 1000), multiEdge(u"mod1/ai0:1")).set(list, tVector<double>{1, 2}).verify();
+        castTo<nKVEXL200::tAttribute<tVector<double>>>(task.attribute(onTiming(), list))->resetToDefault(task.status);
+        ASSERT_EQ(task.clock(2e5, 1000).verify().takeCode(), 0);
+        const auto watched = watchedChannels(task);
+        ASSERT_EQ(watched.size(), 2u);
+        EXPECT_EQ(std::pair(watched[1].levelCode, watched[1].hysteresisCode), std::pair(0u, 205u));
+    }
+}
+
 }

@@ -82,7 +82,8 @@ uint32_t tClock::addedTicks(tStatus2& status) const
 {
     const auto takesLonger = [&](const auto& channel) {
         const uint32_t measurement = channel->getMeasurementTypeIndex(status);
-        return measurement == 4 || measurement == 6 || measurement == 7;
+        return measurement == usagePosition::builtInSensor || measurement == 6 ||
+               measurement == usagePosition::thermocouple;
     };
     const tModuleAICaps& caps = _module.caps();
     return caps.isOfKind({moduleKind::universal}) && std::ranges::any_of(*_module.scanlist, takesLonger)
