@@ -45,6 +45,8 @@ void tChassisInputDeviceExpert::_verifySyncMonitor(tStatus2& status)
     const auto timingType = valueOfAttribute<int32_t>(_timingExpert(), id::sampleTimingType, status);
     if (timingType == values::sampleTimingType::onDemand)
         _syncMonitor.verifyUnclocked(timingType, _channelList(), status);
+    else
+        _syncMonitor.verifyClocked(_channelList(), status);
 }
 
 void tChassisInputDeviceExpert::_checkWaitMode(bool canSleep, bool canSpinOnBuffer, uint32_t mechanismID,

@@ -142,6 +142,8 @@ void tExpert::analyzeTiming(tStatus2& status)
     if (timingType == values::sampleTimingType::onDemand || timingType == values::sampleTimingType::implicit)
         withPlaces(status, sourceFile, {{statuses::conflictingSettings, 193}},
                    [&] { _syncMonitor.verifyUnclocked(timingType, _channels, status); });
+    else
+        _syncMonitor.verifyClocked(_channels, status);
 }
 
 void tExpert::compile(tStatus2& status)

@@ -261,6 +261,8 @@ TEST(ChassisAIDevice, theSyncMonitorRunsAsLongAsOneChannelWantsIt)
     tTestTask onDemand(u"mod1/ai0");
     EXPECT_EQ(onDemand.get<int32_t>(id::syncUnlockBehavior), ignore);
     EXPECT_TRUE(onDemand.records<tKMODChassisSyncMonitorSettings>().empty());
+    EXPECT_EQ(onDemand.clock(1e3).get<int32_t>(id::syncUnlockBehavior), monitor);
+    EXPECT_EQ(onDemand.records<tKMODChassisSyncMonitorSettings>().size(), 1u);
 }
 
 TEST(ChassisAIDevice, aLossOfSynchronisationIsToldWithAllChannelsUntilItIsOver)
