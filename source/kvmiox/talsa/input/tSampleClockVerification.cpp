@@ -29,10 +29,7 @@ tSampleClockVerification::tSampleClockVerification(tInputSampleClock& itsClock, 
     _offsets.reserve(_around.channels.size());
     for (const auto& channel : _around.channels)
         _offsets.append(typedAttribute<double>(*channel, id::aiChannelOffset, status));
-    if (!checkAllocation(_offsets, status)) return;
-    sortByInsertion(_offsets, [](const tDoubleAttribute* a, const tDoubleAttribute* b) {
-        return tTolerantDouble{a->userDesiredValue, offsetResolution} < b->userDesiredValue;
-    });
+    checkAllocation(_offsets, status);
 }
 
 tCaseInsensitiveWString tSampleClockVerification::qualified(tWideView name)
@@ -191,6 +188,10 @@ void tSampleClockVerification::_publish(const tConversions& conversions, f64k de
         for (const tCaseInsensitiveWString& name : clock.exportTerminals.userDesiredValue) qualified(name);
 
     if (status.isError()) return;
+    // Only now have the modules asked for their offsets for the last time.
+    sortByInsertion(_offsets, [](const tDoubleAttribute* a, const tDoubleAttribute* b) {
+        return tTolerantDouble{a->userDesiredValue, offsetResolution} < b->userDesiredValue;
+    });
     for (size_t i = 0; i < _offsets.size(); ++i)
         _offsets[i]->setValueIfChanged(conversions.firstTime + static_cast<double>(i) / conversions.rate, status);
 

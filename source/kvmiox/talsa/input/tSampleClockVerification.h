@@ -78,7 +78,7 @@ private:
 
     const tEngineLimits _limits;
     const int32_t _timingType;
-    tVector<tDoubleAttribute*> _offsets; // of the channels' conversions, the earliest first
+    tVector<tDoubleAttribute*> _offsets; // of the channels' conversions
     tWideView _source;
 };
 
