@@ -95,22 +95,7 @@ void tCounterRoute::addUncommitControlOperations(tOperations& list, tStatus2& st
         list.add(_specifier->getUncommitControlOperation(status), status);
 }
 
-iAttribute* tUnimplementedMethodsTimingExpert::queryTimingAttributePtr(uint32_t, uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported);
-    return nullptr;
-}
-
-uint32_t tUnimplementedMethodsTimingExpert::createTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported);
-    return 0;
-}
-
-void tUnimplementedMethodsTimingExpert::destroyTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported);
-}
+tUnimplementedMethodsTimingExpert::tUnimplementedMethodsTimingExpert() : tContainerlessTimingExpert({}) {}
 
 void tCounterTimingExpert::initialize(const tCounterChip& chip, const tCounterChannels& channels, tStatus2& status)
 {

@@ -4,9 +4,9 @@
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
-#include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/inputExpressions.h"
 #include "kvaqxfu/streamProviders.h"
+#include "kvaqxfu/tContainerlessTimingExpert.h"
 #include "kvaqxfu/tTerminal.h"
 #include "kvrte2u/tRouteSpecifier.h"
 #include "kvtmx5ru/rviInitializers.h"
@@ -158,18 +158,17 @@ private:
 
 using tCounterChannels = tVector<std::unique_ptr<tCounterChannelExpert>>;
 
-// For a timing expert that has one set of attributes.
-class tUnimplementedMethodsTimingExpert : public virtual nKVEXL200::iTimingExpert
+// For a timing expert that has one set of attributes, and no other device below it.
+class tUnimplementedMethodsTimingExpert : public nKVEXL200::tContainerlessTimingExpert
 {
 public:
-    using iTimingExpert::queryTimingAttributePtr;
-    iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) override;
+    tUnimplementedMethodsTimingExpert();
+
+    using tContainerlessTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
     {
         return nullptr;
     }
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override;
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override;
 };
 
 class tCounterTimingExpert : public tUnimplementedMethodsTimingExpert, public nKVEXL200::iAttributeProvider

@@ -3,6 +3,7 @@
 
 #include "kvaqxfu/iItemAdder.h"
 #include "kvmiox/attributeAccess.h"
+#include "kvmiox/tTerminalNameBuilder.h"
 #include "kvmiox/terminalNames.h"
 
 #include <optional>
@@ -16,7 +17,6 @@ struct tDeferredRoutingSettings;
 namespace nKVMEX100
 {
 
-struct tExpertContext;
 template <class Record> class tSettingsManager;
 
 // By the user or by an expert.
@@ -46,6 +46,11 @@ void handToModules(const Modules& modules, uint32_t id, const std::type_identity
         if (auto* attribute = optionalAttribute<T>(*module, id, status))
             attribute->set(attributeState::setByExpert, value, status);
 }
+
+// False for the attributes of times on a chassis that keeps none, and for those of a stream that it doesn't have.
+bool chassisHasUseFor(uint32_t attributeID, const tExpertContext&);
+// Before an attribute is handed out: if it names a terminal of the task's engine, it gets that engine and its segment.
+void refreshTerminalName(iAttribute&, const tTerminalNameBuilder&, uint32_t engine, tEngineSide, tStatus2&);
 
 // The slots of a backplane segment, as bits by physical slot index.
 uint32_t slotsOfSegment(const nKVMRX100::tBackplaneCaps&, uint32_t segment);

@@ -31,7 +31,7 @@ constexpr uint32_t servedWithoutChannels[] = {attributes::sampleClockTimebaseExp
 
 }
 
-tExpert::tKMODCartridgeAITimingExpert() = default;
+tExpert::tKMODCartridgeAITimingExpert() : tContainerlessTimingExpert({sourceFile, 967, 978, 989}) {}
 tExpert::~tKMODCartridgeAITimingExpert() = default;
 
 void tExpert::initializeForModule(const tExpertContext& context, tAIScanlist& scanlist, tStatus2& status)
@@ -73,23 +73,6 @@ iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
 iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2& status)
 {
     return _module.context && device == _module.context->name ? queryTimingAttributePtr(id, status) : nullptr;
-}
-
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t, uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported, sourceFile, 967);
-    return nullptr;
-}
-
-uint32_t tExpert::createTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported, sourceFile, 978);
-    return 0;
-}
-
-void tExpert::destroyTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported, sourceFile, 989);
 }
 
 void tExpert::exportTimingAttributes(iObjectWriter&, tStatus2& status)

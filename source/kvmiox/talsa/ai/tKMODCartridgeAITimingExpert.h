@@ -2,6 +2,7 @@
 // hands it the task's clock, asks what the module makes of it, and has it route that clock to its slot.
 #pragma once
 
+#include "kvaqxfu/tContainerlessTimingExpert.h"
 #include "kvmiox/talsa/ai/moduleClocks/tModuleSampleClock.h"
 #include "kvmiox/talsa/ai/moduleInterfaces.h"
 
@@ -11,7 +12,8 @@ namespace nKVMEX100
 class tKMODCartridgeAnalogTriggerSubExpert;
 class tModuleBlocks;
 
-class tKMODCartridgeAITimingExpert final : public iKMODCartridgeAITimingExpert
+class tKMODCartridgeAITimingExpert final : public iKMODCartridgeAITimingExpert,
+                                           public nKVEXL200::tContainerlessTimingExpert
 {
 public:
     static inline tClassKey<tKMODCartridgeAITimingExpert> ___classID;
@@ -29,11 +31,9 @@ public:
     tModuleSampleClock& sampleClock() { return *_sampleClock; }
     void addControlOperations(tPhase, tControlList&, tStatus2&) const;
 
-    iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) override;
+    using tContainerlessTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override;
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override;
     // Writes nothing, and refuses an attribute that the user has set.
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
     tObject* queryInterface(const tClass&, tStatus2&) override;

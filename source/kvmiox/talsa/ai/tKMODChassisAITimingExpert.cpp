@@ -13,7 +13,7 @@ const tRegistration<tKMODChassisAITimingExpert> registration{"nKVMEX100::tKMODCh
 
 }
 
-tKMODChassisAITimingExpert::tKMODChassisAITimingExpert() = default;
+tKMODChassisAITimingExpert::tKMODChassisAITimingExpert() : tChassisInputTimingExpert({}) {}
 tKMODChassisAITimingExpert::~tKMODChassisAITimingExpert() = default;
 
 void* tKMODChassisAITimingExpert::___CPPKRLDynamicCast(const void* key)

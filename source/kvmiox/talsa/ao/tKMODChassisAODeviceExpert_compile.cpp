@@ -100,8 +100,10 @@ void tExpert::analyzeTiming(tStatus2& status)
     _timing->analyzeOutputTimingEngine(isOnboardOnly(), status);
     for (iDeviceExpert* module : _modules) module->analyzeTiming(status);
     _timing->analyzeModuleTiming(status);
-    if (_timing->isOnDemand()) _syncMonitor.verifyUnclocked(values::sampleTimingType::onDemand, _channels, status);
-    else _syncMonitor.verifyClocked(_channels, status);
+    if (_timing->isOnDemand())
+        _syncMonitor.verifyUnclocked(values::sampleTimingType::onDemand, _channels, status);
+    else
+        _syncMonitor.verifyClocked(_channels, status);
 }
 
 void tExpert::compile(tStatus2& status)

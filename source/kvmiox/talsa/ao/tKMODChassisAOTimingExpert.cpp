@@ -2,7 +2,7 @@
 
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/talsa/ao/aoAttributeHashes.h"
-#include "kvmiox/talsa/transferChoice.h"
+#include "kvmiox/talsa/chassisTiming.h"
 #include "kvobxu/tClass.h"
 
 namespace nKVMEX100
@@ -130,17 +130,7 @@ bool tExpert::isAvailable(uint32_t attribute) const
     case id::moduleDelay:
     case id::addedModuleDelay: return _syncPulse.isNeeded();
 
-    // Those of the start time are only there on such a chassis.
-    case id::sampleClockTimestampEnable:
-    case id::sampleClockTimestampTimescale:
-    case id::sampleClockTimestamp:
-    case id::startTriggerTimestampEnable:
-    case id::startTriggerTimestampTimescale:
-    case id::startTriggerTimestamp: return _context->keepsTime();
-
-    case id::transferValue1:
-    case id::transferValue2: return !streamsOverLink(*_context) && !_context->simulated;
-    default: return true;
+    default: return chassisHasUseFor(attribute, *_context);
     }
 }
 
@@ -149,18 +139,9 @@ iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& sta
     if (!_context || !isAvailable(attributeID)) return nullptr;
     iAttribute* attribute = _attributes.getAttributePtr(attributeID, status);
     // With the strategy, only the driver knows the engine.
-    if (!attribute || _clockTerminal.retrieval) return attribute;
-
-    const tTerminalNameBuilder names(*_context, _segment.currentValue);
-    switch (attributeID)
-    {
-    case id::sampleClockSource:
-    case id::sampleClockTimebaseTerminal: names.buildSegmentTerminalName(*attribute, status); break;
-    case id::sampleClockTerminal:
-    case id::startTriggerTerminal:
-    case id::pauseTriggerTerminal:
-        names.buildTimingEngineTerminalName(*attribute, _engine.currentValue, tEngineSide::output, status);
-    }
+    if (attribute && !_clockTerminal.retrieval)
+        refreshTerminalName(*attribute, {*_context, _segment.currentValue}, _engine.currentValue, tEngineSide::output,
+                            status);
     return status.isError() ? nullptr : attribute;
 }
 

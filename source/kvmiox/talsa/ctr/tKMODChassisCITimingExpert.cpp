@@ -21,6 +21,8 @@ const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisCITimingExpert
 
 }
 
+tExpert::tKMODChassisCITimingExpert() : tChassisInputTimingExpert({sourceFile, 1771, 1783, 1795}) {}
+
 tClass tExpert::getClass(tStatus2& status) const
 {
     return status.isError() ? tClass() : staticGetClass<tExpert>();
@@ -83,23 +85,6 @@ iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, const tCaseIn
     withPlaces(status, sourceFile, {{statuses::internalFault, 1750}},
                [&] { found = tChassisInputTimingExpert::queryTimingAttributePtr(attributeID, device, status); });
     return found;
-}
-
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t, uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported, sourceFile, 1771);
-    return nullptr;
-}
-
-uint32_t tExpert::createTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported, sourceFile, 1783);
-    return 0;
-}
-
-void tExpert::destroyTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported, sourceFile, 1795);
 }
 
 void tExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2& status)

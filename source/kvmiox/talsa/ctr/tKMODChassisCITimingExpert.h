@@ -22,6 +22,8 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputTimingExpert>(this, key); }
     tClass getClass(tStatus2&) const override;
 
+    tKMODChassisCITimingExpert();
+
     // Only once. All of these outlive the expert, and the subsystem's record has its ID already.
     void initialize(const tExpertContext&, tChassisChannels& counters,
                     tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings>&, tFilterLines&, tStatus2&);
@@ -38,11 +40,9 @@ public:
 
     tInputSampleClock& sampleClock() { return _clock; }
 
-    iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) override;
+    using tChassisInputTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override;
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override;
 
     // A counter task stays within one chassis.
     void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override {}

@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/input/tChassisInputTimingExpert.h"
 
 #include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmiox/talsa/chassisTiming.h"
 #include "kvmiox/talsa/input/tInputSampleClock.h"
 
 namespace nKVMEX100
@@ -11,11 +12,6 @@ namespace
 namespace id = attributes;
 
 const tAbstractRegistration<iKMODChassisInputTimingExpert> inputTiming{"nKVMEX100::iKMODChassisInputTimingExpert"};
-
-bool isAmong(uint32_t attribute, std::initializer_list<uint32_t> ids)
-{
-    return std::ranges::find(ids, attribute) != ids.end();
-}
 
 bool isOfFilter(uint32_t attribute)
 {
@@ -130,25 +126,8 @@ void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engi
 bool tChassisInputTimingExpert::_isAvailable(uint32_t attribute, tStatus2&) const
 {
     if (isOfFilter(attribute)) return _context->hasFilterLines();
-    const uint32_t bus = _context->product->busCaps->kind;
-    switch (attribute)
-    {
-    case id::exportedSignal: return !_context->numbersEngines();
-    case id::transferValue1:
-    case id::transferValue2: return bus != busKind::usb && bus != busKind::network && !_context->simulated;
-    case id::startTriggerTimescale:
-    case id::startTriggerTime:
-    case id::startTriggerTimestampEnable:
-    case id::startTriggerTimestampTimescale:
-    case id::startTriggerTimestamp:
-    case id::referenceTriggerTimestampEnable:
-    case id::referenceTriggerTimestampTimescale:
-    case id::referenceTriggerTimestamp:
-    case id::sampleClockTimestampEnable:
-    case id::sampleClockTimestampTimescale:
-    case id::sampleClockTimestamp: return _context->keepsTime();
-    default: return true;
-    }
+    if (attribute == id::exportedSignal) return !_context->numbersEngines();
+    return chassisHasUseFor(attribute, *_context);
 }
 
 bool tChassisInputTimingExpert::_checkInitialized(tStatus2& status) const
@@ -204,24 +183,14 @@ const nKVMRX100::tProductDescriptor* tChassisInputTimingExpert::getProductDescri
     return _context && !status.isError() ? _context->product : nullptr;
 }
 
-void tChassisInputTimingExpert::refreshTerminalName(iAttribute& attribute, tStatus2& status)
-{
-    // Only the driver will know the engine.
-    if (_requestedEngine.retrieval) return;
-    const tTerminalNameBuilder names(*_context, _segment);
-    if (isAmong(attribute.getID(), {id::sampleClockSource, id::sampleClockTimebaseTerminal}))
-        names.buildSegmentTerminalName(attribute, status);
-    else if (isAmong(attribute.getID(), {id::sampleClockTerminal, id::startTriggerTerminal,
-                                         id::referenceTriggerTerminal, id::pauseTriggerTerminal}))
-        names.buildTimingEngineTerminalName(attribute, _engine.getValue(status), tEngineSide::input, status);
-}
-
 iAttribute* tChassisInputTimingExpert::lookUpOwnAttribute(uint32_t attributeID, tStatus2& status)
 {
     if (status.isError() || !_context || !_isAvailable(attributeID, status)) return nullptr;
     _bringUpToDate(attributeID, status);
     iAttribute* attribute = _attributes.getAttributePtr(attributeID, status);
-    if (attribute) refreshTerminalName(*attribute, status);
+    // With the strategy, only the driver knows the engine.
+    if (attribute && !_requestedEngine.retrieval)
+        refreshTerminalName(*attribute, {*_context, _segment}, _engine.currentValue, tEngineSide::input, status);
     return status.isError() ? nullptr : attribute;
 }
 
@@ -246,23 +215,6 @@ iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t attribut
         if (its && std::exchange(found, its)) report(status, statuses::internalFault);
     }
     return status.isError() ? nullptr : found;
-}
-
-iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t, uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported);
-    return nullptr;
-}
-
-uint32_t tChassisInputTimingExpert::createTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported);
-    return 0;
-}
-
-void tChassisInputTimingExpert::destroyTimingAttributeContainer(uint32_t, tStatus2& status)
-{
-    report(status, statuses::notSupported);
 }
 
 void tChassisInputTimingExpert::exportTimingAttributes(iObjectWriter& out, tStatus2& status)

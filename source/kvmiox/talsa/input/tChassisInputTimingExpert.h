@@ -2,6 +2,7 @@
 // may choose, its triggers and timestamps, and the answers about the attributes of the chassis and its modules.
 #pragma once
 
+#include "kvaqxfu/tContainerlessTimingExpert.h"
 #include "kvmiox/deferredRoutingStrategies.h"
 #include "kvmiox/expertInterfaces.h"
 #include "kvmiox/talsa/input/iKMODChassisInputTimingExpert.h"
@@ -21,6 +22,7 @@ namespace nKVMEX100
 class tInputSampleClock;
 
 class tChassisInputTimingExpert : public iKMODChassisInputTimingExpert,
+                                  public nKVEXL200::tContainerlessTimingExpert,
                                   public nKVEXL200::iSupportedSyncStrategies,
                                   public nKVEXL200::iWaitForValidTimestamp,
                                   public iSyncStrategyTaskInfoProvider
@@ -46,13 +48,11 @@ public:
     // All attributes as they stand, also those that queryTimingAttributePtr hides or works out first.
     tMIOAttributeMap& attributeMap() { return _attributes; }
 
-    iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) override;
+    using tContainerlessTimingExpert::queryTimingAttributePtr;
     // Of the chassis or the module that has this name.
     iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
     // One that only a module has is an error.
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override;
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override;
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
 
     uint64_t getInputBlockSize(tStatus2&) override;
@@ -66,6 +66,10 @@ public:
     const nKVMRX100::tProductDescriptor* getProductDescriptor(tStatus2&) override;
 
 protected:
+    explicit tChassisInputTimingExpert(const nKVEXL200::tContainerRefusals& refusals)
+        : tContainerlessTimingExpert(refusals)
+    {}
+
     // The derived expert goes on with the triggers, the time synchronisation and the installer, and then publishes.
     void _initialize(const tExpertContext&, tAttributeHash, uint32_t subsystemID, tFilterLines&, tStatus2&);
     void _publishIDs(uint32_t subsystemID, tStatus2&);
@@ -107,7 +111,6 @@ protected:
 
 private:
     iAttribute* lookUpOwnAttribute(uint32_t id, tStatus2&);
-    void refreshTerminalName(iAttribute&, tStatus2&);
 
     tVector<iTimingExpert*> _moduleExperts;
     tUnknownTimingEngineDeferredRoutingRetrievalStrategy _engineRetrieval{tEngineSide::input};

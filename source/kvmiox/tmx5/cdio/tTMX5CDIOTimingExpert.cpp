@@ -76,50 +76,10 @@ bool tTMX5CDIOTimingExpert::isAvailable(uint32_t attribute) const
 {
     switch (attribute)
     {
-    case id::startTriggerTimescale:
-    case id::startTriggerTime:
-    case id::startTriggerTimestampEnable:
-    case id::startTriggerTimestampTimescale:
-    case id::startTriggerTimestamp:
-    case id::referenceTriggerTimestampEnable:
-    case id::referenceTriggerTimestampTimescale:
-    case id::referenceTriggerTimestamp:
-    case id::sampleClockTimestampEnable:
-    case id::sampleClockTimestampTimescale:
-    case id::sampleClockTimestamp: return _context->keepsTime();
-
     case id::singlePointSetting1:
     case id::singlePointSetting2:
     case id::singlePointWaitMode: return _context->product->cdioCaps->singlePoint;
-
-    case id::transferValue1:
-    case id::transferValue2: return !streamsOverLink(*_context) && !_context->simulated;
-
-    default: return true;
-    }
-}
-
-void tTMX5CDIOTimingExpert::refreshTerminalName(iAttribute& attribute, tStatus2& status)
-{
-    // Only the driver will know the engine.
-    if (_requestedEngine.retrieval) return;
-    const tTerminalNameBuilder names(*_context, _segment);
-    switch (attribute.getID())
-    {
-    case id::sampleClockSource:
-    {
-        // Whoever has named a terminal that doesn't exist must still be able to name another.
-        tStatus2 naming;
-        names.buildSegmentTerminalName(attribute, naming);
-        if (naming.code() == statuses::outOfMemory) status.merge(naming);
-        return;
-    }
-    case id::sampleClockTimebaseTerminal: return names.buildSegmentTerminalName(attribute, status);
-    case id::sampleClockTerminal:
-    case id::startTriggerTerminal:
-    case id::referenceTriggerTerminal:
-    case id::pauseTriggerTerminal:
-        return names.buildTimingEngineTerminalName(attribute, _engineIndex(), _direction.side, status);
+    default: return chassisHasUseFor(attribute, *_context);
     }
 }
 
@@ -127,7 +87,9 @@ iAttribute* tTMX5CDIOTimingExpert::queryTimingAttributePtr(uint32_t attributeID,
 {
     if (!_context || !isAvailable(attributeID)) return nullptr;
     iAttribute* attribute = _attributes.getAttributePtr(attributeID, status);
-    if (attribute) refreshTerminalName(*attribute, status);
+    // With the strategy, only the driver knows the engine.
+    if (attribute && !_requestedEngine.retrieval)
+        refreshTerminalName(*attribute, {*_context, _segment}, _engineIndex(), _direction.side, status);
     return status.isError() ? nullptr : attribute;
 }
 

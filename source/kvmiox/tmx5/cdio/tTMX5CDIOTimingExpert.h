@@ -157,7 +157,6 @@ protected:
 private:
     void addOwnAttributes(tStatus2&);
     bool isAvailable(uint32_t id) const;
-    void refreshTerminalName(iAttribute&, tStatus2&);
     bool startsByCommand() const;
 
     void selectEngine(bool isCompiling, tStatus2&);

@@ -1,4 +1,5 @@
 #include "analogSignals.h"
+#include "kvaqxfu/tItemList.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/syncRecords.h"
@@ -164,6 +165,33 @@ TEST(CartridgeTimer, isThatOfTheModuleWithTheTriggerAndLeavesWithTheNeedForIt)
     EXPECT_TRUE(task.records<tKMODCartridgeTimerSettings>().empty());
     EXPECT_FALSE(isConnected("/rack1/80MHzTimebase -> /rack1/Segment2/Slot2/TimerTimebase"));
     EXPECT_EQ(task.read(100).at(1).size(), 100u);
+}
+
+TEST(CartridgeTimer, isSwitchedFromTheSyncPulseToTheTriggerInsideTheStepsOfGeneratorAndSubsystem)
+{
+    tTestBench bench{"kMOD-Q227"};
+    tTestTask task(u"mod1/ai0");
+    apply(task.clock(fast, 100), {fastestMode}).verify();
+    std::map<uint32_t, std::string> names;
+    for (const nKVRTL100::tPrimitiveSpecification& record : task.task.records())
+    {
+        nKVRTL100::iPrimitiveSettings* settings = record.settings.get();
+        if (castTo<tTalsaAISubsystemSettings>(settings)) names[record.id] = "S";
+        if (castTo<tKMODChassisSyncPulseGeneratorSettings>(settings)) names[record.id] = "G";
+        if (castTo<tSyncPulseAndTriggerRoutingSettings>(settings)) names[record.id] = "R";
+    }
+
+    auto* device = task.task.getInterface<nKVEXL200::iControlProviderExpert>(task.status);
+    ASSERT_NE(device, nullptr);
+    nKVEXL200::tItemList<nKVRTL100::tControlOperation> operations;
+    device->addCommitControlOperations(operations, task.status);
+    device->addStartControlOperations(operations, task.status);
+    device->addStopControlOperations(operations, task.status);
+    device->addUncommitControlOperations(operations, task.status);
+    std::string steps;
+    for (const auto& [target, code] : operations.items)
+        if (names.contains(target)) steps += names[target] + std::to_string(code) + " ";
+    EXPECT_EQ(steps, "G1 S1 R1 S4106 G4100 R4100 R2 S4100 S2 S3 R3 S4101 R4101 G4101 S4 R4 G4 ");
 }
 
 TEST(CartridgeTimer, takesARecordAtEachTrigger)

@@ -192,6 +192,23 @@ TEST(ChassisTiming, findsAModulesAttributeOnlyUnderTheModulesName)
     EXPECT_NE(find(id::sampleClockRate, u"RACK1"), find(id::sampleClockRate, u"mod2"));
 }
 
+TEST(ChassisTiming, hasNoContainersOfAttributes)
+{
+    tTestBench bench{"kMOD-Q155"};
+    tTestTask task(u"mod1/ai0");
+    auto* timing = task.task.getInterface<nKVEXL200::iTimingExpert>(task.status);
+    ASSERT_NE(timing, nullptr);
+    tStatus2 query, create, destroy;
+    EXPECT_EQ(timing->queryTimingAttributePtr(id::sampleClockRate, 0, query), nullptr);
+    timing->createTimingAttributeContainer(0, create);
+    timing->destroyTimingAttributeContainer(0, destroy);
+    for (const tStatus2* status : {&query, &create, &destroy})
+    {
+        EXPECT_EQ(status->code(), -50256);
+        EXPECT_EQ(std::string(status->component()), "kvmrxu");
+    }
+}
+
 TEST(ChassisTiming, offersTheStrategiesThatSuitItsModules)
 {
     const std::pair<std::vector<std::string>, std::string> cases[] = {

@@ -142,6 +142,35 @@ TEST(ChassisSampleClock, convertersGetUpToTenMicrosecondsOfTheTimeThatAScanLeave
     }
 }
 
+TEST(ChassisSampleClock, channelsAreFetchedInTheOrderInWhichTheirModulesHaveConvertedThem)
+{
+    tTestBench bench{multiplexed, "kMOD-Q155"};
+    tTestTask task(u"mod1/ai0:3, mod2/ai0:3");
+    task.clock(1e3, 10).verify();
+    std::vector<std::pair<double, double>> convertedAndFetched;
+    for (const char16_t* channel :
+         {u"mod1/ai0", u"mod1/ai1", u"mod1/ai2", u"mod1/ai3", u"mod2/ai0", u"mod2/ai1", u"mod2/ai2", u"mod2/ai3"})
+    {
+        const auto* offset =
+            castTo<nKVEXL200::tAttribute<double>>(task.attribute(onChannels(channel), id::aiChannelOffset));
+        ASSERT_NE(offset, nullptr);
+        convertedAndFetched.emplace_back(offset->userDesiredValue, offset->currentValue);
+    }
+    std::ranges::sort(convertedAndFetched);
+    const double period = 1 / task.get<double>(id::channelConversionRate);
+    for (size_t i = 1; i < convertedAndFetched.size(); ++i)
+        EXPECT_NEAR(convertedAndFetched[i].second - convertedAndFetched[i - 1].second, period, 1e-12)
+            << testing::PrintToString(convertedAndFetched);
+}
+
+TEST(ChassisSampleClock, aSourceThatIsNoTerminalCanBeReplaced)
+{
+    tTestBench bench{"kMOD-Q135", multiplexed};
+    tTestTask task(u"mod1/ai0");
+    EXPECT_LT(task.clock(1e3, 10).set(id::sampleClockSource, u"/nowhere").verify().takeCode(), 0);
+    EXPECT_EQ(task.set(id::sampleClockSource, u"OnboardClock").read(10).at(0).size(), 10u);
+}
+
 TEST(ChassisSampleClock, anExternalClockKeepsTheRateThatItIsToldAndNeedsNoRouteBackToItself)
 {
     tTestBench bench{multiplexed};
