@@ -46,7 +46,25 @@ void tAnalogOutput::put(uint32_t sample)
 
 void tAnalogOutput::follow(tCodeSource source)
 {
+    if (_overruledFrom <= now()) return;
+    if (_overruledFrom != never) _history.pop_back();
     _history.emplace_back(now(), std::move(source));
+    _planOverruling();
+}
+
+void tAnalogOutput::overrule(tTime from, uint32_t sample)
+{
+    if (_overruledFrom != never && _overruledFrom > now()) _history.pop_back();
+    _overruledFrom = std::max(from, now());
+    _overrulingCode = codeOf(sample);
+    _planOverruling();
+}
+
+// It is the last stretch, and the only one that may lie ahead.
+void tAnalogOutput::_planOverruling()
+{
+    if (_overruledFrom != never)
+        _history.emplace_back(_overruledFrom, [code = _overrulingCode](tTime) { return code; });
     noteSignalChange();
 }
 

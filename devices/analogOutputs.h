@@ -29,14 +29,20 @@ public:
     // Both from now on, in the place of whatever gave the codes before.
     void put(uint32_t sample);
     void follow(tCodeSource);
+    // From that time on it puts out this, whatever it is given. `never` calls that off, but brings no code back.
+    void overrule(tTime from, uint32_t sample);
 
     tConverterErrors errors;
 
 private:
+    void _planOverruling();
+
     double _weight;
     uint32_t _bits;
     bool _isSigned;
     std::vector<std::pair<tTime, tCodeSource>> _history;
+    tTime _overruledFrom = never;
+    int32_t _overrulingCode = 0;
 };
 
 // Lasts as long as the module. One that it doesn't have puts out nothing.

@@ -7,6 +7,7 @@
 #include "numbers/controls.h"
 #include "os/debugOutput.h"
 #include "os/tUnscriptedAllocations.h"
+#include "watchdog.h"
 
 using namespace nKVMRX100;
 using nKVRTL100::iDriverProxyProvider;
@@ -198,7 +199,7 @@ uint32_t tImmediateTransfer::write(uint32_t scans, uint32_t, std::span<const uin
         for (const tModuleShare& share : _shares)
             for (const uint32_t channel : share.channels)
             {
-                analogOutputOf(share.module.device(), channel).put(sampleOf(buffer.first(sampleBytes)));
+                sendSample(share.module.device(), channel, sampleOf(buffer.first(sampleBytes)));
                 buffer = buffer.subspan(sampleBytes);
             }
         runOut(now() + scanTime);

@@ -4,6 +4,7 @@
 #include "numbers/controls.h"
 #include "records.h"
 #include "simulatedProducts.h"
+#include "watchdog.h"
 
 using namespace nKVMRX100;
 
@@ -28,11 +29,11 @@ private:
         tDevice* module = simulation.findDevice(direction.resource.getGUID());
         if (!module) return {.status = statuses::connectionLost50405};
         if (code == commit)
-            linesOf(*module).setDirections(direction.undrivenLines | direction.drivenLines, direction.drivenLines);
+            sendDirections(*module, direction.undrivenLines | direction.drivenLines, direction.drivenLines);
         if (code != controls::primitive::setTristate) return tSimulatedPrimitive::_answer(simulation, code, in);
 
         if (in.size() != 4 * sizeof(uint32_t)) return {.status = statuses::internalFault};
-        linesOf(*module).setDirections(numberAt<uint32_t>(in, 0), numberAt<uint32_t>(in, sizeof(uint32_t)));
+        sendDirections(*module, numberAt<uint32_t>(in, 0), numberAt<uint32_t>(in, sizeof(uint32_t)));
         return {};
     }
 

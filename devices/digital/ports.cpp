@@ -9,6 +9,7 @@
 #include "os/debugOutput.h"
 #include "sim/resources.h"
 #include "simulatedProducts.h"
+#include "watchdog.h"
 
 using namespace nKVMRX100;
 using namespace controls::supervisor;
@@ -233,7 +234,7 @@ tAnswer tPort::_answer(tSimulation& simulation, uint32_t code, const tBytes& in)
 void tPort::_setSerialDirections(uint32_t lines)
 {
     for (const tWiring& wires : _wiring)
-        if (isSerial(*wires.module)) linesOf(*wires.module).setDirections(lines, _record.outputLines);
+        if (isSerial(*wires.module)) sendDirections(*wires.module, lines, _record.outputLines);
 }
 
 tAnswer tPort::_transfer(uint32_t code, uint32_t lines, uint32_t levels)
@@ -246,7 +247,7 @@ tAnswer tPort::_transfer(uint32_t code, uint32_t lines, uint32_t levels)
         if (wires.share(_record.lines) == 0) continue;
         if (tellSilence(*wires.module, tSlot(*_runtime, *_chassis, *wires.module).whyUnreachable()))
             return {.status = statuses::internalFault};
-        if (writes) linesOf(*wires.module).write(wires.share(lines), wires.share(levels));
+        if (writes) sendLevels(*wires.module, wires.share(lines), wires.share(levels));
         sensed |= linesOf(*wires.module).sensedAt(now()) << wires.firstBit;
     }
     if (!writes) return {bytesOf(sensed)};

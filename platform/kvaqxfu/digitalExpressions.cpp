@@ -49,6 +49,8 @@ struct tLineWriter final : iOutputScaler, tLineScaler
     void scale(double value, uint8_t* scan, tStatus2& status) override
     {
         const auto largest = static_cast<double>((uint64_t{1} << lineCount) - 1);
+        // A word of ones sets all lines, however many there are.
+        if (value == UINT32_MAX) value = largest;
         if (!(value >= 0 && value <= largest) || value != std::floor(value))
             report(status, statuses::valueOutOfRange)
                 .item(reportItem::requestedValue, value)

@@ -141,7 +141,8 @@ void tCounterChannelExpert::addAttributes(tStatus2& status)
                               positionEncoderType,
                               angleUnits,
                               lengthUnits,
-                              pulseOutputIdleLevel},
+                              pulseOutputIdleLevel,
+                              pulseOutputFrequencyUnits},
                              status);
     _attributes.add<uint32_t>(task,
                               {initialCount, countResetEnable, countResetValue, frequencyDivisor, periodDivisor,

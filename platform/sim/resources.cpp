@@ -92,6 +92,17 @@ void giveBackResources(const void* runtime)
                       [&](const tHolding& held) { return held.runtime == runtime; });
 }
 
+void giveBackResource(const tGeneralIdentifier& resource, uint32_t primitiveID)
+{
+    tSimulation* simulation = tSimulation::inUse();
+    tDevice* device = simulation ? simulation->findDevice(resource.getGUID()) : nullptr;
+    if (!device) return;
+    const auto guard = simulation->lock();
+    std::erase_if(device->states.get<tResources>().holdings, [&](const tHolding& held) {
+        return held.primitiveID == primitiveID && held.name == resource.getName() && held.index == resource.getIndex();
+    });
+}
+
 std::optional<int32_t> heldIndex(const tGeneralIdentifier& resource, uint32_t primitiveID)
 {
     tSimulation* simulation = tSimulation::inUse();

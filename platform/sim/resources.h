@@ -13,6 +13,8 @@ namespace nSimulation
 // what it holds, and all runtimes share the few resources that serve a whole chassis.
 void takeResource(const tGeneralIdentifier&, const void* runtime, uint32_t primitiveID, tStatus2&);
 void giveBackResources(const void* runtime);
+// Ahead of the rest. Only for one that isn't shared.
+void giveBackResource(const tGeneralIdentifier&, uint32_t primitiveID);
 
 // How a primitive that asked for any index learns which it got. Empty while it doesn't hold the resource.
 std::optional<int32_t> heldIndex(const tGeneralIdentifier&, uint32_t primitiveID);

@@ -16,9 +16,8 @@ struct tTerminals : iState
 
 }
 
-void tSignalHistory::continueWith(tDigitalSignal signal)
+void tSignalHistory::continueWith(tDigitalSignal signal, tTime from)
 {
-    const tTime from = now();
     while (_stretches.back().from >= from) _stretches.pop_back();
     if (_stretches.back().signal != signal) _stretches.push_back({from, std::move(signal)});
     noteSignalChange();
@@ -73,6 +72,13 @@ void tSimulatedTerminal::setLatch(tDigitalSignal signal)
     _update();
 }
 
+void tSimulatedTerminal::overrule(tTime from, tDigitalSignal signal)
+{
+    _overruledFrom = from;
+    _overruling = std::move(signal);
+    _update();
+}
+
 tTerminalHold tSimulatedTerminal::drive(tDigitalSignal signal)
 {
     return _add(_drivers, {std::move(signal)});
@@ -112,6 +118,8 @@ void tSimulatedTerminal::_update()
     const tDigitalSignal& input = !_routes.empty() ? _routes.back().signal : _latch ? _latch : _applied;
     _input.continueWith(input);
     _shown.continueWith(_drivers.empty() ? input : _drivers.back().signal);
+    if (_overruledFrom != never)
+        _shown.continueWith(_overruling ? _overruling : _applied, std::max(_overruledFrom, now()));
 }
 
 tSimulatedTerminal& terminalOf(tDevice& device, std::string_view localName)

@@ -18,8 +18,8 @@ namespace nSimulation
 class tSignalHistory final : public iDigitalSignal
 {
 public:
-    // Null is low.
-    void continueWith(tDigitalSignal);
+    // Null is low. It replaces what was to come from that time on.
+    void continueWith(tDigitalSignal, tTime from = now());
 
     bool levelAt(tTime) const override;
     tEdges countEdges(tEdge, tTime from, tTime until, uint64_t most) const override;
@@ -50,6 +50,8 @@ public:
     void setLatch(tDigitalSignal);
     [[nodiscard]] tTerminalHold drive(tDigitalSignal);
     [[nodiscard]] tTerminalHold connect(const tSimulatedTerminal& source, bool inverts);
+    // From that time on it shows this, whatever drives it; for null, what is applied to it. `never` calls that off.
+    void overrule(tTime from, tDigitalSignal);
 
     const iDigitalSignal& signal() const { return _shown; }
     // Without what its own device drives: an engine takes in its start trigger here, and shows the moment it started.
@@ -73,6 +75,8 @@ private:
 
     tDigitalSignal _applied;
     tDigitalSignal _latch;
+    tDigitalSignal _overruling;
+    tTime _overruledFrom = never;
     tFeeds _routes;
     tFeeds _drivers;
     tSignalHistory _input;

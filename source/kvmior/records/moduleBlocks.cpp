@@ -66,6 +66,16 @@ void fillBlock(tKMODCartridgeHSISettings& hsi, const tSlottedModule& module, con
     hsi.link.backplane = backplaneLayoutOf(module.chassisProduct);
 }
 
+void fillOutputModes(tKMODCartridgeMiscSettings& misc, const tProductDescriptor& product, bool isStreamed)
+{
+    constexpr int32_t outputStream = 3;
+    misc.firstMode = 1;
+    misc.secondMode = product.aoCaps.module->voltageOutput;
+    misc.simultaneousSampling = product.moduleCaps->functionType == moduleFunction::simultaneousInput ? 2 : 0;
+    misc.resolutionBits = product.aoCaps.module->resolution;
+    misc.streamMode = isStreamed ? outputStream : 0;
+}
+
 void loadFirmware(tKMODCartridgeProcessorSettings& processor, const tModuleFirmware* image, tStatus2& status)
 {
     if (status.isError() || !image) return;

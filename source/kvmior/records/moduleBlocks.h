@@ -36,6 +36,9 @@ void fillBlock(tKMODCartridgeSPISettings&, const tSlottedModule&, const tInterfa
 // Leaves out the parameters, which differ between the directions.
 void fillBlock(tKMODCartridgeHSISettings&, const tSlottedModule&, const tInterfaceOwner&, tStatus2&);
 
+// For a module with analog outputs.
+void fillOutputModes(tKMODCartridgeMiscSettings&, const tProductDescriptor&, bool isStreamed);
+
 // Without an image the record stays as it is.
 void loadFirmware(tKMODCartridgeProcessorSettings&, const tModuleFirmware*, tStatus2&);
 

@@ -6,13 +6,20 @@
 namespace nKVMRX100
 {
 
+namespace counterExpiration
+{
+inline constexpr uint8_t low = 0;
+inline constexpr uint8_t high = 1;
+inline constexpr uint8_t unchanged = 2;
+}
+
 struct tKMODChassisWatchdogSettings : tSettingsRecord<tKMODChassisWatchdogSettings>
 {
     struct tExpirationRecord
     {
         uint32_t timeoutTicks = 0;
         uint32_t networkFlag = 0;
-        tVector<uint8_t> counterStates;
+        tVector<uint8_t> counterStates; // of counterExpiration, by counter
         void fields(tFields& f) { f(timeoutTicks, networkFlag, counterStates); }
     };
 

@@ -4,6 +4,7 @@
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/codeOf.h"
 #include "kvkiwano/statusGuards.h"
+#include "kvmior/records/moduleBlocks.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/tBaseKFPX_AO_DSACalibrationDataRetriever.h"
@@ -290,13 +291,7 @@ void tExpert::commitBlocks(tStatus2& status)
 {
     if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
     if (status.isError()) return;
-    constexpr int32_t outputStream = 3;
-    tKMODCartridgeMiscSettings& misc = _blocks.misc.settings;
-    misc.firstMode = 1;
-    misc.secondMode = caps().voltageOutput;
-    misc.simultaneousSampling = _context.product->moduleCaps->functionType == moduleFunction::simultaneousInput ? 2 : 0;
-    misc.resolutionBits = caps().resolution;
-    misc.streamMode = _routeMode == routeMode::streamed ? outputStream : 0;
+    fillOutputModes(_blocks.misc.settings, *_context.product, _routeMode == routeMode::streamed);
     _blocks.loadFirmware(isTimed(), status);
     if (!_blocks.usesSPI()) setUpHighSpeedLink();
     _blocks.commit(status);

@@ -1,0 +1,133 @@
+#include "kvaqxfu/tWatchdogTask.h"
+
+#include "kvaqxfu/attributeScopes.h"
+#include "kvaqxfu/channelNames.h"
+#include "kvaqxfu/iWatchdogExpert.h"
+#include "kvaqxfu/tItemList.h"
+#include "kvdvcu/tDVHConfiguration.h"
+
+using namespace nKVDVC100;
+using nKVVLU100::iValue;
+
+namespace nKVEXL200
+{
+
+PLATFORM_CLASS_KEY(iWatchdogExpert);
+PLATFORM_CLASS_KEY(iDeviceExpertMultiAttributeAccessor);
+
+tWatchdogTask::~tWatchdogTask()
+{
+    withDroppedStatus([&](tStatus2& dropped) { stop(dropped); });
+}
+
+void tWatchdogTask::open(tWideView chassis, tStatus2& status)
+{
+    if (_expert) report(status, statuses::internalFault);
+    tCaseInsensitiveWString host;
+    getHostName(host, status);
+    tDVHConfiguration* configuration = tDVHConfiguration::initialize(host, 0, status);
+    if (!configuration) return;
+
+    const tGUID device = configuration->getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(chassis, status);
+    IcfsObjectEZPtr entry;
+    if (!status.isError()) report(status, configuration->getStorage().getObject(device, entry));
+    auto expert = newInstanceOf<iDeviceExpert>("nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert", status);
+    if (expert) expert->initialize(*this, std::move(entry), status);
+    withOwnStatus(status, [&](tStatus2& own) { configuration->finalize(own); });
+    if (!status.isError()) _expert = std::move(expert);
+}
+
+template <class Interface> Interface* tWatchdogTask::expertAs(tStatus2& status)
+{
+    if (!_expert) report(status, statuses::missingObject);
+    if (status.isError()) return nullptr;
+    return castTo<Interface>(_expert->queryExpertInterface(staticGetClass<Interface>(), status), status);
+}
+
+iAttribute* tWatchdogTask::attributeOf(uint32_t id, tStatus2& status)
+{
+    auto* device = expertAs<iDeviceExpertAccessor>(status);
+    iAttribute* attribute = device ? device->queryDeviceAttributePtr(id, status) : nullptr;
+    if (!attribute) report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, id);
+    return attribute;
+}
+
+// Not empty unless there is an error.
+tVector<iAttribute*> tWatchdogTask::attributesOf(tWideView channels, uint32_t id, tStatus2& status)
+{
+    const tVector<tCaseInsensitiveWString> names = nKVTAI100::parseColonSyntaxStringToVectorW(channels, status);
+    auto* accessor = expertAs<iDeviceExpertMultiAttributeAccessor>(status);
+    if (!accessor) return {};
+    tItemList<iAttribute*> found;
+    if (names.empty()) accessor->queryChannelAttributePtrs(id, found, status);
+    for (const tCaseInsensitiveWString& name : names) accessor->queryChannelAttributePtrs(id, name, found, status);
+    if (found.items.size() < std::max(names.size(), size_t{1}))
+        report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, id);
+    return std::move(found.items);
+}
+
+void tWatchdogTask::setAttribute(uint32_t id, const iValue& value, tStatus2& status)
+{
+    if (iAttribute* attribute = attributeOf(id, status)) setAttributeByUser(*attribute, value, status);
+}
+
+void tWatchdogTask::setAttribute(tWideView channels, uint32_t id, const iValue& value, tStatus2& status)
+{
+    for (iAttribute* attribute : attributesOf(channels, id, status)) setAttributeByUser(*attribute, value, status);
+}
+
+iValue tWatchdogTask::getAttribute(uint32_t id, tStatus2& status)
+{
+    iAttribute* attribute = attributeOf(id, status);
+    return attribute ? getAttributeValue(*attribute, status) : 0;
+}
+
+iValue tWatchdogTask::getAttribute(tWideView channel, uint32_t id, tStatus2& status)
+{
+    const tVector<iAttribute*> found = attributesOf(channel, id, status);
+    return status.isError() ? 0 : getAttributeValue(*found.front(), status);
+}
+
+void tWatchdogTask::verify(tStatus2& status)
+{
+    if (!_expert) report(status, statuses::missingObject);
+    if (!status.isError() && !isRuntimeAvailable(status)) _expert->compile(status);
+}
+
+void tWatchdogTask::start(tStatus2& status)
+{
+    if (isRuntimeAvailable(status)) return;
+    verify(status);
+    reserve(status);
+    performPhase(&iControlProviderExpert::addCommitControlOperations, status);
+    performPhase(&iControlProviderExpert::addStartControlOperations, status);
+}
+
+void tWatchdogTask::stop(tStatus2& status)
+{
+    if (!isRuntimeAvailable(status)) return;
+    performPhase(&iControlProviderExpert::addStopControlOperations, status);
+    performPhase(&iControlProviderExpert::addUncommitControlOperations, status);
+    unreserve(status);
+}
+
+void tWatchdogTask::performPhase(tAddOperations add, tStatus2& status)
+{
+    if (status.isError()) return;
+    tItemList<tControlOperation> list;
+    if (auto* provider = expertAs<iControlProviderExpert>(status)) (provider->*add)(list, status);
+    perform(list.items, status);
+    if (status.isError()) withOwnStatus(status, [&](tStatus2& own) { unreserve(own); });
+}
+
+void tWatchdogTask::resetTimer(tStatus2& status)
+{
+    if (auto* watchdog = expertAs<iWatchdogExpert>(status)) watchdog->resetTimer(status);
+}
+
+void tWatchdogTask::clearExpiration(tStatus2& status)
+{
+    if (auto* watchdog = expertAs<iWatchdogExpert>(status)) watchdog->clearExpiration(status);
+}
+
+}

@@ -1,0 +1,208 @@
+#include "kvmiox/talsa/watchdog/tKMODCartridgeAO_DSAWatchdogDeviceSubExpert.h"
+
+#include "kvaqxfu/channelNames.h"
+#include "kvchcu/watchdogManagerPool.h"
+#include "kvkiwano/configurationStore.h"
+#include "kvmior/records/moduleBlocks.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/expertToolbox.h"
+#include "kvmiox/tChannelExpert.h"
+#include "kvmiox/talsa/watchdog/tKMODChannelExpirationState.h"
+
+#include <cmath>
+
+using namespace nKVMRX100;
+namespace expiration = values::watchdogAOExpirState;
+
+namespace nKVMEX100
+{
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\watchdog\\tKMODCartridgeAO_DSAWatchdogDeviceSubExpert";
+constexpr char channelSourceFile[] = "source\\kvmiox\\talsa\\watchdog\\tKMODCartridgeAO_DSAWatchdogChannelSubExpert";
+
+// Enough of a channel for the retriever to find its constants.
+class tKMODCartridgeAO_DSAWatchdogChannelSubExpert final : public tChannelExpert
+{
+public:
+    tKMODCartridgeAO_DSAWatchdogChannelSubExpert(tKMODChannelExpirationState& state, const tModuleAOCaps& caps,
+                                                 tStatus2& status)
+        : _state(state)
+    {
+        _low.setAllValues(caps.outputLimits.low, status);
+        _high.setAllValues(caps.outputLimits.high, status);
+        for (const double reference : caps.references) _reference.setAllValues(reference, status);
+        _physicalName.setAllValues(state.name, status);
+        for (iAttribute* attribute : attributeList()) attribute->owner = state.state.owner;
+    }
+
+    iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2& status) override
+    {
+        if (status.isError()) return nullptr;
+        for (iAttribute* attribute : attributeList())
+            if (attribute->getID() == id) return attribute;
+        return _state.find(id);
+    }
+    iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
+    {
+        return nullptr;
+    }
+    void exportChannelAttributes(iObjectWriter&, tStatus2&) override {}
+
+    int32_t outputType(tStatus2& status) { return _state.state.getValue(status); }
+
+    int32_t dacCode(iCalibrationDataRetriever& retriever, tStatus2& status)
+    {
+        const double level = _state.level.getValue(status);
+        if (!(level >= _low.currentValue && level <= _high.currentValue))
+            report(status, statuses::expirationLevelOutOfRange, channelSourceFile)
+                .item(reportItem::requestedLevel, level)
+                .item(reportItem::outputMinimum, _low.currentValue)
+                .item(reportItem::outputMaximum, _high.currentValue);
+        tVector<double> line;
+        retriever.getScalingCoefficients(line, *this, status);
+        const double code = line.size() < 2 ? NAN : std::trunc(level * line[1] + line[0]);
+        if (!(code >= INT32_MIN && code <= INT32_MAX)) report(status, statuses::internalFault, channelSourceFile);
+        return status.isError() ? 0 : static_cast<int32_t>(code);
+    }
+
+private:
+    tObject* _queryOwnInterface(const tClass&, tStatus2&) override { return nullptr; }
+    std::array<iAttribute*, 4> attributeList() { return listOf(&_physicalName, &_low, &_high, &_reference); }
+
+    tKMODChannelExpirationState& _state;
+    tDoubleAttribute _low{attributes::dacRangeLow};
+    tDoubleAttribute _high{attributes::dacRangeHigh};
+    tDoubleAttribute _reference{attributes::aoReferenceValue};
+    tTextAttribute _physicalName{attributes::physicalChannelName};
+};
+
+using tExpert = tKMODCartridgeAO_DSAWatchdogDeviceSubExpert;
+
+tExpert::tKMODCartridgeAO_DSAWatchdogDeviceSubExpert(const tExpertContext& chassis, const tGUID& module,
+                                                     tStatus2& status)
+{
+    if (status.isError()) return;
+    nKVDVC100::IcfsObjectEZPtr entry;
+    report(status, storeStatusCode(chassis.hardware->getStorage().getObject(module, entry)), sourceFile);
+    _context.openModule(*chassis.task, entry, status);
+    if (!status.isError() && !_context.product->aoCaps.module) report(status, statuses::missingObject, sourceFile);
+    if (status.isError()) return;
+
+    _channels.resize(caps().channelCount);
+    checkAllocation(_channels, status, sourceFile);
+    _retriever.initialize(entry, _context.product, status);
+    _retriever.load(status);
+    bindRecords(status);
+    linkRecords(status);
+}
+
+tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::~tKMODCartridgeAO_DSAWatchdogDeviceSubExpert() = default;
+
+void tExpert::bindRecords(tStatus2& status)
+{
+    const tModuleSupervisors& names = *_context.product->moduleCaps->supervisors;
+    const auto bind = [&](auto& manager, const char* supervisor) {
+        manager.initialize(*_context.task, nKVRTL100::tEnvironmentID::kernelMode(), supervisor, status);
+    };
+    bind(_misc, names.misc);
+    bind(_processor, names.processor);
+    bind(_spi, names.spi);
+    bind(_batch, names.batch);
+    bind(_watchdog, caps().watchdogSupervisor);
+}
+
+void tExpert::linkRecords(tStatus2& status)
+{
+    auto* task = castTo<nKVRTE220::iDescriptivePrimitiveSettingsManager>(_context.task, status);
+    if (status.isError()) return;
+    tCaseInsensitiveWString taskName;
+    task->getDescriptionText(taskName, status);
+    const tSlottedModule module{*_context.product, *_context.chassisProduct, _context.chassis, _context.slotIndex,
+                                _batch.getSettingsID()};
+    fillBlock(_batch.settings, module);
+    fillBlock(_misc.settings, module, status);
+    fillBlock(_processor.settings, module, status);
+    _processor.settings.runtimeData.hasWatchdog = 1;
+    fillBlock(_spi.settings, module, {task->getDescriptionCode(status), taskName}, status);
+
+    tKMODCartridgeAO_DSAWatchdogSettings& record = _watchdog.settings;
+    record.resource.assign(_context.device, resourceNames::aoWatchdog, 0, status);
+    record.managerPool.assign(_context.chassis, nKVCHC100::kKMODChassisWatchdogManagerPoolIdentifier, 0, status);
+    record.miscID = _misc.getSettingsID();
+    record.processorID = _processor.getSettingsID();
+    record.spiID = _spi.getSettingsID();
+    record.batchID = _batch.getSettingsID();
+}
+
+void tExpert::addChannel(tKMODChannelExpirationState& state, tStatus2& status)
+{
+    tCaseInsensitiveWString module, channel;
+    nKVTAI100::parseNameToComponentsW(state.name, module, channel, status);
+    const uint32_t index = parseTrailingNumber(state.name, status);
+    constexpr uint32_t highestIndex = 99;
+    if (module != name() || (index != specialValue::none && index > highestIndex))
+        report(status, statuses::internalFault, sourceFile);
+
+    const tCaseInsensitiveWString properName = nKVTAI100::numberedName(u"ao", index);
+    checkAllocation(properName, status, sourceFile);
+    if (index >= _channels.size() || channel != properName)
+        report(status, statuses::channelNotOnDevice, sourceFile)
+            .item(reportItem::deviceGUID, _context.device)
+            .item(reportItem::physicalChannelInUse, state.name);
+    else if (_channels[index])
+        report(status, statuses::internalFault, sourceFile);
+    if (status.isError()) return;
+
+    auto added = takeNew(new tKMODCartridgeAO_DSAWatchdogChannelSubExpert(state, caps(), status), status, sourceFile);
+    if (!status.isError()) _channels[index] = std::move(added);
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    setUpBlocks(status);
+    tVector<uint32_t> codes;
+    const int32_t type = collectCodes(codes, status);
+    if (status.isError()) return;
+    if (type == expiration::noExpiration)
+    {
+        report(status, statuses::noExpirationForModule, sourceFile);
+        for (tSettingsRegistration* record : records()) record->uncommit(status);
+        return;
+    }
+    _retriever.readChannelCoefficients(_watchdog.settings.expiration.calibrationCoefficients, status);
+    _watchdog.settings.expiration.dacCodes = std::move(codes);
+    for (tSettingsRegistration* record : records()) record->commit(1, status);
+}
+
+void tExpert::setUpBlocks(tStatus2& status)
+{
+    if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
+    if (status.isError()) return;
+    const tKMODCartridgeCaps& module = *_context.product->moduleCaps;
+    fillOutputModes(_misc.settings, *_context.product, true);
+    loadFirmware(_processor.settings, module.getFirmwareRecord(_context.chassisCaps().engineScheme, true, status),
+                 status);
+}
+
+int32_t tExpert::collectCodes(tVector<uint32_t>& codes, tStatus2& status)
+{
+    const int32_t type = !_channels.empty() && _channels[0] ? _channels[0]->outputType(status) : 0;
+    for (const auto& channel : _channels)
+    {
+        if (!channel)
+            report(status, statuses::expirationStateMissing, sourceFile).item(reportItem::deviceGUID, name());
+        else if (channel->outputType(status) != type)
+            report(status, statuses::expirationTypesDiffer, sourceFile).item(reportItem::deviceGUID, name());
+        else if (type == expiration::current)
+            report(status, statuses::expirationTypeNotSupported, sourceFile)
+                .attribute(reportItem::firstAttributeID, attributes::aoUsageType)
+                .valueOf(reportItem::requestedValue, attributes::aoUsageType, values::usageTypeAO::current)
+                .valueOf(reportItem::allowedValues, attributes::aoUsageType, values::usageTypeAO::voltage);
+        else
+            codes.append(static_cast<uint32_t>(channel->dacCode(_retriever, status)));
+        if (!checkAllocation(codes, status, sourceFile)) break;
+    }
+    return type;
+}
+
+}

@@ -1,0 +1,48 @@
+// The expiration states of a delta-sigma output module. No short task can write them, so the module is given them as
+// codes, for all of its channels or for none.
+#pragma once
+
+#include "kvmior/records/moduleRecords.h"
+#include "kvmior/records/watchdogRecords.h"
+#include "kvmiox/tBaseKFPX_AO_DSACalibrationDataRetriever.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/tSettingsManager.h"
+
+namespace nKVMEX100
+{
+
+struct tKMODChannelExpirationState;
+class tKMODCartridgeAO_DSAWatchdogChannelSubExpert;
+
+class tKMODCartridgeAO_DSAWatchdogDeviceSubExpert : public tPlatformAllocated
+{
+public:
+    tKMODCartridgeAO_DSAWatchdogDeviceSubExpert(const tExpertContext& chassis, const tGUID& module, tStatus2&);
+    ~tKMODCartridgeAO_DSAWatchdogDeviceSubExpert();
+
+    const tCaseInsensitiveWString& name() const { return _context.name; }
+    // Unless that fails, the state has to outlive this expert.
+    void addChannel(tKMODChannelExpirationState&, tStatus2&);
+    void compile(tStatus2&);
+
+private:
+    const nKVMRX100::tModuleAOCaps& caps() const { return *_context.product->aoCaps.module; }
+    std::array<tSettingsRegistration*, 5> records() { return {&_watchdog, &_misc, &_processor, &_spi, &_batch}; }
+    void bindRecords(tStatus2&);
+    void linkRecords(tStatus2&);
+    void setUpBlocks(tStatus2&);
+    // Answers the type of expiration that all channels have.
+    int32_t collectCodes(tVector<uint32_t>& codes, tStatus2&);
+
+    tExpertContext _context;
+    tBaseKFPX_AO_DSACalibrationDataRetriever _retriever;
+    // By index. Null for a channel without a state.
+    tVector<std::unique_ptr<tKMODCartridgeAO_DSAWatchdogChannelSubExpert>> _channels;
+    tSettingsManager<nKVMRX100::tKMODCartridgeAO_DSAWatchdogSettings> _watchdog;
+    tSettingsManager<nKVMRX100::tKMODCartridgeMiscSettings> _misc;
+    tSettingsManager<nKVMRX100::tKMODCartridgeProcessorSettings> _processor;
+    tSettingsManager<nKVMRX100::tKMODCartridgeSPISettings> _spi;
+    tSettingsManager<nKVMRX100::tTandemBatchSettings> _batch;
+};
+
+}

@@ -1,0 +1,39 @@
+// What becomes of one analog output, of some lines or of a counter's output when the watchdog expires.
+#pragma once
+
+#include "kvmiox/attributeAccess.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
+
+namespace nKVMEX100
+{
+
+struct tKMODChannelExpirationState : tPlatformAllocated
+{
+    // The kind of channel is told by the ID of its state: aoExpirationType, doExpirationState or coExpirationState.
+    tKMODChannelExpirationState(const tCaseInsensitiveWString& channel, uint32_t stateID, nKVEXL200::iTaskFacade* task,
+                                tStatus2& status)
+        : name(channel), state(stateID)
+    {
+        checkAllocation(name, status);
+        state.owner = level.owner = task;
+        state.setAllValues(values::level::noExpiration, status);
+        level.setAllValues(0, status);
+    }
+
+    bool isAnalog() const { return state.getID() == attributes::aoExpirationType; }
+    // Null for one that its kind lacks.
+    iAttribute* find(uint32_t id)
+    {
+        if (id == level.getID() && isAnalog()) return &level;
+        return id == state.getID() ? &state : nullptr;
+    }
+
+    const tCaseInsensitiveWString name;
+    tEnumAttribute state;
+    tDoubleAttribute level{attributes::aoExpirationLevel};
+    // Its module keeps the state itself.
+    bool isKeptByModule = false;
+};
+
+}
