@@ -1,6 +1,7 @@
 // Watchdog tasks on simulated chassis, beside the tasks whose outputs they guard.
 #include "analogOutputs.h"
 #include "fixtures/digitalTasks.h"
+#include "fixtures/everyProduct.h"
 #include "fixtures/tScratchRegistry.h"
 #include "kvaqxfu/tWatchdogTask.h"
 #include "kvmior/records/watchdogRecords.h"
@@ -116,6 +117,42 @@ TEST_P(WatchdogOnChassis, letsAnalogOutputsFallOnlyWhenItIsNotFed)
     expectOutputs("cleared", {3, 4, 0.25, -4, 0.004});
     bench.clock.advance(101ms);
     expectOutputs("expired again", {-7.5, 4, 0.25, -4, 0.004});
+}
+
+TEST_P(WatchdogOnChassis, guardsEveryAnalogOutputModule)
+{
+    for (const tProductDescriptor& product : productDescriptors())
+    {
+        const tModuleAOCaps* caps = product.aoCaps.module;
+        if (!caps || !product.enabled || product.unsupported) continue;
+        SCOPED_TRACE(product.productName.c_str());
+        tTestBench bench{GetParam(), "", product.productName.c_str()};
+        const uint32_t last = caps->channelCount - 1u;
+        const double level = 0.9 * caps->outputLimits.high;
+        tTestWatchdog watchdog;
+        watchdog.output(wide("mod1/ao0:" + std::to_string(last)).c_str(), level,
+                        caps->voltageOutput ? voltage : current);
+        watchdog.start();
+        bench.clock.advance(1s);
+        EXPECT_NEAR(analogOutputOf(bench.device("mod1"), last).valueAt(now()), level, level / 1000);
+    }
+}
+
+TEST_P(WatchdogOnChassis, guardsEveryLineOfEveryDigitalOutputModule)
+{
+    for (const tProductDescriptor& product : productDescriptors())
+    {
+        const tModuleDIOCaps* caps = product.dioCaps.module;
+        if (!caps || !product.enabled || product.unsupported || caps->ports[0].direction == tPortDirection::input)
+            continue;
+        SCOPED_TRACE(product.productName.c_str());
+        tTestBench bench{GetParam(), "", product.productName.c_str()};
+        tTestWatchdog watchdog;
+        watchdog.set(u"mod1/port0", doExpirationState, high).start();
+        EXPECT_EQ(linesOf(bench, "mod1").levelsAt(), 0u);
+        bench.clock.advance(1s);
+        EXPECT_EQ(linesOf(bench, "mod1").levelsAt(), (uint64_t{1} << caps->ports[0].lines) - 1);
+    }
 }
 
 TEST_P(WatchdogOnChassis, letsLinesFallOnlyWhenItIsNotFed)
@@ -345,7 +382,13 @@ TEST_P(RefusedWatchdog, leavesNothingBehindWhenARequestIsRefused)
         ASSERT_EQ(run(), 0);
         if (bench.count(kind) == 0) continue;
         bench.refuseEachInTurn(
-            kind, [&] { return run(); }, [&](const tLogEntry&, int32_t) { bench.expectClean(); });
+            kind, [&] { return run(); },
+            [&](const tLogEntry&, int32_t code) {
+                const bool isInOwnWords = kind == tRequest::storeLookUp && (code == statuses::watchdogNotSupported ||
+                                                                            code == statuses::capabilityDataMissing);
+                EXPECT_TRUE(code == scriptedRefusal || code == 0 || isInOwnWords) << code;
+                bench.expectClean();
+            });
     }
 }
 
