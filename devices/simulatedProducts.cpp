@@ -4,9 +4,11 @@
 #include "kvdvcu/storeObjects.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiorlp/catalogue/placeholderAccessories.h"
+#include "sim/networkChassis.h"
 #include "sim/resources.h"
 #include "sim/storeEntries.h"
 #include "sim/terminals.h"
+#include "syncCables.h"
 #include "terminalGroups.h"
 #include "topographyOf.h"
 
@@ -72,11 +74,10 @@ void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100:
         }
 }
 
-// Its first connector carries nothing that a task shares.
-void plugInSyncCables(tDevice& module)
+void fitSyncConnectors(tDevice& module)
 {
     module.properties[storeProperty::syncCapable] = 1;
-    module.states.get<tTextLists>().lists[storeProperty::syncConnections] = {u"None", u"cable", u"cable"};
+    module.capabilities[nKVDVC100::syncCapability] = {};
     applyOversampleClocks(module);
 }
 
@@ -117,7 +118,10 @@ tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, 
     chassis.topography = topographyOf(product);
     chassis.terminalGroups = terminalGroupsOf(product);
     fitClocks(chassis, product);
-    return add(simulation, std::move(chassis), product);
+    tDevice& added = add(simulation, std::move(chassis), product);
+    if (product.busCaps && product.busCaps->kind == busKind::network)
+        putOnNetwork(simulation, added, product.chassisFirmwareCaps->firmwareVersion);
+    return added;
 }
 
 tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slot, const tProductDescriptor& product,
@@ -142,11 +146,13 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
         module.driver = {product.moduleCaps->driver->initializer, product.moduleCaps->driver->client};
         offerAccessories(simulation, module, *product.moduleCaps);
     }
-    if (product.productID == syncModuleProductID) plugInSyncCables(module);
+    if (product.productID == syncModuleProductID) fitSyncConnectors(module);
     fitOscillator(module, product);
     fitEEPROM(module, product);
     letTasksShare(simulation, module, product);
-    return add(simulation, std::move(module), product);
+    tDevice& added = add(simulation, std::move(module), product);
+    if (product.productID == syncModuleProductID) laySyncRing(simulation);
+    return added;
 }
 
 const tProductDescriptor* productOf(tDevice& device)

@@ -12,7 +12,7 @@ nSimulation::tDevice& addChassis(nSimulation::tSimulation&, const nKVMRX100::tPr
 nSimulation::tDevice& addModule(nSimulation::tSimulation&, const nSimulation::tDevice& chassis, uint32_t slot,
                                 const nKVMRX100::tProductDescriptor&, std::string name);
 
-// Its cables lead to all other chassis.
+// All of these modules are cabled in a ring.
 inline constexpr uint32_t syncModuleProductID = 0x75EB;
 
 // Null for a device that wasn't added by one of these.

@@ -1,6 +1,5 @@
 #include "products.h"
 
-#include "kvobxu/tClass.h"
 #include "texts.h"
 
 #include <charconv>
@@ -24,11 +23,6 @@ const tProductDescriptor* findProduct(std::string_view nameOrID, tStatus2& statu
     return nKVMRX100::findProductDescriptorByName(nameOrID, status);
 }
 
-bool lacksDriver(const tProductDescriptor& product)
-{
-    return product.chassisCaps && !(product.driverCaps && tClass::find(product.driverCaps->client).key());
-}
-
 // Null for a product that can be brought up.
 const char* objectionTo(const tProductDescriptor* product, bool asChassis, int32_t lookUpCode)
 {
@@ -36,7 +30,7 @@ const char* objectionTo(const tProductDescriptor* product, bool asChassis, int32
     if (!product) return "is not a known product";
     if (asChassis && !product->chassisCaps) return "is a module, not a chassis or controller";
     if (!asChassis && !product->moduleCaps) return "is not a module";
-    return lacksDriver(*product) ? "has no driver classes in this library" : nullptr;
+    return nullptr;
 }
 
 const tProductDescriptor* choose(const tProductOption& option)
@@ -50,7 +44,7 @@ const tProductDescriptor* choose(const tProductOption& option)
                       (option.isChassis ? "chassis and controllers" : "modules") + " exist:\n";
     for (const tProductDescriptor& other : nKVMRX100::productDescriptors())
         if (!other.unsupported && (option.isChassis ? !!other.chassisCaps : !!other.moduleCaps))
-            why += row(textOf(other), kindOf(other) + std::string(lacksDriver(other) ? " (no driver classes)" : ""));
+            why += row(textOf(other), kindOf(other));
     why.pop_back();
     throw tWrongArguments{why};
 }

@@ -2,9 +2,11 @@
 #include "kvaqxfu/calibrationInterfaces.h"
 #include "kvaqxfu/deviceQuestions.h"
 #include "kvaqxfu/iTEDSCommunicator.h"
+#include "kvaqxfu/networkDeviceInterfaces.h"
 #include "kvchcu/iDMAEndpointBufferSizeAccessor.h"
 #include "kvfwku/tDriverBroker.h"
 #include "numbers/attributes.h"
+#include "numbers/values.h"
 #include "os/tSSVersion.h"
 #include "tSession.h"
 #include "texts.h"
@@ -96,6 +98,19 @@ std::string askTemperatures(iDriverClient& client, tStatus2& status)
     return rows;
 }
 
+std::string askNetwork(iDriverClient& client, tStatus2& status)
+{
+    auto* network = interfaceOf<nKVTDM100::iNetworkDeviceController>(client, status);
+    auto* firmware = interfaceOf<nKVTDM100::iDeviceFirmwareVersionProvider>(client, status);
+    if (!network || !firmware) return notOffered;
+    tCaseInsensitiveWString version;
+    firmware->getFirmwareVersion(version, status);
+    const bool isOurs = network->getReservationState(defaultMilliseconds::connectionTimeout, status) ==
+                        values::reservationStatus::reservedByThisHost;
+    return row("reserved", isOurs ? "by this host" : "not by this host") +
+           row("firmware", textOf(nKVVLU100::iValue(version)));
+}
+
 std::string askServices(iDriverClient& client, tStatus2& status)
 {
     const auto told = [](const void* offered) { return offered ? "offered" : "not offered"; };
@@ -106,10 +121,8 @@ std::string askServices(iDriverClient& client, tStatus2& status)
 using tQuestion = std::pair<const char*, std::string (*)(iDriverClient&, tStatus2&)>;
 
 constexpr tQuestion toChassis[] = {
-    {"Driver version", askVersion},
-    {"Attributes", askAttributes},
-    {"Transfer sizes", askTransferSizes},
-    {"Temperatures", askTemperatures},
+    {"Driver version", askVersion},    {"Attributes", askAttributes}, {"Transfer sizes", askTransferSizes},
+    {"Temperatures", askTemperatures}, {"Network", askNetwork},
 };
 constexpr tQuestion toModules[] = {
     {"Attributes", askAttributes}, {"Services", askServices}, {"Temperatures", askTemperatures}};

@@ -126,18 +126,30 @@ void tTask::commit(tStatus2& status)
 void tTask::start(tStatus2& status)
 {
     if (channels().empty()) report(status, statuses::noChannels);
+    heedAbort(status);
     if (!isRunning()) _stateBeforeStart = _state;
     goUpTo(tState::running, status);
 }
 
 void tTask::stop(tStatus2& status)
 {
+    heedAbort(status);
     if (isRunning()) goDownTo(_stateBeforeStart, status);
 }
 
 void tTask::unreserve(tStatus2& status)
 {
     goDownTo(tState::idle, status);
+}
+
+void tTask::abort(tStatus2& status)
+{
+    if (!status.isError()) _isAbortDue = true;
+}
+
+void tTask::heedAbort(tStatus2& status)
+{
+    if (!status.isError() && _isAbortDue.exchange(false)) unreserve(status);
 }
 
 void tTask::goUpTo(tState goal, tStatus2& status)

@@ -16,6 +16,8 @@
 #include "kvaqxfu/tTaskSynchronization.h"
 #include "kvaqxfu/taskStateObservers.h"
 
+#include <atomic>
+
 namespace nKVEXL200
 {
 
@@ -63,6 +65,8 @@ public:
     void stop(tStatus2&);
     // Stops, uncommits and gives the hardware back.
     void unreserve(tStatus2&);
+    // The one operation for any thread. The task's own unreserves it when it next starts, stops or reads.
+    void abort(tStatus2&);
     // The class that keeps several chassis in step. Empty for one chassis, and before a verification.
     std::string_view synchronizationStrategy() const;
     bool isVerified() const { return _verified; }
@@ -116,6 +120,7 @@ private:
     void gatherControlLists(tStatus2&);
     void goUpTo(tState, tStatus2&);
     void goDownTo(tState, tStatus2&);
+    void heedAbort(tStatus2&);
     void abortAfterFailure(tStatus2&);
     void tellObservers(nKVSYN100::tTaskState, tStatus2&);
 
@@ -131,6 +136,7 @@ private:
         tVector<tControlOperation> commit, start, stop, uncommit;
     } _lists;
     bool _verified = false;
+    std::atomic<bool> _isAbortDue = false;
     tState _state = tState::idle;
     tState _stateBeforeStart = tState::idle;
 };

@@ -1,5 +1,6 @@
 #include "kvcnru/tChassisIPAddressRetriever.h"
 
+#include "kvcnru/askChassis.h"
 #include "kvdvcu/tStore.h"
 #include "sim/tSyncService.h"
 
@@ -26,6 +27,26 @@ tNarrowString getPreferredChassisIPAddress(const tCaseInsensitiveWString& host, 
     tNarrowString address(dotted.c_str());
     checkAllocation(address, status);
     return address;
+}
+
+std::array<uint8_t, 128> getPreferredSocketAddress(const tGUID& chassis, uint32_t adapter, uint32_t option,
+                                                   tStatus2& status)
+{
+    if (option != 0) refreshConnectionInfo(chassis, status);
+    getPreferredChassisIPAddress({}, chassis, adapter, status);
+    if (status.isError()) return {};
+    nSimulation::tSimulation& simulation = *nSimulation::tSimulation::inUse();
+    const auto guard = simulation.lock();
+    std::array<uint8_t, 128> address;
+    std::ranges::copy(nSimulation::socketAddressOf(simulation, *simulation.findDevice(chassis)), address.begin());
+    return address;
+}
+
+// A simulated chassis never moves, so it only has to answer.
+void refreshConnectionInfo(const tGUID& chassis, tStatus2& status)
+{
+    askChassis(
+        chassis, "find", defaultMilliseconds::networkConfigTimeout, [](auto&, auto&) { return 0; }, status);
 }
 
 }

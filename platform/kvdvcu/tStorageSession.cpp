@@ -2,6 +2,7 @@
 
 #include "kvdvcu/tStore.h"
 #include "os/thisComputer.h"
+#include "sim/networkChassis.h"
 #include "sim/storeEntries.h"
 
 using namespace nKVDVC100;
@@ -62,6 +63,15 @@ void tStorageSession::save(tStatus2& status)
         return 0;
     };
     report(status, _store->lookUp("save", 0, apply));
+}
+
+void tStorageSession::setAttributeU32(const tGUID& device, uint32_t id, uint32_t value, tStatus2& status)
+{
+    const auto change = [=](tDevice& entry) {
+        entry.properties[id] = value;
+        if (id == storeProperty::moduleDetectedAgain) entry.states.get<tModuleDetection>().due.reset();
+    };
+    _write(device, "setAttributeU32", change, status);
 }
 
 void tStorageSession::setBlob(const tGUID& device, const tGUID& capability, uint32_t id, std::span<const uint8_t> bytes,

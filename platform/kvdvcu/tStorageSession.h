@@ -47,6 +47,7 @@ public:
     tCaseInsensitiveWString getAccessoryClassName(uint32_t classID, tStatus2&) const;
     tGUID createAccessory(uint32_t classID, const tGUID& device, uint32_t connector, tStatus2&);
 
+    void setAttributeU32(const tGUID& device, uint32_t id, uint32_t value, tStatus2&);
     // Into one of the device's capabilities.
     void setBlob(const tGUID& device, const tGUID& capability, uint32_t id, std::span<const uint8_t>, tStatus2&);
 

@@ -43,10 +43,10 @@ int32_t tStore::lookUp(const char* name, uint32_t code, const std::function<int3
 }
 
 int32_t tStore::lookUpIn(const tGUID& guid, int32_t resultIfUnknown, const char* name, uint32_t code,
-                         const std::function<int32_t(const tDevice&)>& lookUpInDevice) const
+                         const std::function<int32_t(tDevice&)>& lookUpInDevice) const
 {
     return lookUp(name, code, [&](tSimulation& simulation) {
-        const tDevice* device = simulation.findDevice(host, guid);
+        tDevice* device = simulation.findDevice(host, guid);
         return device ? lookUpInDevice(*device) : resultIfUnknown;
     });
 }

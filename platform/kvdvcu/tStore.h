@@ -21,7 +21,7 @@ struct tStore
     int32_t lookUp(const char* name, uint32_t code, const std::function<int32_t(nSimulation::tSimulation&)>&) const;
     // The same in the entry of one device.
     int32_t lookUpIn(const tGUID& device, int32_t resultIfUnknown, const char* name, uint32_t code,
-                     const std::function<int32_t(const nSimulation::tDevice&)>&) const;
+                     const std::function<int32_t(nSimulation::tDevice&)>&) const;
 
     std::string host;
 };

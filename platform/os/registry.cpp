@@ -2,6 +2,8 @@
 
 #include "numbers/others.h"
 #include "os/codePages.h"
+#include "sim/tInstallation.h"
+#include "sim/tSimulation.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -89,9 +91,7 @@ tRegistryValue parseValue(std::string_view text)
     return {tKind::number, number};
 }
 
-}
-
-tRegistryValue queryRegistry(std::string_view key, std::string_view name)
+tRegistryValue queryFile(std::string_view key, std::string_view name)
 {
     const char* path = std::getenv(registryVariable);
     if (!path) return {};
@@ -114,5 +114,25 @@ tRegistryValue queryRegistry(std::string_view key, std::string_view name)
             value = parseValue(trimmed(line.substr(equals + 1)));
     }
     if (!reader.reachedEnd()) return {tKind::unreadable};
+    return value;
+}
+
+tRegistryValue queryInstallation(std::string_view key, std::string_view name)
+{
+    using namespace nSimulation;
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation || !isSameKey(key, tInstallation::key)) return {};
+    const auto guard = simulation->lock();
+    for (const auto& [itsName, text] : simulation->states.get<tInstallation>().texts)
+        if (nSimulation::isSameName(itsName, name)) return parseText(text);
+    return {};
+}
+
+}
+
+tRegistryValue queryRegistry(std::string_view key, std::string_view name)
+{
+    tRegistryValue value = queryFile(key, name);
+    if (value.kind == tKind::absent) return queryInstallation(key, name);
     return value;
 }

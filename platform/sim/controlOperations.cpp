@@ -1,7 +1,7 @@
 #include "sim/controlOperations.h"
 
 #include "numbers/controls.h"
-#include "sim/tSimulation.h"
+#include "sim/networkChassis.h"
 
 namespace nSimulation
 {
@@ -31,6 +31,12 @@ tAnswer reset(tDevice& device, const tBytes&)
     device.resetIsDue = false;
     device.states.forEach([](iState& state) { state.deviceWasReset(); });
     return {};
+}
+
+template <tAnswer (*perform)(tDevice&, const tBytes&)> tAnswer addressed(tDevice& device, const tBytes& in)
+{
+    const int32_t code = in.empty() ? 0 : admitAddressedOperation(device, in);
+    return code != 0 ? tAnswer{.status = code} : perform(device, in);
 }
 
 tAnswer tellDetectionMode(tDevice& device, const tBytes&)
@@ -89,9 +95,9 @@ struct tOperation
 using namespace controls::device;
 
 constexpr tOperation operations[] = {
-    {resetDevice, "reset", reset},
+    {resetDevice, "reset", addressed<reset>},
     {beginDeviceReset, "begin reset", accept},
-    {endDeviceReset, "end reset", tell<&tDevice::resetIsDue>},
+    {endDeviceReset, "end reset", addressed<tell<&tDevice::resetIsDue>>},
     {initializeDevice, "initialize", accept},
     {downloadFlash, "download flash image", keepFlashImage},
     {getProductID, "get product ID", tell<&tDevice::productID>},
@@ -102,7 +108,7 @@ constexpr tOperation operations[] = {
     {sendModuleMessage, "send module message", echoModuleMessage},
     {getModuleDetectionMode, "get detection mode", tellDetectionMode},
     {isReservationExempt, "is exempt from reservation", tell<&tDevice::isExemptFromReservation>},
-    {isResetNeeded, "is reset due", tell<&tDevice::resetIsDue>},
+    {isResetNeeded, "is reset due", addressed<tell<&tDevice::resetIsDue>>},
     {getDMABufferSizes, "get DMA buffer sizes", tellDMABufferSizes},
     {prepareReset, "prepare reset", accept},
     {setSyncConnections, "set sync connections", keepSyncConnections},

@@ -1,4 +1,4 @@
-// What the store knows beyond the members of a tDevice, and only a storage session reads.
+// What the store knows beyond the members of a tDevice.
 #pragma once
 
 #include "sim/tStates.h"
@@ -18,6 +18,19 @@ struct tAccessoryClasses : iState
 struct tSupportedAccessories : iState
 {
     std::vector<uint32_t> classIDs;
+};
+
+// Of a device: its texts, and the objects that belong to its entry. All by storeProperty.
+struct tEntryParts : iState
+{
+    struct tPart
+    {
+        std::map<uint32_t, uint32_t> numbers{};
+        std::map<uint32_t, std::u16string> texts{};
+    };
+
+    std::map<uint32_t, std::u16string> texts;
+    std::map<uint32_t, std::vector<tPart>> related;
 };
 
 // Of a device, by storeProperty.

@@ -2,6 +2,7 @@
 
 #include "kvdiagu/tReport.h"
 #include "numbers/controls.h"
+#include "sim/networkChassis.h"
 
 namespace nSimulation
 {
@@ -32,7 +33,9 @@ int32_t dispatch(tKernelComponent& component, uint32_t message, std::span<const 
     case destroyDetectionThread: threads.erase(chassis); return 0;
     case beginRuntimeChange:
     case endRuntimeChange:
-        if (threads.contains(chassis)) threads[chassis].isSuspended = message == beginRuntimeChange;
+        if (!threads.contains(chassis)) return 0;
+        threads[chassis].isSuspended = message == beginRuntimeChange;
+        if (message == endRuntimeChange && threads[chassis].isForNetworkChassis) startModuleDetection(chassis);
         return 0;
     }
     return statuses::notSupported;

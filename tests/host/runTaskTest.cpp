@@ -230,8 +230,7 @@ TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
     const std::pair<const char*, const char*> refused[] = {{"nonsense", "not a known product"},
                                                            {"0x7739x", "not a known product"},
                                                            {"0x715E", "doesn't support"},
-                                                           {"0x72C5", "is a module"},
-                                                           {"0x755F", "no driver classes"}};
+                                                           {"0x72C5", "is a module"}};
     for (const auto& [product, reason] : refused)
         expectRun({"--chassis " + std::string(product),
                    2,
@@ -239,6 +238,14 @@ TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
                    {"Starting", "kMOD-Q142"}});
     expectRun({"--module kMOD-Q123", 2, {"is not a module", "kMOD-Q142 (0x72C5)"}, {"Starting"}});
     expectRun({"--chassis kMOD-Q125 --module kMOD-Q142 --module kMOD-Q155", 2, {"no slot left for kMOD-Q155"}});
+}
+
+TEST(RunTask, runsOnNetworkChassis)
+{
+    expectRun({"--chassis kMOD-Q136", 0, {"nKVMRX100::tOrlenDriverClient", "mod1/ai0", "nothing is left behind"}});
+    expectRun({"--chassis kMOD-Q140 show",
+               0,
+               {"nKVMRX100::tSorvikDriverClient", "by this host", "firmware", "nothing is left behind"}});
 }
 
 TEST(RunTask, explainsItself)

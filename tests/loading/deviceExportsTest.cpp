@@ -1,5 +1,7 @@
+#include "fixtures/products.h"
 #include "kvfwku/tDriverBroker.h"
 #include "loading/tUtility.h"
+#include "simulatedProducts.h"
 
 using DeviceExports = tUtility;
 using tCodes = std::vector<uint32_t>;
@@ -51,6 +53,33 @@ TEST_F(DeviceExports, aUSBChassisNeverNeedsAResetAndTakesOne)
     EXPORTED(doesDeviceNeedReset)(&stranger, &needsReset, &status);
     EXPECT_LT(takeCode(), 0);
     EXPECT_EQ(needsReset, 0u);
+}
+
+TEST_F(DeviceExports, aNetworkChassisTellsWhenItNeedsAResetAndTakesOne)
+{
+    nSimulation::tDevice& far = addChassis(simulation, productNamed("kMOD-Q136"), "far");
+    const tPlainGUID device = guidOf(far);
+    const auto needsReset = [&] {
+        uint32_t answer = 7;
+        EXPORTED(doesDeviceNeedReset)(&device, &answer, &status);
+        return answer;
+    };
+    EXPORTED(deviceReset)(&device, &status);
+    EXPECT_EQ(takeCode(), -201388);
+
+    tStatus2 own;
+    nKVRTL120::tDriverBroker::startDriver(far.guid, own);
+    EXPECT_EQ(needsReset(), 0u);
+    far.resetIsDue = true;
+    EXPECT_EQ(needsReset(), 1u);
+    EXPORTED(deviceReset)(&device, &status);
+    EXPECT_EQ(needsReset(), 0u);
+
+    far.resetIsDue = true;
+    simulation.answer("far", 59, {}, -50405);
+    EXPECT_EQ(needsReset(), 0u);
+    nKVRTL120::tDriverBroker::stopDriver(far.guid, own);
+    EXPECT_EQ(takeCode(), 0);
 }
 
 TEST_F(DeviceExports, imagesAndMessagesArriveByteForByte)

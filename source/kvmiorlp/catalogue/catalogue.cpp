@@ -15,6 +15,7 @@ namespace nKVMRX100::catalogue
 constexpr auto q211 = [] {
     auto m = bareModule("kMOD-Q211", 0x75EB);
     m.module.timebaseExport = 1;
+    m.module.syncConnections = placeholder::q211SyncConnectors;
     return m;
 }();
 

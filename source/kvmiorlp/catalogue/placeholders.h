@@ -165,6 +165,8 @@ constexpr void addDSubVariant(tModuleDraft& m)
 
 inline constexpr uint32_t q142DSubModuleID = 0x71A1;
 
+inline constexpr uint32_t q211SyncConnectors = 3;
+
 // Every module
 
 constexpr tModuleDraft module()

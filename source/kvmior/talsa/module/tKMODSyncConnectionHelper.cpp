@@ -26,6 +26,21 @@ void tKMODSyncConnectionHelper::addConnection(const tGUID& peer, uint32_t ownCon
     _connections.checkStatus(status);
 }
 
+void tKMODSyncConnectionHelper::addEntries(std::span<const tCaseInsensitiveWString> entries,
+                                           const std::function<tGUID(tWideView)>& findDevice, tStatus2& status)
+{
+    uint32_t connector = 0;
+    for (const tCaseInsensitiveWString& entry : entries)
+    {
+        const tCaseInsensitiveWString peer = getPeerDeviceName(entry, status);
+        if (peer == noPeer)
+            addConnection({}, connector++, 0, status);
+        else
+            addConnection(findDevice(peer), connector++, static_cast<uint32_t>(getPeerConnectorNumber(entry, status)),
+                          status);
+    }
+}
+
 void tKMODSyncConnectionHelper::sendConnections(tStatus2& status) const
 {
     constexpr size_t bytesPerConnection = 88;
@@ -50,21 +65,13 @@ int32_t tKMODSyncConnectionHelper::getPeerConnectorNumber(tWideView entry, tStat
 
 void sendStoredSyncConnections(const tGUID& module, tNarrowView host, tStatus2& status)
 {
-    using tHelper = tKMODSyncConnectionHelper;
     tCaseInsensitiveWString wideHost;
     convertMultiByteToWide(host, wideHost, status);
     const nKVRSC100::tStorageSession session(wideHost, status);
-    tHelper helper(module, host, status);
-    uint32_t connector = 0;
-    for (const auto& entry : session.getAttributeStringVtr(module, storeProperty::syncConnections, status))
-    {
-        const tCaseInsensitiveWString peer = tHelper::getPeerDeviceName(entry, status);
-        if (peer == tHelper::noPeer)
-            helper.addConnection({}, connector++, 0, status);
-        else
-            helper.addConnection(session.getObjectGUIDFromName(peer, status), connector++,
-                                 static_cast<uint32_t>(tHelper::getPeerConnectorNumber(entry, status)), status);
-    }
+    tKMODSyncConnectionHelper helper(module, host, status);
+    helper.addEntries(
+        session.getAttributeStringVtr(module, storeProperty::syncConnections, status),
+        [&](tWideView peer) { return session.getObjectGUIDFromName(peer, status); }, status);
     helper.sendConnections(status);
 }
 

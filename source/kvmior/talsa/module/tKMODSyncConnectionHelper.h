@@ -3,6 +3,8 @@
 
 #include "kvmior/records/syncRecords.h"
 
+#include <functional>
+
 namespace nKVMRX100
 {
 
@@ -16,6 +18,9 @@ public:
 
     // The null GUID for a connector without a peer.
     void addConnection(const tGUID& peer, uint32_t ownConnector, uint32_t peerConnector, tStatus2&);
+    // One for each connector, as the store lists them.
+    void addEntries(std::span<const tCaseInsensitiveWString>, const std::function<tGUID(tWideView)>& findDevice,
+                    tStatus2&);
     // Nothing without connections.
     void sendConnections(tStatus2&) const;
 

@@ -36,7 +36,7 @@ public:
     // The chassis is asked only once.
     void getDMAEndpointBufferSizes(tVector<uint32_t>& sizes, tStatus2&) override;
 
-private:
+protected:
     // Both are true when the status is free of errors afterwards.
     bool checkInitialized(tStatus2&) const;
     bool checkDeviceEnabled(tStatus2&) const;
@@ -49,10 +49,12 @@ private:
     const tProductDescriptor* _product = nullptr;
     std::unique_ptr<nKVRTL120::tDriverProxy> _proxy;
     bool _isSimulated = false;
+    tAttributeReflector _attributes;
+
+private:
     bool _hasDetectionThread = false;
     std::optional<tVector<uint32_t>> _dmaBufferSizes;
     nKVTMX5R100::tAttributeReflector _timingChipAttributes;
-    tAttributeReflector _attributes;
     tKMODChassisTempSensorController _temperatureSensors;
 };
 

@@ -17,6 +17,7 @@ using namespace nSimulation;
 using nKVMRX100::tProductDescriptor;
 
 constexpr char wholeLife[] = "19 11 8 32 m1 19 32 11 16 72 m3 1 m4 m2";
+constexpr char lifeOnTheNetwork[] = "19 11 8 m5 3 32 m4 19 32 11 58 3 32 m4 59 16 58 3 32 m4 72 m3 1 m4 m2";
 constexpr uint32_t controller = 0x7903;
 constexpr uint32_t disabledProduct = 0x7ADD;
 
@@ -54,12 +55,13 @@ TEST(ChassisLife, everyChassisAndControllerComesUpAndGoesDown)
         SCOPED_TRACE(product.productName.c_str());
         const uint32_t bus = product.busCaps->kind;
         ++seen[bus];
-        if (bus == busKind::network) continue;
 
         tTestChassis simulation(product.productID);
         addModule(simulation, simulation.rack, 0, productWithID(0x72C5), "mod1");
         EXPECT_EQ(live(simulation.rack), 0);
-        EXPECT_EQ(simulation.takeOperations(), bus == busKind::usb ? wholeLife : "19 11 8 32 m1 16 72 1 m2");
+        EXPECT_EQ(simulation.takeOperations(), bus == busKind::usb       ? wholeLife
+                                               : bus == busKind::network ? lifeOnTheNetwork
+                                                                         : "19 11 8 32 m1 16 72 1 m2");
     }
     EXPECT_EQ(seen, (std::map<uint32_t, int>{{busKind::usb, 16}, {busKind::controller, 22}, {busKind::network, 7}}));
 }
