@@ -55,6 +55,5 @@ void laySyncRing(tSimulation& simulation)
     const auto guard = simulation.lock();
     pullSyncCables(simulation);
     const std::vector<tDevice*> modules = syncModulesOf(simulation);
-    for (size_t i = 0; modules.size() > 1 && i < modules.size(); ++i)
-        laySyncCable(*modules[i], 1, *modules[(i + 1) % modules.size()]);
+    for (size_t i = 0; i < modules.size(); ++i) laySyncCable(*modules[i], 1, *modules[(i + 1) % modules.size()]);
 }
