@@ -109,6 +109,8 @@ TEST(NetworkChassis, aReservationNamesVersionsAndFiles)
 TEST(NetworkChassis, theDriverStartsWithWhatTheStoreSaysAndKeepsItTrue)
 {
     using enum tNetworkChassis::tHolder;
+    tScratchRegistry registry;
+    registry.set(nKVRTK100::driverParameters::overrideDisabledDevices, 0);
     const auto asIs = [](tFarChassis&) {};
     const struct
     {
@@ -131,6 +133,7 @@ TEST(NetworkChassis, theDriverStartsWithWhatTheStoreSaysAndKeepsItTrue)
          thisHost},
         {"detection stays off", 1, 15954, nobody, [](auto& c) { c.answer("kvmrxk", 4, {}, scriptedRefusal); },
          "19 11 8 m5 3 32 m4 2", 0, thisHost},
+        {"disabled", 1, 15954, nobody, [](auto& c) { c.rack.productID = 0x7ADD; }, "19 11 8 m5", 1, nobody},
         {"simulated", 1, 15954, nobody, [](auto& c) { c.rack.saysItIsSimulated = true; }, "19 11 8 3 32", 1, nobody},
         {"simulated without detection", 1, 15954, nobody,
          [](auto& c) { c.rack.saysItIsSimulated = true, c.rack.wantsDetectionThread = false; }, "19 11 8 3 32 2", 1,
