@@ -47,6 +47,8 @@ public:
     void continueWith(tAnalogSignal);
 
     tConverterErrors errors;
+    // What the current that detects an open thermocouple adds across its leads, in tasks that switch it on.
+    double leadOffset = 0;
 
 private:
     std::vector<std::pair<tTime, tAnalogSignal>> _history;

@@ -38,6 +38,8 @@ tExitStatus runOnDevices(const char* libraryPath, const tOptions& options)
     session.start(status);
     if (options.command == tOptions::show)
         show(session, status);
+    else if (options.command == tOptions::calibrate)
+        calibrate(session, status);
     else if (options.command == tOptions::write)
         write(session, options, status);
     else

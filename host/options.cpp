@@ -29,6 +29,8 @@ Commands:
   write CHANNEL=VALUE...   puts out volts, amperes or the number of some lines, on demand, and prints CHANNEL = VALUE
                      for what each simulated output then shows. It takes --set and --get, and repeats the values with --rate and --samples
   show               what each chassis is, its attributes, transfer sizes and temperatures; then resets it
+  calibrate          gives each module (default kMOD-Q145) a gain and an offset error, reads a known voltage, lets the
+                     module calibrate itself, and reads again
 
 Exit status: 0 when all went well, 1 when the driver refused or failed, 2 for wrong arguments.
 )";
@@ -115,6 +117,8 @@ void takeWord(tOptions& options, std::string_view word)
     }
     if (options.command == tOptions::read || options.command == tOptions::write)
         options.channels += (options.channels.empty() ? "" : ", ") + std::string(word);
+    else if (options.command == tOptions::example && word == "calibrate")
+        options.command = tOptions::calibrate;
     else if (options.command == tOptions::example && (word == "read" || word == "write" || word == "show"))
         options.command = word == "read" ? tOptions::read : word == "write" ? tOptions::write : tOptions::show;
     else
@@ -128,6 +132,8 @@ void checkTogether(const tOptions& options, size_t arguments)
         asksToRead || options.rate || options.samples || !options.sets.empty() || !options.gets.empty();
     if (options.command == tOptions::classes && arguments != 1) throw tWrongArguments{"--classes stands alone"};
     if (options.command == tOptions::show && asksOfTask) throw tWrongArguments{"show takes no options of read"};
+    if (options.command == tOptions::calibrate && asksOfTask)
+        throw tWrongArguments{"calibrate takes no options of read"};
     if (options.command == tOptions::write && asksToRead)
         throw tWrongArguments{"--signal and --csv are options of read"};
     if (options.command == tOptions::write && options.writes.empty())
@@ -167,6 +173,8 @@ tOptions parseOptions(std::span<char*> arguments)
     }
     if (wantsClasses) options.command = tOptions::classes;
     checkTogether(options, arguments.size());
+    if (options.command == tOptions::calibrate && std::ranges::all_of(options.products, &tProductOption::isChassis))
+        options.products.push_back({false, "kMOD-Q145"});
     return options;
 }
 

@@ -50,6 +50,7 @@ struct tOptions
         read,
         write,
         show,
+        calibrate,
         classes,
         help
     };

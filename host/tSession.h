@@ -44,5 +44,6 @@ private:
 
 // The commands.
 void show(tSession&, tStatus2&);
+void calibrate(tSession&, tStatus2&);
 void read(tSession&, tOptions, tStatus2&);
 void write(tSession&, const tOptions&, tStatus2&);

@@ -16,17 +16,9 @@ struct tLayer
 
 // A file may include its own layer and the lower ones. The first folder that fits counts.
 constexpr tLayer layers[] = {
-    {"source/kvkiwano/", 1},
-    {"source/signal-analysis/", 1},
-    {"source/kvrtk/", 2},
-    {"source/kvnws/", 3},
-    {"source/kvmiorlp/", 4},
-    {"source/kvmiop/", 5},
-    {"source/kvmior/records/", 6},
-    {"source/kvmior/", 7},
-    {"source/kvmiox/", 7},
-    {"source/", 8},
-    {"platform/", 0},
+    {"source/kvkiwano/", 1}, {"source/signal-analysis/", 1}, {"source/kvrtk/", 2},  {"source/kvclbp/", 2},
+    {"source/kvnws/", 3},    {"source/kvmiorlp/", 4},        {"source/kvmiop/", 5}, {"source/kvmior/records/", 6},
+    {"source/kvmior/", 7},   {"source/kvmiox/", 7},          {"source/", 8},        {"platform/", 0},
 };
 
 const tLayer& layerOf(const std::string& path)

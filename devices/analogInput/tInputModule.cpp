@@ -97,7 +97,7 @@ void tInputChannel::sample(tTime time, std::span<uint8_t> place) const
         put(quantize(current->convert(time, currentWeight), lowestCode, highestCode), place.first(place.size() / 2));
         place = place.subspan(place.size() / 2);
     }
-    put(quantize(input->convert(time, weight), lowestCode, highestCode), place);
+    put(quantize(input->convert(time, weight) + leadOffset / weight, lowestCode, highestCode), place);
 }
 
 void tModuleSampler::sample(tTime tick, std::span<uint8_t> place) const
@@ -157,6 +157,7 @@ void tInputModule::_addChannel(const tAIScanningFrontEndSettings::tFrontEndChann
     const std::string name = channelName(*_product->channelCaps, record.physicalChannel);
     tInputChannel& channel =
         _channels.emplace_back(tInputChannel{&analogInputOf(*_device, name), record.physicalChannel});
+    if (record.leadOffsetSwitch) channel.leadOffset = channel.input->leadOffset;
     if (const tPowerCaps* power = _product->powerCaps)
     {
         channel.current = &analogInputOf(*_device, name + "Current");

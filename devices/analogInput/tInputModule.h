@@ -26,6 +26,7 @@ struct tInputChannel
     // A power channel has the current in the lower half of its sample, and the voltage in the upper.
     const tAnalogInput* current = nullptr;
     double currentWeight = 1;
+    double leadOffset = 0;
 };
 
 // Fills the module's part of a scan.

@@ -97,4 +97,41 @@ public:
     virtual uint32_t getImageSize(tStatus2&) = 0;
 };
 
+// Takes the points of a calibration one by one, and stores what follows from them.
+class iCalibrationDataCollector : public virtual tObject
+{
+public:
+    static tClassKey<iCalibrationDataCollector> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    virtual void adjust(const tCalibrationContext& point, tStatus2&) = 0;
+    // Forgets the points.
+    virtual void reset(tStatus2&) = 0;
+    // Into an area of the storage, by eepromItem.
+    virtual void commit(uint32_t area, tStatus2&) = 0;
+    // The measuring part of adjust. It adds the settings of the acquisition to the context.
+    virtual void collect(tCalibrationContext& point, tStatus2&) = 0;
+};
+
+// Tells the reference values at which a device wants to be calibrated.
+class iCalibrationDataPointStrategy : public virtual tObject
+{
+public:
+    static tClassKey<iCalibrationDataPointStrategy> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    virtual void getDataPoints(const tCalibrationContext&, nKVVLU100::iValueReceiver&, tStatus2&) = 0;
+};
+
+// Measures what the leads of thermocouples add, and keeps that as the lead offset of the task's channels.
+class iThermocoupleLeadOffsetNullingCalibration : public virtual tObject
+{
+public:
+    static tClassKey<iThermocoupleLeadOffsetNullingCalibration> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
+
+    virtual void performLeadOffsetNulling(tObject& task, std::span<const tCaseInsensitiveWString> channels,
+                                          tStatus2&) = 0;
+};
+
 }

@@ -48,6 +48,8 @@ public:
     virtual ~iInputExpression() = default;
     virtual std::unique_ptr<nKVSCL100::iInputScaler> createScaler(const nKVSCL100::iScalerContext&,
                                                                   tStatus2&) const = 0;
+    // The step next to this one on the way to the raw sample. Null for the last.
+    virtual const iInputExpression* towardsSample() const { return nullptr; }
 };
 
 class iOutputExpression
@@ -56,6 +58,7 @@ public:
     virtual ~iOutputExpression() = default;
     virtual std::unique_ptr<nKVSCL100::iOutputScaler> createScaler(const nKVSCL100::iScalerContext&,
                                                                    tStatus2&) const = 0;
+    virtual const iOutputExpression* towardsSample() const { return nullptr; }
 };
 
 }

@@ -115,6 +115,12 @@ tScalerPtr tInputPowerScaleExpression::createCurrentScaler(const iScalerContext&
     return polynomialOf(halfReader(input, 0, context, status), currentCoefficients, status);
 }
 
+tScalerPtr tInputPowerScaleExpression::createCodeScaler(bool ofCurrent, const iScalerContext& context,
+                                                        tStatus2& status) const
+{
+    return halfReader(input, ofCurrent ? 0 : 1, context, status);
+}
+
 }
 
 tScalerPtr nKVSCL100::tScalerFactory::createSoftwareQuarterBridgeCompletionScaler(double completionResistance,

@@ -23,6 +23,7 @@ struct tInputDataSpecification final : iInputExpression
 struct tInputPolynomialScaleExpression final : iInputExpression
 {
     tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    const iInputExpression* towardsSample() const override { return input; }
 
     const iInputExpression* input = nullptr;
     tVector<double> coefficients; // lowest power first
@@ -31,6 +32,7 @@ struct tInputPolynomialScaleExpression final : iInputExpression
 struct tInputLinearScaleExpression final : iInputExpression
 {
     tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    const iInputExpression* towardsSample() const override { return input; }
 
     const iInputExpression* input = nullptr;
     double slope = 1;
@@ -40,6 +42,7 @@ struct tInputLinearScaleExpression final : iInputExpression
 struct tInputSubtractExpression final : iInputExpression
 {
     tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    const iInputExpression* towardsSample() const override { return minuend; }
 
     const iInputExpression* minuend = nullptr;
     const iInputExpression* subtrahend = nullptr;
@@ -51,6 +54,7 @@ struct tInputPowerScaleExpression final : iInputExpression
     // The channel's value is the voltage.
     tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
     tScalerPtr createCurrentScaler(const nKVSCL100::iScalerContext&, tStatus2&) const;
+    tScalerPtr createCodeScaler(bool ofCurrent, const nKVSCL100::iScalerContext&, tStatus2&) const;
 
     const iInputExpression* input = nullptr; // a tInputDataSpecification of 32 or 64 bits
     tVector<double> currentCoefficients;

@@ -30,6 +30,7 @@ struct tOutputDataSpecification final : iOutputExpression
 struct tOutputLinearScaleExpression final : iOutputExpression
 {
     tOutputScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    const iOutputExpression* towardsSample() const override { return output; }
 
     const iOutputExpression* output = nullptr;
     double slope = 1;
@@ -41,6 +42,7 @@ struct tOutputLinearScaleExpression final : iOutputExpression
 struct tOutputLimitVerifyingExpression final : iOutputExpression
 {
     tOutputScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    const iOutputExpression* towardsSample() const override { return output; }
 
     const iOutputExpression* output = nullptr;
     tOutputLimits limits;

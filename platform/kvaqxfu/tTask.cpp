@@ -38,6 +38,13 @@ void tTask::setAttribute(const tAttributeScope& scope, uint32_t id, const nKVVLU
                      });
 }
 
+void tTask::setAttributeWhereOffered(uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
+{
+    for (const tTaskChannels::tChannel* channel : channels())
+        if (!status.isError() && channel->expert->queryChannelAttributePtr(id, status))
+            setAttribute(onChannels(channel->name), id, value, status);
+}
+
 nKVVLU100::iValue tTask::getAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
 {
     iAttribute* attribute = findAttribute(scope, id, status);

@@ -51,6 +51,8 @@ public:
     // Numbers are converted to the attribute's type. A task that doesn't run gives up its hardware for a change, unless
     // the attribute can take it there.
     void setAttribute(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue&, tStatus2&);
+    // On those of the user's channels that have it, which may be none.
+    void setAttributeWhereOffered(uint32_t id, const nKVVLU100::iValue&, tStatus2&);
     // As coerced by the last verification. Where the scope has several, that of the first.
     nKVVLU100::iValue getAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
     iAttribute* findAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
@@ -76,6 +78,8 @@ public:
     // the time wasn't enough for all; -1 seconds is no limit. Reading starts the task, writing only commits it.
     size_t read(std::span<double> scans, double timeoutSeconds, tStatus2&);
     size_t write(std::span<const double> scans, double timeoutSeconds, tStatus2&);
+    // Of the reads and writes that follow.
+    void setSampleForm(tSampleForm form) { _streams.setForm(form); }
 
     // Of the first chassis that offers it, such as iWaitForValidTimestamp. Without one: notSupported.
     template <class Interface> Interface* getInterface(tStatus2& status)

@@ -1,7 +1,9 @@
 // The channels of a task by name: those that the user has asked for, and those that experts want beside them.
 #pragma once
 
+#include "kvaqxfu/tAttribute.h"
 #include "kvaqxfu/tExpertTree.h"
+#include "numbers/attributes.h"
 
 namespace nKVEXL200
 {
@@ -17,6 +19,8 @@ public:
         size_t node = 0;
         // The channels that want it. Empty for one of the user's.
         tVector<tCaseInsensitiveWString> owners;
+        // The volts that the leads of a thermocouple add, and that a read takes off again.
+        mutable tAttribute<double> leadOffset{attributes::leadOffset};
     };
 
     explicit tTaskChannels(tExpertTree& experts) : _experts(experts) {}

@@ -1,5 +1,6 @@
 #include "kvaqxfu/tTaskStreams.h"
 
+#include "kvaqxfu/inputExpressions.h"
 #include "kvaqxfu/streamProviders.h"
 #include "kvaqxfu/streams.h"
 #include "kvaqxfu/tItemList.h"
@@ -32,6 +33,18 @@ auto* streamOf(tTaskRecords& task, uint32_t id, Getter getStream, tStatus2& stat
     auto* stream = supervisor ? (supervisor->*getStream)(status) : nullptr;
     if (!stream) report(status, statuses::noReaderOrWriter);
     return stream;
+}
+
+template <class Expression>
+auto scalerOf(const Expression* expression, tSampleForm form, const iScalerContext& context, tStatus2& status)
+{
+    if (form == tSampleForm::values) return expression->createScaler(context, status);
+    while (const Expression* next = expression->towardsSample()) expression = next;
+    if constexpr (std::is_same_v<Expression, iInputExpression>)
+        if (const auto* power = dynamic_cast<const tInputPowerScaleExpression*>(expression))
+            return power->createCodeScaler(form == tSampleForm::currentCodes, context, status);
+    if (form == tSampleForm::currentCodes) report(status, statuses::notSupported);
+    return expression->createScaler(context, status);
 }
 
 void checkAllScansMoved(uint32_t moved, uint32_t wanted, double timeoutSeconds, tStatus2& status)
@@ -68,6 +81,11 @@ void tTaskStreams::forgetScalers()
 {
     _inputScalers.clear();
     _outputScalers.clear();
+}
+
+void tTaskStreams::setForm(tSampleForm form)
+{
+    if (std::exchange(_form, form) != form) forgetScalers();
 }
 
 size_t tTaskStreams::locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2& status) const
@@ -107,7 +125,7 @@ void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tCh
         bool changed = !scalers[i];
         const auto* expression = provider ? (provider->*getExpression)(changed, status) : nullptr;
         if (!expression) report(status, statuses::noReaderOrWriter);
-        if (changed) scalers[i] = status.isError() ? nullptr : expression->createScaler(*this, status);
+        if (changed) scalers[i] = status.isError() ? nullptr : scalerOf(expression, _form, *this, status);
         addChannelNameToStatusDescription(channels[i]->name, status);
     }
 }
@@ -143,6 +161,9 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
                         _joined.data() + stream.offset);
         for (const auto& scaler : _inputScalers) *value++ = scaler->scale(_joined.data());
     }
+    for (size_t i = 0; i < channels.size() && _form == tSampleForm::values; ++i)
+        if (const double offset = channels[i]->leadOffset.currentValue; offset != 0)
+            for (size_t scan = 0; scan < scans; ++scan) values[scan * channels.size() + i] -= offset;
     checkAllScansMoved(scans, wanted, timeoutSeconds, status);
     return scans;
 }

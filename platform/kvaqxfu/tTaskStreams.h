@@ -9,6 +9,15 @@ namespace nKVEXL200
 
 class tTaskRecords;
 
+// Codes are the converter's own numbers, without any scaling.
+enum class tSampleForm
+{
+    values,
+    codes,
+    // Of power channels, whose other codes are those of the voltage.
+    currentCodes
+};
+
 class tTaskStreams final : private nKVSCL100::iScalerContext
 {
 public:
@@ -18,6 +27,7 @@ public:
     void findTerminals(const tExpertTree&, tStatus2&);
     // The next read or write makes new ones, which remember no earlier scan.
     void forgetScalers();
+    void setForm(tSampleForm);
 
     size_t read(tTaskRecords&, tChannels, std::span<double> values, double timeoutSeconds, tStatus2&);
     size_t write(tTaskRecords&, tChannels, std::span<const double> values, double timeoutSeconds, tStatus2&);
@@ -41,6 +51,7 @@ private:
 
     tVector<tStream> _streams;
     size_t _joinedWidth = 0;
+    tSampleForm _form = tSampleForm::values;
     // The scans of one stream after those of another, and one scan of all of them.
     tVector<uint8_t> _raw;
     tVector<uint8_t> _joined;

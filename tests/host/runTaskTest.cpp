@@ -56,6 +56,12 @@ void expectRun(const tRun& run)
     for (const std::string& text : run.never) EXPECT_EQ(output.find(text), std::string::npos) << "unwanted: " << text;
 }
 
+TEST(RunTask, calibratesAModuleThatCanDoSoByItself)
+{
+    expectRun({"calibrate", 0, {"kMOD-Q145", "before", "7.66", "Self-calibration", "after", "7.5", "nothing is left"}});
+    expectRun({"--module kMOD-Q142 calibrate", 1, {"can't calibrate itself"}, {"before"}});
+}
+
 TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
 {
     expectRun({"",

@@ -10,6 +10,7 @@ namespace nKVMEX100
 struct tSoftwareQuarterBridgeCompletionScaleExpression final : nKVEXS200::iInputExpression
 {
     nKVEXS200::tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    const iInputExpression* towardsSample() const override { return input; }
 
     const iInputExpression* input = nullptr;
     double completionResistance = 0;

@@ -1,0 +1,101 @@
+// What the framework calibrates a module through. The driver client creates the one that the product names.
+#pragma once
+
+#include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
+#include "kvmior/talsa/cal/strategies.h"
+
+namespace nKVMRX100
+{
+
+// Knows its product, and collects nothing: what a derived class doesn't take over is calibrationNotSupported.
+class tBaseMIOCalibrationManager : public nKVCLB110::iCalibrationManager,
+                                   public nKVCLB110::iCalibrationDataCollector,
+                                   public nKVCLB110::iCalibrationDataPointStrategy
+{
+public:
+    static inline tClassKey<tBaseMIOCalibrationManager> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<nKVCLB110::iCalibrationManager, iCalibrationDataCollector, iCalibrationDataPointStrategy>(this,
+                                                                                                                   key);
+    }
+
+    void initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
+    tObject* getInterface(const tClass&, tStatus2&) override;
+    bool isSelfCalibrationSupported(tStatus2&) override;
+    void selfCalibrate(tStatus2& status) override { _refuse(status); }
+
+    void adjust(const tCalibrationContext&, tStatus2& status) override { _refuse(status); }
+    void collect(tCalibrationContext&, tStatus2& status) override { _refuse(status); }
+    void commit(uint32_t, tStatus2& status) override { _refuse(status); }
+    void reset(tStatus2& status) override { _refuse(status); }
+    void getDataPoints(const tCalibrationContext&, nKVVLU100::iValueReceiver&, tStatus2& status) override
+    {
+        _refuse(status);
+    }
+
+protected:
+    static void _refuse(tStatus2& status) { report(status, statuses::calibrationNotSupported); }
+    // Then the product is there, with its calibration caps.
+    bool _checkInitialized(tStatus2&) const;
+
+    const tProductDescriptor* _product = nullptr;
+};
+
+// Keeps passwords, dates, temperatures and a text in the module's EEPROM, and lets one session in at a time. The
+// EEPROM is closed between any two operations.
+class tEEPROMCalibrationManager : public tBaseMIOCalibrationManager
+{
+public:
+    ~tEEPROMCalibrationManager() override;
+
+    void initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
+    tObject* getInterface(const tClass&, tStatus2&) override;
+
+    void openSession(tWideView password, uint32_t& token, tStatus2&) override;
+    void closeSession(uint32_t action, uint32_t& token, tStatus2&) override;
+    tSSTimeAbsolute getCalibrationDate(uint32_t type, tStatus2&) override;
+    double getCalibrationTemperature(uint32_t type, tStatus2&) override;
+    void changePassword(tWideView oldPassword, tWideView newPassword, tStatus2&) override;
+    tCaseInsensitiveWString getCalibrationText(tStatus2&) override;
+    void setCalibrationText(tWideView, tStatus2&) override;
+    uint32_t getMaximumCalibrationTextLength(tStatus2&) override;
+    uint32_t getCalibrationBlockValue(tStatus2&) override;
+    void restoreExternalCalibration(tStatus2&) override;
+
+protected:
+    // The session's token is given back already.
+    virtual void _endSession(bool commits, tStatus2&) = 0;
+    bool _checkSession(tStatus2&) const;
+    bool _checkAdjustable(tStatus2&) const;
+    void _releaseToken(tStatus2&);
+
+    // Both take back what they began, whatever becomes of the work.
+    template <class Work> void _whileOpen(tStatus2& status, Work work)
+    {
+        if (status.isError()) return;
+        _storage.open(status);
+        if (!status.isError()) work();
+        withOwnStatus(status, [&](tStatus2& own) { _storage.close(own); });
+    }
+    template <class Work> void _whileWriting(tStatus2& status, Work work)
+    {
+        if (status.isError()) return;
+        _storage.beginWrite(status);
+        work();
+        withOwnStatus(status, [&](tStatus2& own) { _storage.endWrite(own); });
+    }
+    // From the open EEPROM. Only then do tasks get new constants.
+    void _copyToStore(tStatus2&);
+
+    tGUID _module;
+    tNarrowString _host;
+    tKMODCartridgeEEPROMRuntimeManager _storage;
+
+private:
+    void _checkPassword(tWideView, tStatus2&);
+
+    uint32_t _token = 0;
+};
+
+}

@@ -1,0 +1,81 @@
+// Each of these reduces the samples of a point to one pair for each channel, and adds that to its calibration data.
+#pragma once
+
+#include "kvmior/talsa/cal/dataSuppliers.h"
+
+namespace nKVMRX100
+{
+
+// The mean reading, and the reference: 0 where the point has none.
+class tAIAveragingPostProcessor final : public iCalDataPostProcessor
+{
+public:
+    tAIAveragingPostProcessor(const tProductDescriptor& product, const tAIDataSupplier& supplier,
+                              tCalibrationData& data)
+        : _product(product), _supplier(supplier), _data(data)
+    {}
+    void process(const tCalibrationContext&, const tPointData&, tStatus2&) override;
+
+private:
+    const tProductDescriptor& _product;
+    const tAIDataSupplier& _supplier;
+    tCalibrationData& _data;
+};
+
+class tAISinusoidPostProcessor final : public iCalDataPostProcessor
+{
+public:
+    // What is null isn't measured.
+    struct tStores
+    {
+        tCalibrationData* amplitude = nullptr; // gets no reference
+        tCalibrationData* rms = nullptr;
+        tCalibrationData* offset = nullptr; // against 0
+    };
+
+    tAISinusoidPostProcessor(const tProductDescriptor& product, const tAIDataSupplier& supplier, const tStores& stores)
+        : _product(product), _supplier(supplier), _stores(stores)
+    {}
+    void process(const tCalibrationContext&, const tPointData&, tStatus2&) override;
+
+private:
+    const tProductDescriptor& _product;
+    const tAIDataSupplier& _supplier;
+    const tStores _stores;
+};
+
+// Pairs what the reference meter read with the code of the output step before, and with the module's own reading. All
+// goes under channel 0.
+class tAIPwrPostProcessor final : public iCalDataPostProcessor
+{
+public:
+    tAIPwrPostProcessor(const tPowerCaps& caps, tCalibrationData& setpoints, tCalibrationData& readings)
+        : _caps(caps), _setpoints(setpoints), _readings(readings)
+    {}
+    void process(const tCalibrationContext&, const tPointData&, tStatus2&) override;
+    bool awaitsMeasurement() const { return _awaitsMeasurement; }
+
+private:
+    const tPowerCaps& _caps;
+    tCalibrationData& _setpoints;
+    tCalibrationData& _readings;
+    double _code = 0;
+    bool _awaitsMeasurement = false;
+};
+
+// Pairs what the reference meter read with the code of the output step before.
+class tAOPostProcessor final : public iCalDataPostProcessor
+{
+public:
+    tAOPostProcessor(const tProductDescriptor& product, tCalibrationData& data) : _product(product), _data(data) {}
+    void process(const tCalibrationContext&, const tPointData&, tStatus2&) override;
+    bool awaitsMeasurement() const { return _awaitsMeasurement; }
+
+private:
+    const tProductDescriptor& _product;
+    tCalibrationData& _data;
+    double _code = 0;
+    bool _awaitsMeasurement = false;
+};
+
+}

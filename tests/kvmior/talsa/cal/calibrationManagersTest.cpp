@@ -1,0 +1,291 @@
+#include "kvaqxfu/tTokenManager.h"
+#include "os/iClock.h"
+#include "tCalibratedModule.h"
+
+using namespace nSimulation;
+using namespace std::chrono_literals;
+using values::calibrationStepKind::measurementStep;
+using values::calibrationStepKind::temperaturePoint;
+
+namespace
+{
+
+constexpr uint32_t self = 0, external = 1;
+constexpr tConverterErrors drift{.gain = 0.02, .offset = 37};
+constexpr double threeCodesOfTenVolts = 3 * 20.0 / 65536;
+
+void expectRightOnEveryRange(tCalibratedModule& bench)
+{
+    for (const double limit : {10.0, 5.0, 1.0, 0.2})
+        for (const double share : {-0.9, 0.0, 0.7})
+            EXPECT_NEAR(bench.readingOf(share * limit, limit), share * limit, threeCodesOfTenVolts * limit / 10);
+}
+
+TEST(SelfCalibratingModules, readRightAgainInNewTasksAndAfterANewStart)
+{
+    for (const char* product : {"kMOD-Q145", "kMOD-Q146", "KTS-Q237"})
+        for (const bool inSession : {false, true})
+        {
+            SCOPED_TRACE(product + std::string(inSession ? " in a session" : ""));
+            tCalibratedModule bench(product);
+            ASSERT_TRUE(bench.manager) << bench.status.code();
+            setConverterErrors(bench.module, "ai1", drift);
+            setSignal(bench.module, "_boardTempSensor_vs_aignd", constant(0.463));
+            bench.clock.sleep(1000h);
+            const int64_t began = clockInUse().absoluteTime().seconds;
+            EXPECT_GT(bench.readingOf(7, 10), 7.1);
+
+            if (inSession)
+            {
+                setSignal(bench.module, "_calref_vs_aignd", constant(5.1));
+                bench.open();
+                bench.givePoint(measurementStep, 5.1);
+                // This selects the other area.
+                bench.manager->getCalibrationDate(self, bench.status);
+                EXPECT_GT(bench.readingOf(7, 10), 7.1);
+                bench.commit();
+            }
+            else
+                bench.manager->selfCalibrate(bench.status);
+            ASSERT_EQ(bench.takeCode(), 0);
+            expectRightOnEveryRange(bench);
+
+            storedImage(bench.module) = newEEPROMImage(*productOf(bench.module), 0);
+            bench.restart();
+            ASSERT_EQ(bench.takeCode(), 0);
+            expectRightOnEveryRange(bench);
+            EXPECT_NEAR(bench.manager->getCalibrationDate(self, bench.status).seconds, began, 5);
+            EXPECT_EQ(bench.manager->getCalibrationDate(external, bench.status).seconds >= began, inSession);
+            EXPECT_EQ(bench.manager->getCalibrationTemperature(self, bench.status), -3);
+            EXPECT_EQ(bench.manager->getCalibrationTemperature(external, bench.status), inSession ? -3 : 23);
+            EXPECT_EQ(bench.takeCode(), 0);
+        }
+}
+
+TEST(SelfCalibratingModules, goByTheReferenceOfTheirLastAdjustmentAndCanReturnToIt)
+{
+    tCalibratedModule bench("kMOD-Q145");
+    setSignal(bench.module, "_calref_vs_aignd", constant(5.1));
+    bench.open();
+    bench.givePoint(measurementStep, 5.1);
+    bench.commit();
+
+    setConverterErrors(bench.module, "ai1", drift);
+    bench.manager->selfCalibrate(bench.status);
+    expectRightOnEveryRange(bench);
+
+    setConverterErrors(bench.module, "ai1", {});
+    EXPECT_LT(bench.readingOf(7, 10), 6.9);
+    bench.manager->restoreExternalCalibration(bench.status);
+    expectRightOnEveryRange(bench);
+    EXPECT_EQ(bench.takeCode(), 0);
+}
+
+TEST(SelfCalibratingModules, storeNothingOfWhatIsRefusedOrDiscarded)
+{
+    using B = tCalibratedModule&;
+    const auto adjustAndCommit = [](B b, double reference) {
+        b.open();
+        b.givePoint(measurementStep, reference);
+        const tStatus2 refusal = std::exchange(b.status, {});
+        b.commit();
+        b.status.merge(refusal);
+    };
+    const auto selfCalibrate = [](B b) { b.manager->selfCalibrate(b.status); };
+    const struct
+    {
+        const char* what;
+        std::function<void(B)> run;
+        int32_t code;
+    } cases[] = {
+        {"gain beyond its limits",
+         [&](B b) {
+             setConverterErrors(b.module, "ai1", {0.08, 0}), selfCalibrate(b);
+         },
+         -200545},
+        {"offset beyond its limits",
+         [&](B b) {
+             setConverterErrors(b.module, "ai1", {0, 4000}), selfCalibrate(b);
+         },
+         -200545},
+        {"dead reference", [&](B b) { setSignal(b.module, "_calref_vs_aignd", constant(0)), selfCalibrate(b); },
+         -200545},
+        {"wrong reference, at the bound", [&](B b) { adjustAndCommit(b, 9); }, -200546},
+        {"reference beyond the bound", [&](B b) { adjustAndCommit(b, 9.001); }, -200153},
+        {"reference that is no number", [&](B b) { adjustAndCommit(b, std::nan("")); }, -200153},
+        {"a good point, then a bad one",
+         [](B b) {
+             b.open(), b.givePoint(measurementStep, 5), b.givePoint(measurementStep, 2);
+             EXPECT_EQ(b.takeCode(), -200546);
+             b.commit();
+         },
+         0},
+        {"other step", [](B b) { b.givePoint(temperaturePoint, 5); }, -200445},
+        {"wrong password", [](B b) { b.open(u"kv"); }, -200110},
+        {"no session", [](B b) { b.givePoint(measurementStep, 5), b.commit(); }, -200112},
+        {"adjusted before the session", [](B b) { b.givePoint(measurementStep, 5), b.open(), b.commit(); }, 0},
+        {"wrong token", [](B b) { b.open(), b.givePoint(measurementStep, 5), ++b.token, b.commit(); }, -200112},
+        {"discarded", [](B b) { b.open(), b.givePoint(measurementStep, 5), b.discard(); }, 0},
+    };
+    for (const auto& each : cases)
+    {
+        SCOPED_TRACE(each.what);
+        tCalibratedModule bench("kMOD-Q145");
+        setConverterErrors(bench.module, "ai1", drift);
+        const tBytes before = bench.eeprom;
+        each.run(bench);
+        EXPECT_EQ(bench.takeCode(), each.code);
+        bench.endManager();
+        EXPECT_TRUE(bench.eeprom == before);
+        EXPECT_TRUE(storedImage(bench.module) == before);
+    }
+}
+
+// Each run starts from the factory's constants.
+void expectNoCutOffToPassForGood(tRequest kind, uint32_t stride,
+                                 const std::function<void(tCalibratedModule&)>& calibrate)
+{
+    tCalibratedModule bench("kMOD-Q145");
+    setConverterErrors(bench.module, "ai1", drift);
+    const tBytes factory = bench.eeprom;
+    const double old = bench.readingOf(7, 10);
+    for (uint32_t n = 1;; n += stride)
+    {
+        SCOPED_TRACE("request " + std::to_string(n));
+        bench.clearLog();
+        bench.refuse(kind, n, scriptedRefusal);
+        calibrate(bench);
+        const bool wasCutOff = !bench.isRefusalPending();
+        bench.clearScripts();
+        const int32_t code = bench.takeCode();
+        if (code == 0)
+        {
+            EXPECT_NEAR(bench.readingOf(7, 10), 7, threeCodesOfTenVolts);
+        }
+        EXPECT_EQ(bench.leftovers(), std::vector<std::string>());
+
+        // As if the computer had failed too: the next start has only the EEPROM to go by.
+        const tBytes left = bench.eeprom;
+        bench.endManager();
+        bench.eeprom = left;
+        storedImage(bench.module) = factory;
+        bench.restart();
+        const int32_t finding = bench.takeCode();
+        const double reading = bench.readingOf(7, 10);
+        EXPECT_TRUE(reading == old || std::abs(reading - 7) < threeCodesOfTenVolts) << reading;
+        EXPECT_TRUE(finding == 0 || (code < 0 && (finding == 200046 || finding == 200047))) << finding;
+        bench.eeprom = storedImage(bench.module) = factory;
+        if (wasCutOff) continue;
+        EXPECT_EQ(code, 0);
+        EXPECT_GT(n, 1u);
+        return;
+    }
+}
+
+TEST(SelfCalibratingModules, neverPassACalibrationThatWasCutOffForAGoodOne)
+{
+    const auto bySelf = [](tCalibratedModule& bench) { bench.manager->selfCalibrate(bench.status); };
+    const auto inSession = [](tCalibratedModule& bench) {
+        bench.open();
+        bench.givePoint(measurementStep, 5);
+        const tStatus2 soFar = std::exchange(bench.status, {});
+        if (bench.token != 0) bench.commit();
+        bench.status.merge(soFar);
+    };
+    // Most requests are those of six like tasks, so every so many of them do.
+    expectNoCutOffToPassForGood(tRequest::primitiveOperation, 7, bySelf);
+    expectNoCutOffToPassForGood(tRequest::primitiveOperation, 11, inSession);
+}
+
+TEST(CalibrationManagers, letOneSessionInAtATimeByEitherPassword)
+{
+    tCalibratedModule bench("kMOD-Q145");
+    bench.manager->changePassword(u"KV", u"abcde", bench.status);
+    EXPECT_EQ(bench.takeCode(), -200109);
+    bench.manager->changePassword(u"no", u"abcd", bench.status);
+    EXPECT_EQ(bench.takeCode(), -200110);
+    bench.manager->changePassword(u"KV", u"abcd", bench.status);
+    bench.restart();
+
+    setConverterErrors(bench.module, "ai1", drift);
+    bench.open(u"abcd");
+    bench.givePoint(measurementStep, 5);
+    const uint32_t first = bench.token;
+    EXPECT_EQ(nKVTAI100::tTokenManager::findPointer(first), static_cast<tObject*>(bench.manager));
+    ASSERT_EQ(bench.takeCode(), 0);
+    bench.open(u"KV");
+    EXPECT_EQ(bench.takeCode(), -224628);
+    bench.open(u"abc");
+    EXPECT_EQ(bench.takeCode(), -200110);
+    bench.commit();
+    EXPECT_EQ(bench.token, 0u);
+    EXPECT_FALSE(nKVTAI100::tTokenManager::findPointer(first));
+    EXPECT_NEAR(bench.readingOf(7, 10), 7, threeCodesOfTenVolts);
+
+    bench.open(u"KV");
+    bench.endManager();
+    EXPECT_FALSE(nKVTAI100::tTokenManager::findPointer(bench.token));
+    EXPECT_EQ(bench.takeCode(), 0);
+}
+
+TEST(CalibrationManagers, keepAShortTextAndTellWhatIsNotStored)
+{
+    tCalibratedModule bench("kMOD-Q142");
+    bench.manager->setCalibrationText(u"bench", bench.status);
+    EXPECT_EQ(bench.takeCode(), 200013);
+    EXPECT_EQ(asciiOf(bench.manager->getCalibrationText(bench.status).units()), "benc");
+    bench.manager->getCalibrationDate(2, bench.status);
+    EXPECT_EQ(bench.takeCode(), -50003);
+
+    bench.open();
+    bench.givePoint(temperaturePoint, 0.5);
+    bench.commit();
+    bench.manager->getCalibrationTemperature(external, bench.status);
+    EXPECT_EQ(bench.takeCode(), -200544);
+
+    bench.endManager();
+    bench.module.saysItIsSimulated = true;
+    bench.restart();
+    bench.manager->getCalibrationDate(self, bench.status);
+    EXPECT_EQ(bench.takeCode(), -200541);
+    bench.open();
+    EXPECT_EQ(bench.takeCode(), -200445);
+}
+
+TEST(CalibrationManagers, storeDateAndTemperatureOfAVerificationOnEveryOtherModule)
+{
+    size_t modules = 0;
+    for (const nKVMRX100::tProductDescriptor& product : nKVMRX100::productDescriptors())
+    {
+        if (!product.calibrationCaps || product.calibrationCaps->selfCalibration || product.unsupported ||
+            !product.enabled)
+            continue;
+        ++modules;
+        const std::string name(product.productName.c_str());
+        SCOPED_TRACE(name);
+        tCalibratedModule bench(name);
+        ASSERT_TRUE(bench.manager) << bench.status.code();
+        const tBytes before = bench.eeprom;
+        const auto expectCode = [&](int32_t code) { EXPECT_EQ(bench.takeCode(), code); };
+        bench.givePoint(temperaturePoint, 30), expectCode(-200112);
+        bench.collector().commit(14694, bench.status), expectCode(-200112);
+        bench.manager->selfCalibrate(bench.status), expectCode(-200445);
+        bench.manager->restoreExternalCalibration(bench.status), expectCode(-200445);
+        bench.open(), bench.givePoint(temperaturePoint, 30), bench.discard(), expectCode(0);
+        EXPECT_TRUE(bench.eeprom == before);
+
+        bench.clock.sleep(1000h);
+        bench.open(), bench.givePoint(temperaturePoint, 41.5), expectCode(0);
+        bench.givePoint(temperaturePoint, 127.5), expectCode(-200113);
+        bench.givePoint(measurementStep, 1), expectCode(-200445);
+        bench.commit();
+        EXPECT_TRUE(storedImage(bench.module) == bench.eeprom);
+        EXPECT_EQ(bench.manager->getCalibrationTemperature(external, bench.status), 41);
+        EXPECT_NEAR(bench.manager->getCalibrationDate(external, bench.status).seconds,
+                    clockInUse().absoluteTime().seconds, 2);
+        expectCode(0);
+    }
+    EXPECT_GT(modules, 40u);
+}
+
+}
