@@ -195,6 +195,76 @@ TEST(SelfCalibratingModules, neverPassACalibrationThatWasCutOffForAGoodOne)
     // Most requests are those of six like tasks, so every so many of them do.
     expectNoCutOffToPassForGood(tRequest::primitiveOperation, 7, bySelf);
     expectNoCutOffToPassForGood(tRequest::primitiveOperation, 11, inSession);
+    expectNoCutOffToPassForGood(tRequest::runtimeStep, 13, inSession);
+    expectNoCutOffToPassForGood(tRequest::storeLookUp, 41, bySelf);
+}
+
+TEST(CalibrationManagers, reportAVerificationThatWasCutOffUnlessItIsStored)
+{
+    tCalibratedModule bench("kMOD-Q142");
+    const tBytes factory = bench.eeprom;
+    const auto verify = [&] {
+        bench.eeprom = storedImage(bench.module) = factory;
+        bench.open();
+        bench.givePoint(temperaturePoint, 30);
+        bench.commit();
+        return bench.takeCode();
+    };
+    bench.refuseEachInTurn(tRequest::primitiveOperation, verify, [&](const tLogEntry&, int32_t code) {
+        EXPECT_EQ(bench.leftovers(), std::vector<std::string>());
+        if (code != 0) return;
+        EXPECT_EQ(bench.manager->getCalibrationTemperature(self, bench.status), 30);
+        EXPECT_TRUE(storedImage(bench.module) == bench.eeprom);
+    });
+}
+
+TEST(SelfCalibratingModules, reportALackOfMemory)
+{
+    tCalibratedModule bench("kMOD-Q145");
+    setConverterErrors(bench.module, "ai1", drift);
+    const tBytes factory = bench.eeprom;
+    for (uint32_t n = 1, refused = true; refused; n += 97)
+    {
+        SCOPED_TRACE("allocation " + std::to_string(n));
+        bench.eeprom = storedImage(bench.module) = factory;
+        bench.clearLog();
+        nAllocationScript::refuse(n);
+        bench.manager->selfCalibrate(bench.status);
+        refused = !nAllocationScript::isRefusalPending();
+        nAllocationScript::refuse(0);
+        if (const int32_t code = bench.takeCode(); code != 0 || !refused)
+            EXPECT_EQ(code, refused ? -50352 : 0);
+        else
+            EXPECT_NEAR(bench.readingOf(7, 10), 7, threeCodesOfTenVolts);
+        EXPECT_EQ(bench.leftovers(), std::vector<std::string>());
+    }
+}
+
+TEST(CalibrationManagers, andTheirHelpersAreCreatedByName)
+{
+    const std::pair<std::string, int32_t> classes[] = {
+        {"nKVMRX100::tBaseMIOCalibrationManager", -88306},
+        {"nKVMRX100::tDefaultConstantKMODCartridgeCalibrationManager", -88306},
+        {"nKVMRX100::iPCalBoardCalibrator", -88306},
+        {"nKVCLBP4MRX100::tBaseDataSupplier", -88306},
+        {"nKVMRX100::tQ145CalibrationManager", 0},
+        {"nKVMRX100::tQ149CalibrationManager", 0},
+        {"nKVMRX100::tQ145BoardCalibrator", 0},
+        {"nKVCLBP4MRX100::tCalibrationManager", 0},
+        {"nKVCLBP4MRX100::tDataCollector", 0},
+        {"nKVCLBP4MRX100::tBaseScalingStorageStrategy", 0},
+        {"nKVCLBP4MRX100::tPassThroughFormattingStorageStrategy", 0},
+        {"nKVCLBP4MRX100::tCalibrationTaskFacade", 0},
+        {"nKVCLBP4MRX100::tAITaskFacade", 0},
+        {"nKVCLBP4MRX100::tAOTaskFacade", 0},
+        {"nKVCLBP4MRX100::tPwrTaskFacade", 0}};
+    for (const auto& [name, code] : classes)
+    {
+        tStatus2 status;
+        const std::unique_ptr<tObject> object(tClass::forName(name, status).newInstance(status));
+        EXPECT_EQ(status.code(), code) << name;
+        EXPECT_EQ(object ? object->getClass(status).getName() : "", code == 0 ? name : "");
+    }
 }
 
 TEST(CalibrationManagers, letOneSessionInAtATimeByEitherPassword)

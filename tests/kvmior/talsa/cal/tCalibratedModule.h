@@ -5,6 +5,8 @@
 #include "analogSignals.h"
 #include "kvaqxfu/calibrationInterfaces.h"
 
+#include <cmath>
+
 using tKeysAndValues = std::initializer_list<std::pair<uint32_t, nKVVLU100::iValue>>;
 
 inline nKVCLB110::tCalibrationContext contextOf(tKeysAndValues values)
