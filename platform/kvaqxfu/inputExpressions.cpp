@@ -105,6 +105,23 @@ tScalerPtr tInputSubtractExpression::createScaler(const iScalerContext& context,
     return scalerOf(std::move(subtract), status);
 }
 
+tScalerPtr tInputCounterAddExpression::createScaler(const iScalerContext& context, tStatus2& status) const
+{
+    auto add = [a = scalerOfInput(left, context, status), b = scalerOfInput(right, context, status)](
+                   const uint8_t* scan) { return a->scale(scan) + b->scale(scan); };
+    return scalerOf(std::move(add), status);
+}
+
+tScalerPtr tInputDividingExpression::createScaler(const iScalerContext& context, tStatus2& status) const
+{
+    auto divide = [a = scalerOfInput(numerator, context, status),
+                   b = scalerOfInput(denominator, context, status)](const uint8_t* scan) {
+        const double dividend = a->scale(scan), divisor = b->scale(scan);
+        return divisor == 0 ? 0 : dividend / divisor;
+    };
+    return scalerOf(std::move(divide), status);
+}
+
 tScalerPtr tInputPowerScaleExpression::createScaler(const iScalerContext& context, tStatus2& status) const
 {
     return polynomialOf(halfReader(input, 1, context, status), voltageCoefficients, status);
@@ -132,4 +149,24 @@ tScalerPtr nKVSCL100::tScalerFactory::createSoftwareQuarterBridgeCompletionScale
         return quarterBridgeRatio(completionResistance, gage->scale(scan));
     };
     return scalerOf(std::move(complete), status);
+}
+
+tScalerPtr nKVSCL100::tScalerFactory::createCounterStatusScaler(uint32_t bits, tScalerPtr word, tStatus2& status)
+{
+    if (!word) report(status, statuses::missingObject);
+    auto test = [bits, word = std::move(word)](const uint8_t* scan) {
+        return (static_cast<uint32_t>(word->scale(scan)) & bits) != 0 ? 1.0 : 0.0;
+    };
+    return scalerOf(std::move(test), status);
+}
+
+tScalerPtr nKVSCL100::tScalerFactory::createInputMaskingScaler(int32_t mask, tScalerPtr value, tScalerPtr flag,
+                                                               tStatus2& status)
+{
+    if (!value || !flag) report(status, statuses::missingObject);
+    auto choose = [mask, value = std::move(value), flag = std::move(flag)](const uint8_t* scan) {
+        const double measured = value->scale(scan);
+        return flag->scale(scan) != 0 ? mask : measured;
+    };
+    return scalerOf(std::move(choose), status);
 }

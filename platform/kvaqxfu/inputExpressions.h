@@ -48,6 +48,23 @@ struct tInputSubtractExpression final : iInputExpression
     const iInputExpression* subtrahend = nullptr;
 };
 
+struct tInputCounterAddExpression final : iInputExpression
+{
+    tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iInputExpression* left = nullptr;
+    const iInputExpression* right = nullptr;
+};
+
+// A counter that has measured nothing has 0 for a denominator, and the quotient is 0 then.
+struct tInputDividingExpression final : iInputExpression
+{
+    tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+
+    const iInputExpression* numerator = nullptr;
+    const iInputExpression* denominator = nullptr;
+};
+
 // A power sample is two signed readings: the current in its low half, the voltage in its high half.
 struct tInputPowerScaleExpression final : iInputExpression
 {
@@ -76,6 +93,11 @@ namespace tScalerFactory
 {
 nKVEXS200::tScalerPtr createSoftwareQuarterBridgeCompletionScaler(double completionResistance,
                                                                   nKVEXS200::tScalerPtr gageResistance, tStatus2&);
+// 1 while one of the bits is set in the 32-bit word, else 0.
+nKVEXS200::tScalerPtr createCounterStatusScaler(uint32_t bits, nKVEXS200::tScalerPtr word, tStatus2&);
+// The value, or the mask in its place while the flag isn't 0.
+nKVEXS200::tScalerPtr createInputMaskingScaler(int32_t mask, nKVEXS200::tScalerPtr value, nKVEXS200::tScalerPtr flag,
+                                               tStatus2&);
 }
 
 }

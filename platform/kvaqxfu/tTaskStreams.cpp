@@ -125,6 +125,10 @@ void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tCh
         bool changed = !scalers[i];
         const auto* expression = provider ? (provider->*getExpression)(changed, status) : nullptr;
         if (!expression) report(status, statuses::noReaderOrWriter);
+        if constexpr (std::is_same_v<Provider, iInputProviderExpert>)
+            if (auto* masking = castTo<iInputProviderExpert2>(provider); masking && expression)
+                if (const auto* masked = masking->getMaskedInputExpression(changed, *expression, status))
+                    expression = masked;
         if (changed) scalers[i] = status.isError() ? nullptr : scalerOf(expression, _form, *this, status);
         addChannelNameToStatusDescription(channels[i]->name, status);
     }

@@ -42,8 +42,6 @@ constexpr const char* frequencyOutputs[] = {"ctr8/Output", "ctr9/Output"};
 constexpr std::pair<tWideView, double> chipTimebases[] = {
     {u"/80MHzTimebase", 80e6}, {u"/20MHzTimebase", 20e6}, {u"/100kHzTimebase", 100e3}};
 
-constexpr int32_t methodCountsInGate = 10157;
-constexpr int32_t methodTimesSeveralPeriods = 10205;
 constexpr int32_t unitOfScale = 10065;
 constexpr int32_t radians = 10273;
 
@@ -414,9 +412,9 @@ void tCounterChannelExpert::tCompilation::measurePeriod(const tPeriodIDs& ids, b
     timeSpan(counterFunction::timePeriods, ids.terminal, ids.edge, ids.units);
     tScale& scale = e._scale;
     const int32_t method = value<int32_t>(ids.method);
-    if (method == methodTimesSeveralPeriods) program.periods = value<uint32_t>(ids.divisor);
+    if (method == values::frequencyMethod::timesSeveralPeriods) program.periods = value<uint32_t>(ids.divisor);
     scale.factor /= program.periods;
-    if (method == methodCountsInGate)
+    if (method == values::frequencyMethod::countsInGate)
     {
         program.function = counterFunction::countInGate;
         program.gateTicks =

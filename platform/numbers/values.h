@@ -199,6 +199,13 @@ inline constexpr int32_t current = 10134;
 inline constexpr int32_t voltage = 10322;
 }
 
+namespace values::frequencyMethod
+{
+inline constexpr int32_t timesOnePeriod = 10105;
+inline constexpr int32_t countsInGate = 10157;
+inline constexpr int32_t timesSeveralPeriods = 10205;
+}
+
 namespace values::frequencyUnits
 {
 inline constexpr int32_t ticks = 10304;

@@ -114,6 +114,23 @@ std::optional<int32_t> heldIndex(const tGeneralIdentifier& resource, uint32_t pr
     return {};
 }
 
+std::optional<int32_t> heldIndexAmong(const tGeneralIdentifier& resource, uint32_t primitiveID, uint32_t mask)
+{
+    const std::optional<int32_t> held = heldIndex(resource, primitiveID);
+    if (!held || resource.getIndex() != tGeneralIdentifier::anyIndex) return held;
+    const auto guard = tSimulation::inUse()->lock();
+    auto& resources = tSimulation::inUse()->findDevice(resource.getGUID())->states.get<tResources>();
+    const std::string name(resource.getName().units());
+    for (int32_t index = 0; index < 32; ++index)
+    {
+        if ((mask >> index & 1) == 0 || (index != *held && resources.find(name, index))) continue;
+        for (tHolding& each : resources.holdings)
+            if (each.primitiveID == primitiveID && each.name == name && each.index == *held) each.index = index;
+        return index;
+    }
+    return held;
+}
+
 uint32_t holderOf(tDevice& device, std::string_view name, int32_t index)
 {
     const tHolding* held = device.states.get<tResources>().find(std::string(name), index);

@@ -19,6 +19,8 @@ void giveBackResource(const tGeneralIdentifier&, uint32_t primitiveID);
 // How a primitive that asked for any index learns which it got. Empty while it doesn't hold the resource.
 std::optional<int32_t> heldIndex(const tGeneralIdentifier&, uint32_t primitiveID);
 
+// For a primitive that can use only the indexes of a mask: one that asked for any gets the lowest of them that is free.
+std::optional<int32_t> heldIndexAmong(const tGeneralIdentifier&, uint32_t primitiveID, uint32_t mask);
 // noRuntimePrimitiveID while nobody holds it.
 uint32_t holderOf(tDevice&, std::string_view name, int32_t index);
 // Of one that is shared: all of them, whatever their runtime.

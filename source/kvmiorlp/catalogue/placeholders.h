@@ -285,14 +285,21 @@ constexpr tPinout pinoutOf(const tModuleDraft& m)
     for (size_t i = 0; i < m.inputPins.size(); ++i) pinout.terminals.items[i].pin = m.inputPins[i];
     if (std::ranges::count(m.channels.analogInput, senseTerminal, &tChannelCaps::nrseTerminalCode) != 0)
         pinout.add(senseTerminal, u"SENSE");
-    for (uint32_t i = 0; m.counter && i < m.counter->counters; ++i) pinout.add(i, m.counter->primary[i].view());
+    // A line with a threshold of its own has two pins, and needs no common one.
+    const bool hasPairs = m.counter && m.counter->firstThreshold.flag;
+    for (uint32_t i = 0; m.counter && i < m.counter->counters; ++i)
+    {
+        pinout.add(i, hasPairs ? u"" : m.counter->primary[i].view());
+        if (hasPairs) pinout.add(i + 8, u"");
+    }
     if (pinout.terminals.empty()) return pinout;
 
     const tConnectorModel& model = *std::ranges::find_if(connectorModels, [&](const tConnectorModel& candidate) {
-        return m.connectorName.empty() ? candidate.pins > pinout.terminals.size() : candidate.name == m.connectorName;
+        return m.connectorName.empty() ? candidate.pins >= pinout.terminals.size() + !hasPairs
+                                       : candidate.name == m.connectorName;
     });
     pinout.connector.name = model.name.data();
-    pinout.terminals.append({terminalCode::ground, u"COM", static_cast<int32_t>(model.pins - 1)});
+    if (!hasPairs) pinout.terminals.append({terminalCode::ground, u"COM", static_cast<int32_t>(model.pins - 1)});
     std::ranges::sort(std::span(pinout.terminals.items, pinout.terminals.size()), {}, &tConnectorTerminal::key);
     return pinout;
 }

@@ -1,0 +1,55 @@
+// One counter of a counter module. It counts ticks and edges as its record says, from the moment it is armed. Its
+// inputs are ideal: thresholds and filters change nothing, and no counter ever reaches its terminal count.
+#pragma once
+
+#include "kvmior/records/counterRecords.h"
+#include "sim/terminals.h"
+
+#include <deque>
+
+namespace nSimulation
+{
+
+class tModuleCounter
+{
+public:
+    struct tSample
+    {
+        uint32_t first = 0, second = 0;
+        bool hasTimedOut = false;
+    };
+
+    tModuleCounter(tDevice& module, const nKVMRX100::tCounterConfiguration&, double timebaseRate);
+
+    const nKVMRX100::tCounterConfiguration& record() const { return _record; }
+    // The times ascend from one call to the next.
+    tSample sample(std::optional<tTime> armed, tTime);
+
+private:
+    struct tStep
+    {
+        tTime time;
+        int32_t total;
+    };
+
+    const iDigitalSignal& _line(int32_t number) const;
+    uint32_t _ticksBetween(tTime from, tTime until) const;
+    bool _isStale(tTime lastEvent, tTime) const;
+    uint32_t _countEdges(tTime from, tTime until);
+    tSample _timePeriods(tTime armed, tTime) const;
+    tSample _timePulse(tTime armed, tTime) const;
+    void _followEncoder(tTime from, tTime until);
+    void _step(tTime, int32_t by);
+    tSample _timeSteps(tTime) const;
+
+    tDevice* _module;
+    nKVMRX100::tCounterConfiguration _record;
+    double _timebaseRate;
+    tEdge _activeEdge;
+
+    tTime _countedUntil = tTime::min();
+    uint32_t _count;
+    std::deque<tStep> _steps; // the last few of an encoder
+};
+
+}

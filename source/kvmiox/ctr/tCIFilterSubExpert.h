@@ -1,0 +1,32 @@
+// The low-pass filter that some modules have behind their measurements of frequency, period and velocity.
+#pragma once
+
+#include "kvmior/records/recordParts.h"
+#include "kvmiorlp/tProductDescriptor.h"
+#include "kvmiox/attributeAccess.h"
+#include "numbers/attributes.h"
+
+namespace nKVMEX100
+{
+
+class tCIFilterSubExpert
+{
+public:
+    auto attributeList() { return listOf(&_enable, &_response, &_order, &_frequency); }
+
+    // Without a filter nothing is checked.
+    nKVMRX100::tFilterSettingsBlock compile(const nKVMRX100::tFilterCaps*, double sampleRate, int32_t usage, tStatus2&);
+    // In seconds; 0 without a filter.
+    double width() const { return _width; }
+
+private:
+    uint8_t selectFrequency(const nKVMRX100::tFilterCaps&, double sampleRate, tStatus2&);
+
+    tU32Attribute _enable{attributes::counterFilterEnable};
+    tEnumAttribute _response{attributes::counterFilterResponse};
+    tU32Attribute _order{attributes::counterFilterOrder};
+    tDoubleAttribute _frequency{attributes::counterFilterFrequency};
+    double _width = 0;
+};
+
+}

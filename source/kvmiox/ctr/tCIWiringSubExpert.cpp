@@ -1,0 +1,66 @@
+#include "kvmiox/ctr/tCIWiringSubExpert.h"
+
+#include "kvkiwano/format.h"
+#include "kvkiwano/textConversions.h"
+#include "kvmiox/capabilityRecords.h"
+#include "kvmiox/expertToolbox.h"
+#include "kvmiox/tExpertContext.h"
+
+using namespace attributes;
+using nKVMRX100::tConnectorTerminal;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tCIWiringSubExpertAttributeHash =
+    tAttributeHashOf<wiringLabel, wiringConnectorName, wiringNegativeInput, wiringPositiveInput, bridgeAccessoryName>;
+
+// The key of a line's second pin is so much higher than that of its first.
+constexpr uint32_t lines = 8;
+
+tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)
+{
+    char16_t text[16] = {};
+    if (terminal) nKVKIWANO_1_0::formatWide(text, u"%d", terminal->pin);
+    return text;
+}
+
+}
+
+bool tCIWiringSubExpert::isOfWiring(uint32_t id)
+{
+    const tAttributeHash own = tCIWiringSubExpertAttributeHash{};
+    return own.indexOf(id) != tAttributeHash::notServed || id == wiringPositiveVoltageExcitation ||
+           id == wiringNegativeVoltageExcitation || id == wiringPositiveExternalExcitation ||
+           id == wiringNegativeExternalExcitation;
+}
+
+void tCIWiringSubExpert::configure(const tExpertContext& context, tWideView terminal, tStatus2& status)
+{
+    const auto& connector = context.product->moduleCaps->connector;
+    if (!getCapabilityRecord(context.configuration, context.product, status) || !connector)
+        report(status, statuses::noConnectorRecord, "source\\kvmiox\\ctr\\tCIWiringSubExpert", 110);
+    _map.initialize(context.task, tCIWiringSubExpertAttributeHash{}, status);
+    for (tTextAttribute* attribute : {&_accessory, &_input, &_pairedInput, &_label, &_connector})
+    {
+        _map.addAttribute(*attribute, status);
+        attribute->setAllValues({}, status);
+    }
+    if (status.isError()) return;
+
+    tCaseInsensitiveWString connectorName;
+    nKVMRX100::convertMultiByteToWide(connector->name, connectorName, status);
+    _connector.setValueIfChanged(connectorName, status);
+
+    const uint32_t line = parseTrailingNumber(terminal, status);
+    if (line >= lines) return;
+    const tConnectorTerminal* own = findSortedCapsEntry(connector->terminals, static_cast<int32_t>(line));
+    const tConnectorTerminal* paired = findSortedCapsEntry(connector->terminals, static_cast<int32_t>(line + lines));
+    _input.setValueIfChanged(pinOf(own), status);
+    _pairedInput.setValueIfChanged(pinOf(paired), status);
+    if (own || paired) _label.setValueIfChanged(tCaseInsensitiveWString((own ? own : paired)->label.view()), status);
+}
+
+}

@@ -1,0 +1,134 @@
+#include "kvmiox/ctr/tKMODCounterBaseMeasurementExpert.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/tExpertContext.h"
+#include "numbers/values.h"
+
+using nKVMRX100::tCounterConfiguration;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODCounterBaseMeasurementExpert;
+
+constexpr char sourceFile[] = "source\\kvmiox\\ctr\\tKMODCounterBaseMeasurementExpert";
+
+// The user's time if there is one, rounded up to whole ticks.
+uint32_t coerceToTicks(tDoubleAttribute& seconds, double otherwise, double timebaseRate, tStatus2& status)
+{
+    const uint32_t ticks = ceilToInteger(timebaseRate * (seconds.isSetByUser() ? seconds.userDesiredValue : otherwise));
+    seconds.setValueIfChanged(ticks / timebaseRate, status);
+    return ticks;
+}
+
+}
+
+std::unique_ptr<tExpert> tExpert::create(int32_t usage, const tExpertContext& context, uint32_t counter,
+                                         tCounterChannelAttributes& channel, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    std::unique_ptr<tExpert> expert = newSingleInputMeasurement(usage, status);
+    if (!expert && !status.isError()) expert = newEncoderMeasurement(usage, status);
+    if (!expert) report(status, statuses::internalFault);
+    if (status.isError()) return nullptr;
+    expert->_context = &context;
+    expert->_channel = &channel;
+    expert->_counter = counter;
+    expert->_setUpAttributes(status);
+    return status.isError() ? nullptr : std::move(expert);
+}
+
+void tExpert::_install(tAttributeHash hash, uint32_t column, std::initializer_list<tCounterInputAttributes*> inputs,
+                       tAttributeList others, tStatus2& status)
+{
+    _attributes.initialize(_context->task, hash, status);
+    for (tCounterInputAttributes* input : inputs) input->addTo(_attributes, status);
+    _attributes.addAttributes(others, status);
+    runProductInstaller(column, *_context->product, _attributes, status);
+    for (tCounterInputAttributes* input : inputs) input->setDefaultTerminal(*_context, _counter, status);
+}
+
+const nKVMRX100::tModuleCounterCaps& tExpert::_caps() const
+{
+    return *_context->product->counterCaps.module;
+}
+
+bool tExpert::_checkOwnThreshold(uint32_t id, tStatus2& status) const
+{
+    if (!_caps().firstThreshold.flag)
+        report(status, statuses::attributeNotSupported, sourceFile, 408)
+            .attribute(reportItem::unsupportedAttributeID, id)
+            .attribute(reportItem::attributeToUseInstead, attributes::sharedThreshold);
+    return !status.isError();
+}
+
+void tExpert::compile(tCounterSettingsBlock& block, const tCounterClock& clock, tStatus2& status)
+{
+    if (status.isError()) return;
+    _fillCounterSettings(block, clock, status);
+    const double low = _channel->lowerLimit.getValue(status), high = _channel->upperLimit.getValue(status);
+    if (high < low)
+        report(status, statuses::minimumNotBelowMaximum, sourceFile, 390)
+            .attributeWithValue(_channel->lowerLimit.getID(), low)
+            .attributeWithValue(_channel->upperLimit.getID(), high);
+}
+
+void tExpert::_refuseSameLine(const tCounterSettingsBlock& block, tCounterInputRole first, tCounterInputRole second,
+                              const char* file, uint32_t line, tStatus2& status) const
+{
+    const tLineUse &one = block.uses[static_cast<size_t>(first)], &other = block.uses[static_cast<size_t>(second)];
+    if (!one.input || !other.input || one.settings.pfiLine != other.settings.pfiLine) return;
+    report(status, statuses::conflictingSettings, file, line)
+        .conflictingAttribute(one.input->terminal.getID(), one.input->terminal.currentValue)
+        .conflictingAttribute(other.input->terminal.getID(), other.input->terminal.currentValue);
+}
+
+auto tExpert::_limitsIn(int32_t unit, tStatus2& status) const -> tLimits
+{
+    const double low = _channel->lowerLimit.getValue(status), high = _channel->upperLimit.getValue(status);
+    if (unit == values::timeUnits::seconds) return {1 / high, 1 / low};
+    if (unit == values::timeUnits::ticks) return {_caps().timebaseRate / high, _caps().timebaseRate / low};
+    return {low, high};
+}
+
+// At the highest frequency a measurement takes a tenth of the time between two samples.
+void tExpert::_fillAveraging(tCounterConfiguration& words, tAveraging& averaging, tLimits limits,
+                             const tCounterClock& clock, tStatus2& status) const
+{
+    constexpr double readsPerSecondOnDemand = 1000;
+    const double periods = std::max(limits.high * 0.1 / (clock.isOnDemand ? readsPerSecondOnDemand : clock.rate), 1.0);
+    if (!averaging.divisor.isSetByUser())
+        averaging.divisor.setValueIfChanged(clampedCast<uint16_t>(periods + 0.5), status);
+    words.divisor = averaging.divisor.getValue(status);
+    const double seconds = clock.isOnDemand ? 1 / limits.low : 2 / (3 * clock.rate);
+    words.measurementTicks = coerceToTicks(averaging.time, seconds, _caps().timebaseRate, status);
+}
+
+void tExpert::_fillTimeout(tCounterConfiguration& words, const tAveraging* averaging, tLimits limits,
+                           const tCounterClock& clock, tStatus2& status) const
+{
+    constexpr double margin = 1.5;
+    double seconds = limits.low > 0 ? std::max(1 / clock.rate, margin / limits.low) : std::max(5.0, 10 / limits.high);
+    if (averaging && averaging->divisor.isSetByUser())
+        seconds = std::max(seconds, averaging->divisor.userDesiredValue * margin / limits.low);
+    if (averaging && averaging->time.isSetByUser())
+        seconds = std::max(seconds, averaging->time.userDesiredValue * margin);
+    words.timeoutTicks = coerceToTicks(_channel->timeout, seconds, _caps().timebaseRate, status);
+    words.reportsStatus = _channel->statusReporting.getValue(status) == values::counterStatusReporting::on;
+}
+
+const nKVEXS200::iInputExpression* tExpert::getMaskedInputExpression(
+    const nKVEXS200::iInputExpression& value, const nKVEXS200::tInputDataSpecification* statusSample, tStatus2& status)
+{
+    if (_channel->statusReporting.getValue(status) != values::counterStatusReporting::on) return nullptr;
+    _masking.mask = _channel->statusMask.getValue(status);
+    _masking.value = &value;
+    _masking.timedOut.counter = _counter;
+    _masking.timedOut.statusSample = statusSample;
+    return status.isError() ? nullptr : &_masking;
+}
+
+}

@@ -1,0 +1,301 @@
+// A parallel digital module has no counters, but lends its lines to those of the chassis. Its channel stands in front
+// of the counter's, and only has other defaults for the terminals, whose names it takes as the module's.
+#include "kvaqxfu/physicalChannels.h"
+#include "kvkiwano/statusGuards.h"
+#include "kvmiox/tChannelExpert.h"
+#include "kvmiox/tTerminalNameBuilder.h"
+#include "kvmiox/talsa/ctr/tModuleCounterDeviceExpert.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
+
+using namespace attributes;
+using namespace nKVEXL200;
+using tCaps = nKVMRX100::tModuleCounterCaps;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+namespace input = values::usageTypeCI;
+namespace output = values::counterOutputUsageType;
+namespace method = ::values::frequencyMethod;
+using values::channelType::counterInput, values::channelType::counterOutput;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeParallelCtrChannelExpert";
+
+// What a counter is set to do. The method is 0 unless it measures a frequency or a period.
+struct tPurpose
+{
+    int32_t type = 0, usage = 0, method = 0;
+    bool operator==(const tPurpose&) const = default;
+};
+
+struct tDefaultTerminal
+{
+    tPurpose purpose;
+    uint32_t attributeID;
+    nKVMRX100::tTerminalList tCaps::*lines;
+};
+
+// Those of one purpose by ascending ID.
+constexpr tDefaultTerminal defaultTerminals[] = {
+    {{counterInput, input::countEdges}, countInputTerminal, &tCaps::primary},
+    {{counterInput, input::countEdges}, countDirectionTerminal, &tCaps::third},
+    {{counterInput, input::countEdges}, countResetTerminal, &tCaps::second},
+    {{counterInput, input::frequency, method::timesOnePeriod}, frequencyTerminal, &tCaps::second},
+    {{counterInput, input::frequency, method::countsInGate}, frequencyTerminal, &tCaps::primary},
+    {{counterInput, input::frequency, method::timesSeveralPeriods}, frequencyTerminal, &tCaps::primary},
+    {{counterInput, input::period, method::timesOnePeriod}, periodTerminal, &tCaps::second},
+    {{counterInput, input::period, method::countsInGate}, periodTerminal, &tCaps::primary},
+    {{counterInput, input::period, method::timesSeveralPeriods}, periodTerminal, &tCaps::primary},
+    {{counterInput, input::pulseWidth}, pulseWidthTerminal, &tCaps::second},
+    {{counterInput, input::semiPeriod}, semiPeriodTerminal, &tCaps::second},
+    {{counterInput, input::twoEdgeSeparation}, twoEdgeSeparationFirstTerminal, &tCaps::third},
+    {{counterInput, input::twoEdgeSeparation}, twoEdgeSeparationSecondTerminal, &tCaps::second},
+    {{counterInput, input::pulseFrequency}, pulseInputFrequencyTerminal, &tCaps::second},
+    {{counterInput, input::pulseTime}, pulseInputTimeTerminal, &tCaps::second},
+    {{counterInput, input::pulseTicks}, pulseInputTicksTerminal, &tCaps::second},
+    {{counterInput, input::angularPosition}, positionATerminal, &tCaps::primary},
+    {{counterInput, input::angularPosition}, positionBTerminal, &tCaps::third},
+    {{counterInput, input::angularPosition}, positionIndexTerminal, &tCaps::second},
+    {{counterInput, input::linearPosition}, positionATerminal, &tCaps::primary},
+    {{counterInput, input::linearPosition}, positionBTerminal, &tCaps::third},
+    {{counterInput, input::linearPosition}, positionIndexTerminal, &tCaps::second},
+    {{counterOutput, output::pulseTime}, counterOutputTerminal, &tCaps::output},
+    {{counterOutput, output::pulseFrequency}, counterOutputTerminal, &tCaps::output},
+    {{counterOutput, output::pulseTicks}, counterOutputTerminal, &tCaps::output}};
+
+class tKMODCartridgeParallelCtrChannelExpert final : public tChannelExpert
+{
+public:
+    static inline tClassKey<tKMODCartridgeParallelCtrChannelExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChannelExpert>(this, key); }
+
+    void setUp(const tExpertContext&, const tCaseInsensitiveWString& name, tWideView physicalName,
+               iChannelExpert& parent, tStatus2&);
+
+    iAttribute* queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2& status) override
+    {
+        return _context && !status.isError() ? _parent->queryChannelAttributePtr(id, channel, status) : nullptr;
+    }
+    iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
+    void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
+
+    void pushTerminalOverrides(tStatus2&);
+    void pullTerminalOverrides(tStatus2&);
+
+private:
+    // One that an earlier purpose had is kept, without its counterpart: a caller may still hold it.
+    struct tOverride : tPlatformAllocated
+    {
+        explicit tOverride(uint32_t id) : own(id) {}
+        tTextAttribute own;
+        tTextAttribute* ofCounter = nullptr;
+    };
+
+    tObject* _queryOwnInterface(const tClass&, tStatus2&) override { return nullptr; }
+    void checkSlot(const tExpertContext&, tWideView physicalName, tStatus2&) const;
+    tPurpose purpose(tStatus2&) const;
+    void refreshTerminalOverrides(tStatus2&);
+    void install(const tDefaultTerminal&, tStatus2&);
+    tOverride* findOverride(uint32_t id) const;
+
+    const tExpertContext* _context = nullptr;
+    size_t _counter = 0;
+    tPurpose _purpose;
+    tVector<std::unique_ptr<tOverride>> _overrides;
+};
+
+using tChannel = tKMODCartridgeParallelCtrChannelExpert;
+
+void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name, tWideView physicalName,
+                     iChannelExpert& parent, tStatus2& status)
+{
+    const tChannelNameStatusAppender guard(name, status);
+    initialize(name, *context.task, &parent, status);
+    const nKVMRX100::tChannelCapsBlock& channels = *context.product->channelCaps;
+    const nKVMRX100::tChannelCaps* record = findCIChannelCaps(channels, physicalName, status);
+    if (!record) report(status, statuses::physicalChannelNotFound, sourceFile, 369);
+    checkSlot(context, physicalName, status);
+    if (status.isError()) return;
+    _counter = static_cast<size_t>(record - channels.counter.data());
+    _context = &context;
+}
+
+void tChannel::checkSlot(const tExpertContext& context, tWideView physicalName, tStatus2& status) const
+{
+    const auto slots = context.chassisCaps().slotTable;
+    if (context.slotIndex >= slots.size() || slots[context.slotIndex].counterFlag) return;
+    tVector<uint32_t> others;
+    for (uint32_t slot = 0; slot < slots.size(); ++slot)
+        if (slots[slot].counterFlag) others.append(slot + 1);
+    report(status, statuses::slotWithoutCounters, sourceFile, 286)
+        .item(reportItem::deviceGUID, context.device)
+        .item(reportItem::physicalChannelName, physicalName)
+        .newline()
+        .item(reportItem::slotNumber, context.slotIndex + 1)
+        .items(reportItem::allowedValues, std::span<const uint32_t>(others));
+}
+
+iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
+{
+    // While these are being set, the purpose may be one for which the module has no lines.
+    constexpr uint32_t ofPurpose[] = {channelType, ciUsageType, coUsageType, frequencyMethod, periodMethod};
+    if (status.isError() || !_context) return nullptr;
+    if (!std::ranges::count(ofPurpose, id)) refreshTerminalOverrides(status);
+    if (status.isError()) return nullptr;
+    tOverride* found = findOverride(id);
+    return found && found->ofCounter ? &found->own : _parent->queryChannelAttributePtr(id, status);
+}
+
+void tChannel::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
+{
+    if (!_context) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    _parent->exportChannelAttributes(out, status);
+    for (const auto& each : _overrides)
+        if (each->ofCounter) each->own.exportUserDesiredValue(out, status);
+}
+
+auto tChannel::findOverride(uint32_t id) const -> tOverride*
+{
+    const auto* found = std::ranges::find_if(_overrides, [&](const auto& each) { return each->own.getID() == id; });
+    return found == _overrides.end() ? nullptr : found->get();
+}
+
+tPurpose tChannel::purpose(tStatus2& status) const
+{
+    tPurpose found{valueOfAttribute<int32_t>(*_parent, channelType, status)};
+    found.usage = valueOfAttribute<int32_t>(*_parent, found.type == counterInput ? ciUsageType : coUsageType, status);
+    if (found.usage == input::frequency || found.usage == input::period)
+        found.method =
+            valueOfAttribute<int32_t>(*_parent, found.usage == input::period ? periodMethod : frequencyMethod, status);
+    return found;
+}
+
+void tChannel::refreshTerminalOverrides(tStatus2& status)
+{
+    const tPurpose wanted = purpose(status);
+    if (status.isError() || wanted == _purpose) return;
+    _purpose = {};
+    for (const auto& each : _overrides) each->ofCounter = nullptr;
+    if (!std::ranges::count(defaultTerminals, wanted, &tDefaultTerminal::purpose))
+        report(status, statuses::notSupported, sourceFile, 639);
+    for (const tDefaultTerminal& row : defaultTerminals)
+        if (row.purpose == wanted) install(row, status);
+    if (!status.isError()) _purpose = wanted;
+}
+
+void tChannel::install(const tDefaultTerminal& row, tStatus2& status)
+{
+    const nKVMRX100::tTerminalList lines = _context->product->counterCaps.module->*row.lines;
+    const int32_t otherType[] = {row.purpose.type == counterInput ? counterOutput : counterInput};
+    if (_counter >= lines.size())
+        report(status, statuses::valueOutOfRange, sourceFile, 589)
+            .discreteRangeError(channelType, row.purpose.type, otherType);
+    // A counter that has no such input needs no line for it.
+    tTextAttribute* ofCounter = optionalAttribute<tCaseInsensitiveWString>(*_parent, row.attributeID, status);
+    if (!ofCounter) return;
+
+    if (!findOverride(row.attributeID))
+        if (auto made = takeNew(new tOverride(row.attributeID), status); made && !_overrides.tryAppend(std::move(made)))
+            report(status, statuses::outOfMemory);
+    if (status.isError()) return;
+    tOverride& override = *findOverride(row.attributeID);
+    override.own.owner = _task;
+    override.own.setAllValues(fullTerminalName(*_context, _context->device, lines[_counter].view(), status), status);
+    override.own.verified = false;
+    override.ofCounter = ofCounter;
+}
+
+void tChannel::pushTerminalOverrides(tStatus2& status)
+{
+    const tChannelNameStatusAppender guard(_name, status);
+    refreshTerminalOverrides(status);
+    for (const auto& each : _overrides)
+        if (each->ofCounter && !each->own.verified)
+            each->ofCounter->set(attributeState::setByExpert,
+                                 fullTerminalName(*_context, _context->device, each->own.userDesiredValue, status),
+                                 status);
+}
+
+void tChannel::pullTerminalOverrides(tStatus2& status)
+{
+    const tChannelNameStatusAppender guard(_name, status);
+    for (const auto& each : _overrides)
+        if (each->ofCounter && !each->own.verified)
+            each->own.setValueIfChanged(each->ofCounter->getValue(status), status);
+    for (const auto& each : _overrides) each->own.verified = !status.isError();
+}
+
+class tKMODCartridgeParallelCtrDeviceExpert final : public tModuleCounterDeviceExpert
+{
+public:
+    static inline tClassKey<tKMODCartridgeParallelCtrDeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceExpert>(this, key); }
+
+    void setParentExpert(iDeviceExpert& parent, tStatus2& status) override
+    {
+        if (!status.isError()) _parent = &parent;
+    }
+
+    iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr& place,
+                                  tStatus2& status) override
+    {
+        iChannelExpert* parent = _isReady(status) ? _createParentChannel(name, place, status) : nullptr;
+        if (!parent) return nullptr;
+        auto owned = takeNew(new tChannel, status);
+        tChannel* channel = owned.get();
+        if (channel)
+            channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef().names.front(), *parent, status);
+        if (!status.isError() && !_channels.tryAppend(std::move(owned))) report(status, statuses::outOfMemory);
+        if (status.isError())
+        {
+            _disableParentChannel(name, status);
+            return nullptr;
+        }
+        parent->setChildChannelExpert(channel);
+        return channel;
+    }
+
+    void disableChannel(const tCaseInsensitiveWString& name, tStatus2& status) override
+    {
+        const auto* found =
+            std::ranges::find_if(_channels, [&](const auto& channel) { return channel->getName() == name; });
+        if (status.isError() || found == _channels.end()) return;
+        _channels.erase(found);
+        _disableParentChannel(name, status);
+    }
+
+    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override {}
+    void analyzeChannels(tStatus2& status) override { forEachChannel(&tChannel::pushTerminalOverrides, status); }
+    void compile(tStatus2& status) override { forEachChannel(&tChannel::pullTerminalOverrides, status); }
+
+    tObject* queryExpertInterface(const tClass& wanted, tStatus2& status) override
+    {
+        const bool isOwn =
+            wanted == staticGetClass<iDeviceExpert>() || wanted == staticGetClass<iDeviceExpertAccessor>();
+        return isOwn && !status.isError() ? this : nullptr;
+    }
+    using tModuleCounterDeviceExpert::queryDeviceAttributePtr;
+    iAttribute* queryDeviceAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
+
+private:
+    void forEachChannel(void (tChannel::*step)(tStatus2&), tStatus2& status)
+    {
+        if (!_isReady(status)) return;
+        const tDeviceIdentifierStatusAppender guard(_context.device, status);
+        for (const auto& channel : _channels)
+            if (!status.isError()) ((*channel).*step)(status);
+    }
+
+    tVector<std::unique_ptr<tChannel>> _channels;
+};
+
+const tRegistration<tChannel> channelExpert{"nKVMEX100::tKMODCartridgeParallelCtrChannelExpert"};
+const tRegistration<tKMODCartridgeParallelCtrDeviceExpert> deviceExpert{
+    "nKVMEX100::tKMODCartridgeParallelCtrDeviceExpert"};
+
+}
+}

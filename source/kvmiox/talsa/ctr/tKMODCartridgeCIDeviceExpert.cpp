@@ -1,0 +1,318 @@
+// The expert of one counter module in a task. It puts the settings of its channels together, and adds the records of
+// the module's digital engine. The expert of the chassis is its parent.
+#include "kvaqxfu/physicalChannels.h"
+#include "kvkiwano/numbers.h"
+#include "kvkiwano/statusGuards.h"
+#include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/ctr/counterAttributeHashes.h"
+#include "kvmiox/expertToolbox.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/talsa/ctr/sharedLines.h"
+#include "kvmiox/talsa/ctr/tKMODCartridgeCIChannelExpert.h"
+#include "kvmiox/talsa/ctr/tKMODCartridgeCITimingExpert.h"
+#include "kvmiox/talsa/ctr/tModuleCounterDeviceExpert.h"
+
+using namespace nKVMRX100;
+using namespace nKVEXL200;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tChannel = tKMODCartridgeCIChannelExpert;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIDeviceExpert";
+
+class tKMODCartridgeCIDeviceExpert final : public tModuleCounterDeviceExpert,
+                                           public iControlProviderExpert,
+                                           public iCapsProvider
+{
+public:
+    static inline tClassKey<tKMODCartridgeCIDeviceExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<iDeviceExpert, iControlProviderExpert, iCapsProvider>(this, key);
+    }
+
+    void setParentExpert(iDeviceExpert&, tStatus2&) override;
+    iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
+                                  tStatus2&) override;
+    void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
+    void exportDeviceAttributes(iObjectWriter& out, tStatus2& status) override
+    {
+        _attributes.exportUserDesiredValues(out, status);
+    }
+    void analyzeChannels(tStatus2&) override;
+    void analyzeTiming(tStatus2&) override;
+    void compile(tStatus2&) override;
+
+    tObject* queryExpertInterface(const tClass&, tStatus2&) override;
+    using tModuleCounterDeviceExpert::queryDeviceAttributePtr;
+    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2& status) override
+    {
+        return _attributes.getAttributePtr(id, status);
+    }
+
+    void addCommitControlOperations(tControlList& list, tStatus2& status) override
+    {
+        add(tPhase::commit, list, status);
+    }
+    void addStartControlOperations(tControlList& list, tStatus2& status) override { add(tPhase::start, list, status); }
+    void addStopControlOperations(tControlList& list, tStatus2& status) override { add(tPhase::stop, list, status); }
+    void addUncommitControlOperations(tControlList& list, tStatus2& status) override
+    {
+        add(tPhase::uncommit, list, status);
+    }
+
+    const tProductDescriptor* getProductDescriptor(tStatus2&) override { return _context.product; }
+    const tConnectorCaps* getCapabilityRecord(tStatus2& status) override
+    {
+        return _isReady(status) && _context.product->moduleCaps->connector ? &*_context.product->moduleCaps->connector
+                                                                           : nullptr;
+    }
+
+private:
+    void _setUp(tStatus2&) override;
+    const tModuleCounterCaps& caps() const { return *_context.product->counterCaps.module; }
+    void refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2&) const;
+    void keep(std::unique_ptr<tChannel>, tStatus2&);
+    void compileCounters(tVector<tLineUser>&, tStatus2&);
+    void commitBlocks(tStatus2&);
+    void add(tPhase, tControlList&, tStatus2&);
+
+    tMIOAttributeMap _attributes;
+    tU32Attribute _settingsID{attributes::counterSettingsID};
+    std::unique_ptr<tKMODCartridgeCITimingExpert> _timing;
+    tSettingsManager<tCISubsystemSettings> _subsystem;
+    tModuleBlocks _blocks;
+    tSettingsManager<tKMODCartridgeCICounterSettings> _counters;
+    std::unique_ptr<tChannel> _statusChannel;
+    tVector<std::unique_ptr<tChannel>> _channels;
+};
+
+using tExpert = tKMODCartridgeCIDeviceExpert;
+
+const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeCIDeviceExpert"};
+
+// On a module whose single-ended inputs have one threshold, those who use it have to agree.
+class tSharedThreshold
+{
+public:
+    void note(const tCounterSettingsBlock& block, tChannel& channel, tStatus2& status)
+    {
+        const auto isSingleEnded = [](const tLineUse& use) {
+            return use.input && use.settings.terminalConfiguration == counterInput::singleEnded;
+        };
+        if (std::ranges::none_of(block.uses, isSingleEnded)) return;
+        const double wanted = channel.sharedThreshold.getValue(status);
+        if (_volts && *_volts != wanted)
+            report(status, statuses::sharedThresholdsDiffer, sourceFile)
+                .attributeWithValue(attributes::sharedThreshold, *_volts)
+                .attributeWithValue(attributes::sharedThreshold, wanted);
+        _volts = wanted;
+    }
+
+    uint32_t withElevenFractionBits() const { return floorToInteger(_volts.value_or(4.0) * 2048); }
+
+private:
+    std::optional<double> _volts;
+};
+
+void tExpert::_setUp(tStatus2& status)
+{
+    if (!_context.product->moduleCaps->hsi) report(status, statuses::notSupported, sourceFile);
+    _attributes.initialize(_context.task, hashes::tKMODCartridgeCIDeviceExpertAttributeHash{}, status);
+    if (status.isError()) return;
+    _timing = newInstanceOf<tKMODCartridgeCITimingExpert>(caps().timingExpert, status);
+    if (_timing) _timing->initialize(_context, status);
+
+    const auto environment = nKVRTL100::tEnvironmentID::kernelMode();
+    _subsystem.initialize(*_context.task, environment, caps().subsystemSupervisor, status);
+    _subsystem.settings.subsystem.assign(_context.device, resourceNames::ciSubsystem, 0, status);
+    _subsystem.settings.inputSubsystem.assign(_context.device, resourceNames::inputSubsystem, 0, status);
+    _blocks.initialize(_context, status);
+    _counters.initialize(*_context.task, environment, caps().counterSupervisor, status);
+    _counters.settings.module.resource.assign(_context.device, resourceNames::ciCounter, 0, status);
+    if (status.isError()) return;
+    _counters.settings.module.usesSPI = 0;
+    _blocks.enterIDs(_counters.settings.module);
+    _timing->setModuleSettingsIDs(_blocks);
+
+    _attributes.addAttribute(_settingsID, status);
+    runProductInstaller(tableColumn::ciDevice, *_context.product, _attributes, status);
+}
+
+void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    _parent = &parent;
+    _timing->setParent(
+        castTo<iTimingExpert>(parent.queryExpertInterface(staticGetClass<iTimingExpert>(), status), status));
+}
+
+iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
+                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+{
+    if (!_isReady(status)) return nullptr;
+    const tPhysicalChannelConfiguration& physical = place.getPhysicalChannelConfigurationRef();
+    if (physical.names.empty()) report(status, statuses::internalFault, sourceFile);
+    uint32_t counter = status.isError() ? 0 : parseTrailingNumber(physical.names.front(), status);
+    if (counter == specialValue::none) counter = 0;
+    if (counter >= caps().counters) report(status, statuses::noSuchCounter, sourceFile);
+    if (status.isError()) return nullptr;
+    refuseIfInUse(name, physical.names.front(), status);
+    iChannelExpert* parent = _createParentChannel(name, place, status);
+    if (status.isError()) return nullptr;
+
+    auto owned = takeNew(new tChannel, status);
+    tChannel* channel = owned.get();
+    if (channel) channel->setUp(_context, name, physical, counter, parent, status);
+    keep(std::move(owned), status);
+    if (status.isError())
+    {
+        _disableParentChannel(name, status);
+        return nullptr;
+    }
+    parent->setChildChannelExpert(channel);
+    _timing->setChannelCount(_channels.size(), status);
+    return channel;
+}
+
+void tExpert::refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2& status) const
+{
+    for (const auto& other : _channels)
+        if (other->physicalName() == physicalName)
+            report(status, statuses::physicalChannelUsedTwice, sourceFile)
+                .item(reportItem::channelName, other->getName())
+                .item(reportItem::newChannelName, name)
+                .item(reportItem::physicalChannelInUse, physicalName)
+                .item(reportItem::deviceGUID, _context.device);
+}
+
+void tExpert::keep(std::unique_ptr<tChannel> channel, tStatus2& status)
+{
+    if (status.isError()) return;
+    if (!channel->isStatusChannel())
+    {
+        if (!_channels.tryAppend(std::move(channel))) report(status, statuses::outOfMemory, sourceFile);
+        return;
+    }
+    if (_statusChannel) _statusChannel->getParent()->setChildChannelExpert(nullptr);
+    _statusChannel = std::move(channel);
+}
+
+// The status channel stays. A channel that goes has the task disable it, so the list has to be in order by then.
+void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    if (!_isReady(status) || !checkAllocation(name, status)) return;
+    auto* found = std::ranges::find_if(_channels, [&](const auto& channel) { return channel->getName() == name; });
+    if (found != _channels.end())
+    {
+        const std::unique_ptr<tChannel> going = std::move(*found);
+        _channels.erase(found);
+    }
+    _timing->setChannelCount(_channels.size(), status);
+    _disableParentChannel(name, status);
+}
+
+void tExpert::analyzeChannels(tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    const auto tellSlot = [&](tChannel& channel) {
+        setByExpert<uint32_t>(channel, attributes::slotNumber, _context.slotIndex + 1, status);
+    };
+    for (const auto& channel : _channels) channel->analyzeChannel(status);
+    for (const auto& channel : _channels) tellSlot(*channel);
+    if (_statusChannel) tellSlot(*_statusChannel);
+    _settingsID.setValueIfChanged(_channels.empty() ? noRuntimePrimitiveID : _counters.getSettingsID(), status);
+}
+
+void tExpert::analyzeTiming(tStatus2& status)
+{
+    tModuleCounterDeviceExpert::analyzeTiming(status);
+    if (status.isError()) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    _timing->refreshTiming(status);
+}
+
+void tExpert::compile(tStatus2& status)
+{
+    if (!_isReady(status) || _channels.empty()) return;
+    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    tVector<tLineUser> users;
+    compileCounters(users, status);
+    _timing->compileTiming(status);
+    if (const auto line = _timing->fillArmStart(_counters.settings.configuration, status))
+    {
+        users.append(tLineUser{{nullptr, *line}, _timing->armStartSource()});
+        if (checkAllocation(users, status)) std::rotate(users.begin(), users.end() - 1, users.end());
+    }
+    if (checkAllocation(users, status)) checkSharedLines(users, caps(), status);
+
+    _counters.commit(0, status);
+    if (_statusChannel) _statusChannel->updateInputExpression(nullptr, status);
+    for (const auto& channel : _channels) channel->updateInputExpression(_statusChannel.get(), status);
+    commitBlocks(status);
+}
+
+void tExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
+{
+    tCounterConfigurationList& record = _counters.settings.configuration;
+    const bool sharesThreshold = !caps().firstThreshold.flag;
+    tSharedThreshold threshold;
+    record.counters.clear();
+    for (const auto& channel : _channels)
+    {
+        tCounterSettingsBlock block;
+        channel->compileCounterSettings(block, _timing->clock(), status);
+        block.words.isLast = channel == _channels.back();
+        record.counters.append(block.words);
+        if (sharesThreshold) threshold.note(block, *channel, status);
+        for (const tLineUse& use : block.uses)
+            if (use.input) users.append(tLineUser{use, use.input->terminal.currentValue, channel->getName()});
+    }
+    checkAllocation(record.counters, status);
+    if (sharesThreshold) record.sharedThreshold = threshold.withElevenFractionBits();
+}
+
+void tExpert::commitBlocks(tStatus2& status)
+{
+    _subsystem.commit(0, status);
+    _blocks.loadFirmware(true, status);
+    _blocks.setUpInput();
+    _blocks.hsi.settings.link.input.lacksOwnTimebase = 0;
+    tKMODCartridgeMiscSettings& misc = _blocks.misc.settings;
+    misc.firstMode = 1;
+    misc.secondMode = 0;
+    misc.simultaneousSampling = 1;
+    misc.resolutionBits = caps().counterWidth;
+    misc.streamMode = 0;
+    _blocks.commit(status);
+
+    _blocks.fifo.settings.frameBytes =
+        static_cast<uint16_t>(caps().sampleSize * (_channels.size() + (_statusChannel ? 1 : 0)));
+    _blocks.fifo.settings.sampleBits = static_cast<uint8_t>(std::min(caps().sampleSize, 4u) * 8);
+    _blocks.fifo.commit(0, status);
+}
+
+tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    if (wanted == staticGetClass<iTimingExpert>()) return _timing.get();
+    return wanted == staticGetClass<iControlProviderExpert>() || wanted == staticGetClass<iCapsProvider>() ? this
+                                                                                                           : nullptr;
+}
+
+void tExpert::add(tPhase phase, tControlList& list, tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    if (phase == tPhase::commit) _timing->addCommitControlOperations(list, status);
+    _blocks.addInputOperations(phase, list, status);
+    if (phase == tPhase::uncommit) _timing->addUncommitControlOperations(list, status);
+}
+
+}
+}

@@ -1,0 +1,216 @@
+#include "kvmiox/talsa/ctr/tKMODCartridgeCITimingExpert.h"
+
+#include "kvkiwano/numbers.h"
+#include "kvmior/records/resourceNames.h"
+#include "kvmiox/ctr/counterAttributeHashes.h"
+#include "kvmiox/expertToolbox.h"
+#include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/terminalNames.h"
+#include "numbers/values.h"
+
+namespace id = attributes;
+
+namespace nKVMEX100
+{
+namespace
+{
+
+using tExpert = tKMODCartridgeCITimingExpert;
+
+constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCITimingExpert";
+
+const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeCITimingExpert"};
+
+// A trigger on one of the module's lines goes out to the backplane and comes back, so that all modules hear it at once.
+enum
+{
+    actionBit,
+    triggerToBackplane,
+    readyToTimer,
+    oversample,
+    armStart,
+    sampleClock,
+    clockToModule
+};
+
+constexpr tRouteRow routeRows[] = {
+    {.deferred = true, .defaultsToChassis = true},
+    {.source = onDevice(u"ci/TriggerToBp"), .destination = inSlot(u"Ready")},
+    {.source = inSlot(u"Ready"), .destination = inSlot(u"Timer")},
+    {.destination = inSlot(u"Oversample")},
+    {.source = inSlot(u"Oversample"), .destination = onDevice(u"ci/ArmStartTrigger")},
+    {.deferred = true,
+     .source = valueOf(id::sampleClockSource),
+     .destination = inSlot(u"ConvertPulse"),
+     .polarity = invertedUnlessFalling(id::sampleClockActiveEdge)},
+    {.deferred = true, .source = inSlot(u"ConvertPulse"), .destination = onDevice(u"ci/SampleClock")}};
+
+// In the record, where 0 to 7 are the module's own lines.
+constexpr uint32_t armedByChassis = 9, armedByOtherModule = 10;
+
+bool isSetByChassis(const iAttribute& attribute)
+{
+    return attribute.state == attributeState::setByExpert;
+}
+
+}
+
+tExpert::tKMODCartridgeCITimingExpert() : tContainerlessTimingExpert({sourceFile, 720, 731, 742}) {}
+
+void tExpert::initialize(const tExpertContext& context, tStatus2& status)
+{
+    if (status.isError()) return;
+    _attributes.initialize(context.task, hashes::tKMODCartridgeCITimingExpertAttributeHash{}, status);
+    _controller.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
+                           context.product->counterCaps.module->timingControllerSupervisor, status);
+    _controller.settings.resource.assign(context.device, nKVMRX100::resourceNames::aiTimingController, 0, status);
+    _attributes.addAttributes(listOf(&_armEdge, &_armSource, &_controllerID, &_channelCount, &_armFilterEnable,
+                                     &_armFilterWidth, &_armedByChassis, &_clockEdge, &_highestRate, &_rate,
+                                     &_timingType, &_clockSource),
+                              status);
+    runProductInstaller(tableColumn::ciTiming, *context.product, _attributes, status);
+    _routes.initialize(context, routeRows, &_attributes, status);
+    if (!status.isError()) _context = &context;
+}
+
+void tExpert::setModuleSettingsIDs(const tModuleBlocks& blocks)
+{
+    blocks.enterIDs(_controller.settings);
+    _controller.settings.usesSPI = blocks.usesSPI();
+}
+
+void tExpert::setChannelCount(size_t count, tStatus2& status)
+{
+    _channelCount.setValueIfChanged(static_cast<uint32_t>(count), status);
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
+{
+    if (!_context || (!hasChannels() && attributeID != _channelCount.getID())) return nullptr;
+    return _attributes.getAttributePtr(attributeID, status);
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, const tCaseInsensitiveWString& device,
+                                             tStatus2& status)
+{
+    return _context && device == _context->name ? queryTimingAttributePtr(attributeID, status) : nullptr;
+}
+
+tObject* tExpert::queryInterface(const tClass& wanted, tStatus2& status)
+{
+    const bool isOwn =
+        wanted == staticGetClass<iTimingExpert>() || wanted == staticGetClass<iTimingExpertWithQueryInterface>();
+    return isOwn && !status.isError() ? this : nullptr;
+}
+
+void tExpert::refreshTiming(tStatus2& status)
+{
+    if (!_context) report(status, statuses::internalFault, sourceFile, 342);
+    if (status.isError()) return;
+    if (hasChannels())
+    {
+        const nKVMRX100::tProductDescriptor& product = *_context->product;
+        _highestRate.setValueIfChanged(product.timebaseCaps->baseRate / product.counterCaps.module->sampleClockDivisor,
+                                       status);
+        _clockSource.setValueIfChanged(
+            fullTerminalName(*_context, _context->device, _clockSource.userDesiredValue, status), status);
+    }
+    _controllerID.setValueIfChanged(hasChannels() ? _controller.getSettingsID() : noRuntimePrimitiveID, status);
+}
+
+void tExpert::lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>& routes, tStatus2& status)
+{
+    if (status.isError()) return;
+    _deferredRoutes = &routes;
+    _routes.setCollector(routes.settings);
+}
+
+tCounterClock tExpert::clock() const
+{
+    return {_timingType.userDesiredValue == values::sampleTimingType::onDemand, _rate.userDesiredValue};
+}
+
+void tExpert::compileTiming(tStatus2& status)
+{
+    if (!_chassis) report(status, statuses::internalFault, sourceFile);
+    if (status.isError()) return;
+    _routes.compile({sampleClock, clockToModule}, status);
+    const auto engine = desiredValueOfAttribute<uint32_t>(*_chassis, id::timingEngineInUse, status);
+    const tWideView engineClock =
+        inputEngineTerminal(tEngineSignal::sampleClock, _context->chassisCaps().engineScheme, engine, status);
+    _routes[actionBit].compile(engineClock, slotTerminal(*_context, u"ActionBitZero", status), status);
+    routeArmStartTrigger(status);
+
+    nKVMRX100::tTimingEngineRecord& record = _controller.settings.timing.engine;
+    record.onDemand =
+        valueOfAttribute<int32_t>(*_chassis, id::sampleTimingType, status) == values::sampleTimingType::onDemand;
+    record.engineIndex = engine % 256;
+    _controller.commit(0, status);
+    if (_deferredRoutes && !_deferredRoutes->settings.routes.empty()) _deferredRoutes->commit(1, status);
+    _attributes.markAllAttributes(status);
+}
+
+bool tExpert::findArmStartSourceOnModule(tStatus2& status)
+{
+    if (!isSetByChassis(_armSource)) return false;
+    const nKVRTE220::iTerminalUtilities& terminals = *_context->terminals;
+    tGUID owner;
+    tNarrowString local;
+    terminals.splitTerminalName(_armSource.getValue(status), owner, local, status);
+    if (owner != _context->device) return false;
+
+    const uint32_t line = terminals.getTerminalLine(owner, local, status);
+    if (!terminals.isTerminalInGroup(owner, line, "Q197PFI", status) &&
+        !terminals.isTerminalInGroup(owner, line, "Q195PFI", status))
+        report(status, statuses::armStartSourceNotPfi, sourceFile, 439)
+            .attributeWithValue(_armSource.getID(), _armSource.currentValue);
+    return !status.isError();
+}
+
+void tExpert::routeArmStartTrigger(tStatus2& status)
+{
+    _hasArmStartSource = findArmStartSourceOnModule(status);
+    const bool fromChassis = _armedByChassis.getValue(status) != 0;
+    const bool fromOtherModule = isSetByChassis(_armSource) && !_hasArmStartSource && !fromChassis && _master;
+    if (status.isError()) return;
+    const auto compileIf = [&](bool isNeeded, tRouteSet::tIndexes routes) {
+        isNeeded ? _routes.compile(routes, status) : _routes.release(routes, status);
+    };
+
+    if (_hasArmStartSource) _routes[oversample].setSource(slotTerminal(*_context, u"Timer", status), status);
+    if (fromOtherModule)
+    {
+        const tExpertContext& master = _master->getContext();
+        _routes[oversample].setSource(tTerminalNameBuilder(master, master.segment())
+                                          .qualifyTerminalName(slotTerminal(master, u"Oversample", status), status),
+                                      status);
+    }
+    compileIf(_hasArmStartSource, {triggerToBackplane, readyToTimer});
+    compileIf(_hasArmStartSource || fromOtherModule, {oversample});
+    compileIf(isSetByChassis(_armSource) || fromChassis, {armStart});
+}
+
+std::optional<nKVMRX100::tCounterInput> tExpert::fillArmStart(nKVMRX100::tCounterConfigurationList& record,
+                                                              tStatus2& status)
+{
+    using namespace counterInput;
+    const bool isFiltered =
+        isSetByChassis(_armFilterEnable) && isSetByChassis(_armFilterWidth) && _armFilterEnable.getValue(status);
+    const double ticks = _context->product->counterCaps.module->timebaseRate * _armFilterWidth.getValue(status);
+    record.armStartRisingEdge = isSetByChassis(_armEdge) && _armEdge.getValue(status) != values::edge::falling;
+    record.armStartFilterState = isFiltered ? filterOn : filterOff;
+    record.armStartFilterCount = isFiltered ? roundUpToUInt32(ticks / ticksPerFilterStep) : 0;
+    record.armStartTerminal = 0;
+    if (isSetByChassis(_armSource))
+        record.armStartTerminal = _armedByChassis.currentValue ? armedByChassis : armedByOtherModule;
+    if (!_hasArmStartSource) return {};
+
+    record.armStartTerminal = parseTrailingNumber(_armSource.currentValue, status);
+    return nKVMRX100::tCounterInput{.terminalConfiguration = singleEnded,
+                                    .logicLevel = plainLevel,
+                                    .pfiLine = static_cast<int32_t>(record.armStartTerminal),
+                                    .levels = {record.armStartFilterState, record.armStartFilterCount}};
+}
+
+}

@@ -1,0 +1,93 @@
+// Brings the sample clock and the arm-start trigger of a task to a counter module. The chassis's timing expert tells it
+// where they come from.
+#pragma once
+
+#include "kvaqxfu/tContainerlessTimingExpert.h"
+#include "kvmior/records/counterRecords.h"
+#include "kvmior/records/timingRecords.h"
+#include "kvmiox/ctr/tKMODCounterBaseMeasurementExpert.h"
+#include "kvmiox/expertInterfaces.h"
+#include "kvmiox/tRoute.h"
+#include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
+#include "kvmiox/talsa/tModuleBlocks.h"
+
+namespace nKVMEX100
+{
+
+class tKMODCartridgeCITimingExpert final : public iKMODCartridgeCITimingExpert,
+                                           public iTimingExpertWithQueryInterface,
+                                           public nKVEXL200::tContainerlessTimingExpert
+{
+public:
+    static inline tClassKey<tKMODCartridgeCITimingExpert> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        return castByKey<iKMODCartridgeCITimingExpert, iTimingExpertWithQueryInterface>(this, key);
+    }
+
+    tKMODCartridgeCITimingExpert();
+
+    void initialize(const tExpertContext&, tStatus2&);
+    void setModuleSettingsIDs(const tModuleBlocks&);
+    void setParent(iTimingExpert* chassis) { _chassis = chassis; }
+    void setChannelCount(size_t, tStatus2&);
+
+    using tContainerlessTimingExpert::queryTimingAttributePtr;
+    iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
+    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
+    void exportTimingAttributes(iObjectWriter& out, tStatus2& status) override
+    {
+        _attributes.exportUserDesiredValues(out, status);
+    }
+    tObject* queryInterface(const tClass&, tStatus2&) override;
+
+    const tExpertContext& getContext() const override { return *_context; }
+    void refreshTiming(tStatus2&) override;
+    void setArmStartMaster(const iKMODCartridgeCITimingExpert* master) override { _master = master; }
+    void lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) override;
+
+    tCounterClock clock() const;
+    void compileTiming(tStatus2&);
+    // After that. Answers what the trigger asks of its line, when that is one of this module.
+    std::optional<nKVMRX100::tCounterInput> fillArmStart(nKVMRX100::tCounterConfigurationList&, tStatus2&);
+    const tCaseInsensitiveWString& armStartSource() const { return _armSource.currentValue; }
+
+    void addCommitControlOperations(tControlList& list, tStatus2& status) const
+    {
+        _routes.addCommitControlOperations(list, status);
+    }
+    void addUncommitControlOperations(tControlList& list, tStatus2& status) const
+    {
+        _routes.addUncommitControlOperations(list, status);
+    }
+
+private:
+    bool hasChannels() const { return _channelCount.currentValue != 0; }
+    bool findArmStartSourceOnModule(tStatus2&);
+    void routeArmStartTrigger(tStatus2&);
+
+    const tExpertContext* _context = nullptr;
+    iTimingExpert* _chassis = nullptr;
+    const iKMODCartridgeCITimingExpert* _master = nullptr;
+    tSettingsManager<nKVMRX100::tDeferredRoutingSettings>* _deferredRoutes = nullptr;
+    bool _hasArmStartSource = false;
+
+    tMIOAttributeMap _attributes;
+    tU32Attribute _controllerID{attributes::moduleTimingControllerSettingsID};
+    tU32Attribute _channelCount{attributes::moduleChannelCount};
+    tEnumAttribute _timingType{attributes::sampleTimingType};
+    tTextAttribute _clockSource{attributes::sampleClockSource};
+    tEnumAttribute _clockEdge{attributes::sampleClockActiveEdge};
+    tDoubleAttribute _rate{attributes::sampleClockRate};
+    tDoubleAttribute _highestRate{attributes::maximumSampleClockRate};
+    tU32Attribute _armedByChassis{attributes::armStartFromBackplane};
+    tTextAttribute _armSource{attributes::armStartTriggerDigitalSource};
+    tEnumAttribute _armEdge{attributes::armStartTriggerDigitalEdge};
+    tU32Attribute _armFilterEnable{attributes::armStartTriggerFilterEnable};
+    tDoubleAttribute _armFilterWidth{attributes::armStartTriggerFilterMinimumPulseWidth};
+
+    tSettingsManager<nKVMRX100::tInputTimingControllerSettings> _controller;
+    tRouteSet _routes;
+};
+
+}
