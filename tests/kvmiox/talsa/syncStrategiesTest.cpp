@@ -403,6 +403,12 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
     }
 }
 
+TEST(SeveralChassis, offerNoStrategyForCounters)
+{
+    tCabledBench bench({usb, "kMOD-Q197", usb, "kMOD-Q197"});
+    EXPECT_EQ(tTestTask(u"mod1/ctr0, mod2/ctr0").clock(1000, 5).verify().takeCode(), statuses::notSupported);
+}
+
 TEST(SeveralChassis, needCablesForSignals)
 {
     using tNames = std::vector<std::u16string>;
