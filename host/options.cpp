@@ -20,9 +20,12 @@ channels. Options may stand before or behind the command.
 
 Commands:
   read CHANNELS...   such as mod1/ai0 or mod1/ai0:3; values are in the unit of the channel's range. Or lines,
-                     such as mod1/port0 or mod1/port0/line0:3, whose value is one number: the lowest line is bit 0
+                     such as mod1/port0 or mod1/port0/line0:3, whose value is one number: the lowest line is bit 0. Or
+                     counters, such as mod1/ctr0, which count edges unless the first --set, such as
+                     ciUsageType=frequency, says otherwise; on demand they are read a second after their start
       --rate HZ --samples N                   with a sample clock; otherwise once, on demand
       --signal CHANNEL=OFFSET[,AMPLITUDE,HZ]  what is fed in; otherwise a sine over half of the range; lines count
+      --signal COUNTER=HZ                     a square wave (default 1000), for an encoder a pair in quadrature
       --set ATTRIBUTE=VALUE                   on the channels, else the timing, else the device; by name or number
       --get ATTRIBUTE                         prints ATTRIBUTE = VALUE, as verified
       --csv                                   a row for each scan on standard output, the rest on standard error

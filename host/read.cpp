@@ -1,6 +1,7 @@
 // The command "read": makes a task of the options, feeds its channels, and shows what comes back.
 #include "analogSignals.h"
 #include "attributeOptions.h"
+#include "counterChannels.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
 #include "lineChannels.h"
@@ -42,10 +43,11 @@ struct tStatistics
 struct tChannel
 {
     std::string name;
-    // It is one of the two.
+    // It is one of the three.
     std::optional<tInputChannel> input{};
     std::optional<tLineChannel> lines{};
-    // Of the seconds since the first conversion.
+    std::optional<tCounterChannel> counter{};
+    // Of the seconds since the first conversion. A counter has none.
     tAnalogSignal signal{};
     tStatistics fed{}, measured{};
 };
@@ -82,10 +84,12 @@ private:
     }
     std::pair<tDevice*, const nKVMRX100::tChannelCaps*> findInput(tWideView name);
     void addAnalogInputs(const std::string& names);
+    void addCounters(const std::string& names);
     void makeTask();
     void verify();
     void feedSignals();
     void feedLines();
+    void feedCounters();
     void take(std::span<double> scan, double seconds);
 
     tSession& _session;
@@ -112,6 +116,14 @@ void tReading::addAnalogInputs(const std::string& names)
     }
 }
 
+void tReading::addCounters(const std::string& names)
+{
+    _task.createChannels(widened(names), {.type = values::channelType::counterInput}, _status);
+    if (_status.isError()) return;
+    for (const auto* channel : _task.channels().subspan(_channels.size()))
+        _channels.push_back({.name = narrowed(channel->name), .counter = tCounterChannel{channel->name}});
+}
+
 void tReading::makeTask()
 {
     for (std::string names : splitAtCommas(_options.channels))
@@ -122,10 +134,14 @@ void tReading::makeTask()
             lines->addTo(_task, values::channelType::digitalInput, _status);
             _channels.push_back({.name = names, .lines = lines});
         }
+        else if (namesCounters(names))
+            addCounters(names);
         else
             addAnalogInputs(names);
     }
     applySets(_task, _options, _status);
+    for (const tChannel& channel : _channels)
+        if (channel.counter) channel.counter->chooseDefaults(_task, _status);
 }
 
 void tReading::verify()
@@ -167,8 +183,9 @@ std::string tReading::configure()
     }
     rows += rowsOfChoices(_task, _options, _status);
     for (tChannel& channel : _channels)
-        rows += row(channel.name, channel.input ? channel.input->describe()
-                                                : "lines, from 0 to " + std::to_string(channel.lines->largest()));
+        rows += row(channel.name, channel.input     ? channel.input->describe()
+                                  : channel.counter ? channel.counter->describe(_task, _status)
+                                                    : "lines, from 0 to " + std::to_string(channel.lines->largest()));
     return rows;
 }
 
@@ -197,7 +214,7 @@ void tReading::feedSignals()
     };
     for (const tSignalOption& option : _options.signals)
     {
-        if (findLines(_session.simulation, option.channels)) continue;
+        if (findLines(_session.simulation, option.channels) || namesCounters(option.channels)) continue;
         tStatus2 parsing;
         const auto names = nKVTAI100::parseColonSyntaxStringToVectorW(widened(option.channels), parsing);
         if (names.empty()) throw tWrongArguments{'"' + option.channels + "\" is not a channel"};
@@ -238,6 +255,30 @@ void tReading::feedLines()
             _lineFeed.add(*lines, sine(option.offset, option.amplitude, option.frequency));
 }
 
+// One number alone is the frequency.
+void tReading::feedCounters()
+{
+    constexpr double highestFrequency = 1e9;
+    for (const tSignalOption& option : _options.signals)
+    {
+        if (!namesCounters(option.channels)) continue;
+        const double frequency = option.frequency != 0 ? option.frequency : option.offset;
+        if (!(frequency >= 0 && frequency <= highestFrequency))
+            throw tWrongArguments{"the signal of a counter is a frequency from 0 to 1 GHz"};
+        tStatus2 parsing;
+        for (const auto& name : nKVTAI100::parseColonSyntaxStringToVectorW(widened(option.channels), parsing))
+        {
+            const auto found = std::ranges::find_if(
+                _channels, [&](const tChannel& channel) { return channel.counter && channel.counter->name == name; });
+            if (found == _channels.end())
+                throw tWrongArguments{'"' + narrowed(name) + "\" is not a counter of the task"};
+            found->counter->frequency = frequency;
+        }
+    }
+    for (const tChannel& channel : _channels)
+        if (channel.counter) channel.counter->feed(_task, _session.simulation, _status);
+}
+
 std::string tReading::acquire()
 {
     constexpr uint64_t scansPerRead = 4096;
@@ -245,6 +286,9 @@ std::string tReading::acquire()
     feedSignals();
     feedLines();
     _task.start(_status);
+    feedCounters();
+    // A counter has nothing to tell at the moment that it starts.
+    if (_rate == 0 && !_status.isError() && _channels.front().counter) waitUntil(now() + std::chrono::seconds(1));
     if (_options.csv && !_status.isError())
     {
         std::fputs("time", stdout);
@@ -271,7 +315,10 @@ std::string tReading::acquire()
     };
     std::string rows = row("", columns("fed in", "came back"));
     for (const tChannel& channel : _channels)
-        rows += row(channel.name, columns(channel.fed.text(), channel.measured.text()));
+        rows +=
+            row(channel.name, columns(channel.counter ? "square wave of " + rounded(channel.counter->frequency) + " Hz"
+                                                      : channel.fed.text(),
+                                      channel.measured.text()));
     return rows;
 }
 
@@ -280,7 +327,7 @@ void tReading::take(std::span<double> scan, double seconds)
     for (size_t i = 0; i < scan.size(); ++i)
     {
         if (_channels[i].input) scan[i] = _channels[i].input->fromVolts(scan[i]);
-        _channels[i].fed.add(_channels[i].signal(seconds));
+        if (_channels[i].signal) _channels[i].fed.add(_channels[i].signal(seconds));
         _channels[i].measured.add(scan[i]);
     }
     if (!_options.csv) return;

@@ -6,6 +6,7 @@
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
+#include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/talsa/ao/aoAttributeHashes.h"
 #include "kvmiox/tmx5/cdio/attributeHashes.h"
 #include "kvobxu/byteStreams.h"
@@ -97,12 +98,17 @@ bool isAnalogOutput(tTask& task)
     });
 }
 
+int32_t typeOf(tTask& task)
+{
+    tStatus2 dropped;
+    return task.getAttribute(onChannels(), attributes::channelType, dropped).convertTo<int32_t>(dropped);
+}
+
 // 0 for a task that isn't digital.
 int32_t digitalTypeOf(tTask& task)
 {
     using namespace values::channelType;
-    tStatus2 dropped;
-    const auto type = task.getAttribute(onChannels(), attributes::channelType, dropped).convertTo<int32_t>(dropped);
+    const int32_t type = typeOf(task);
     return type == digitalInput || type == digitalOutput ? type : 0;
 }
 
@@ -119,6 +125,14 @@ const std::vector<uint32_t>& attributesOf(tTask& task)
         attributesIn({tOfLineChannels(), tTMX5CDIODeviceExpertAttributeHash(),
                       tTMX5CDIOInputTimingExpertAttributeHash(), tTMX5CDIOOutputTimingExpertAttributeHash()});
     if (digitalTypeOf(task) != 0) return ofLines;
+    static const auto ofCounters =
+        attributesIn({tKMODCartridgeCIChannelExpertAttributeHash(), tKMODCartridgeCITimingExpertAttributeHash(),
+                      tKMODChassisCIChannelExpertAttributeHash(), tKMODChassisCIDeviceExpertAttributeHash(),
+                      tKMODChassisCITimingExpertAttributeHash(), tKMODEventCountingExpertAttributeHash(),
+                      tKMODFrequencyMeasurementExpertAttributeHash(), tKMODDutyCycleMeasurementExpertAttributeHash(),
+                      tKMODPulseWidthMeasurementExpertAttributeHash(), tKMODPositionMeasurementExpertAttributeHash(),
+                      tKMODVelocityMeasurementExpertAttributeHash()});
+    if (typeOf(task) == values::channelType::counterInput) return ofCounters;
     static const auto ofInputs =
         attributesIn({tAIWiringSubExpertAttributeHash(), tKMODCartridgeAIChannelExpertAttributeHash(),
                       tKMODCartridgeAIDeviceExpertAttributeHash(), tKMODCartridgeAITimingExpertAttributeHash(),
@@ -147,6 +161,7 @@ private:
     tAttributeScope anyScope(tTask&);
     void addChannels(tTask&, tStatus2&);
     void addLines(tTask&, nSimulation::tDevice& module, tStatus2&);
+    void addCounters(tTask&, nSimulation::tDevice& module, tStatus2&);
     void detectChanges(tTask&, tStatus2&);
     void writeLines(tTask&, size_t scans, double timeout, tStatus2&);
     void setAnything(tTask&, tStatus2&);
@@ -158,6 +173,7 @@ private:
     std::vector<nSimulation::tDevice*> _modules;
     tCaseInsensitiveWString _name;
     bool _hasLines = false;
+    bool _hasCounters = false;
 };
 
 // 0 once the bytes have run out.
@@ -175,12 +191,15 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
     static const auto inputs = productsThat([](auto& product) { return product.aiCaps.module; });
     static const auto outputs = productsThat([](auto& product) { return product.aoCaps.module; });
     static const auto lines = productsThat([](auto& product) { return product.dioCaps.module; });
+    static const auto counters =
+        productsThat([](auto& product) { return product.counterCaps.module && !product.dioCaps.module; });
     static const auto modules = productsThat([](auto& product) { return product.moduleCaps; });
     static const auto cables = productsThat([](auto& product) { return product.productID == syncModuleProductID; });
     std::vector<const tProductDescriptor*> products;
     const size_t layout = below(256);
     const bool hasOutputs = layout >= 128;
     _hasLines = layout / 32 == 3;
+    _hasCounters = layout >= 40 && layout < 64;
     _racks = layout % 8 == 7 ? 2 + layout / 8 % 2 : 1;
     for (size_t rack = 0; rack < _racks; ++rack)
     {
@@ -193,10 +212,11 @@ void tScript::assemble(nSimulation::tSimulation& simulation)
         for (size_t i = 0; i < count; ++i)
         {
             const size_t kind = below(16);
-            products.push_back(oneOf(kind == 15                ? modules
-                                     : _hasLines && kind < 13  ? lines
-                                     : hasOutputs && kind < 12 ? outputs
-                                                               : inputs));
+            products.push_back(oneOf(kind == 15                  ? modules
+                                     : _hasLines && kind < 13    ? lines
+                                     : _hasCounters && kind < 13 ? (kind < 9 ? counters : lines)
+                                     : hasOutputs && kind < 12   ? outputs
+                                                                 : inputs));
         }
     }
     tStatus2 status;
@@ -280,6 +300,7 @@ void tScript::setAnything(tTask& task, tStatus2& status)
 void tScript::addChannels(tTask& task, tStatus2& status)
 {
     nSimulation::tDevice& module = *oneOf(_modules);
+    if (_hasCounters && productOf(module)->counterCaps.module) return addCounters(task, module, status);
     if (productOf(module)->dioCaps.module) return addLines(task, module, status);
     const nKVMRX100::tChannelCapsBlock* block = productOf(module)->channelCaps;
     const nKVMRX100::tModuleAOCaps* ao = productOf(module)->aoCaps.module;
@@ -309,6 +330,19 @@ void tScript::addLines(tTask& task, nSimulation::tDevice& module, tStatus2& stat
         names += device + oneOf(productOf(module)->channelCaps->digital).name + u",";
     trace("add", shown(names), type);
     task.createChannels(names, {.type = type, .asOneChannel = below(2) == 1}, status);
+}
+
+void tScript::addCounters(tTask& task, nSimulation::tDevice& module, tStatus2& status)
+{
+    using namespace values::usageTypeCI;
+    constexpr int32_t usages[] = {countEdges,      frequency,      period,          dutyCycle,      pulseWidth,
+                                  angularPosition, linearPosition, angularVelocity, linearVelocity, semiPeriod};
+    const std::u16string name = std::u16string(module.name.begin(), module.name.end()) + u"/" +
+                                oneOf(productOf(module)->channelCaps->counter).name;
+    const int32_t usage = oneOf(usages);
+    trace("add", shown(name), usage);
+    task.createChannels(name, {.type = values::channelType::counterInput, .usage = usage}, status);
+    for (const char* line : {"PFI0", "PFI1", "PFI4"}) terminalOf(module, line).apply(nSimulation::squareWave(70));
 }
 
 void tScript::detectChanges(tTask& task, tStatus2& status)

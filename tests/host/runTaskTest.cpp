@@ -62,6 +62,32 @@ TEST(RunTask, calibratesAModuleThatCanDoSoByItself)
     expectRun({"--module kMOD-Q142 calibrate", 1, {"can't calibrate itself"}, {"before"}});
 }
 
+TEST(RunTask, readsCountersThatAreFedSquareWaves)
+{
+    const std::pair<std::string, double> cases[] = {
+        {"", 250},
+        {"--set countDirection=down --set initialCount=750", 500},
+        {"--set ciUsageType=frequency", 250},
+        {"--set ciUsageType=period", 0.004},
+        {"--set ciUsageType=pulseWidth", 0.002},
+        // Of 24 pulses in a turn.
+        {"--set ciUsageType=angularPosition", 3750},
+    };
+    for (const auto& [options, value] : cases)
+    {
+        const auto rows =
+            csvOf("--module kMOD-Q197 read mod1/ctr0 --signal mod1/ctr0=250 " + options, "time,mod1/ctr0");
+        EXPECT_NEAR(rows.at(0).at(1), value, value / 500) << options;
+    }
+    expectRun(
+        {"--module kMOD-Q199 read mod1/ctr0 --signal mod1/ctr0=77", 0, {"countEdges on /mod1/PFI", "77 Hz", " 77\n"}});
+    expectRun({"--module kMOD-Q199 read mod1/ctr0 --set ciUsageType=period", 0, {"period on /mod1/PFI", " 0.001\n"}});
+    expectRun(
+        {"read rack1/_ctr0", 0, {"countEdges on /rack1/", "square wave of 1000 Hz", " 1000\n", "nothing is left"}});
+    expectRun({"read rack1/_ctr0 --signal rack1/_ctr1=5", 2, {"not a counter of the task"}});
+    expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=-5", 2, {"a frequency from 0"}});
+}
+
 TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
 {
     expectRun({"",

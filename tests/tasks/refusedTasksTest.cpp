@@ -196,6 +196,14 @@ const tFlow digitalFlows[] = {
 INSTANTIATE_TEST_SUITE_P(Digital, RefusedTask, testing::ValuesIn(digitalFlows), testing::PrintToStringParamName());
 
 const tFlow counterFlows[] = {
+    {"onDemandOnAModule", {"kMOD-Q197"}, u"mod1/ctr0", [](tTestTask&) {}},
+    {"clockedWithStatus",
+     {"kMOD-Q197"},
+     u"mod1/ctr0",
+     [](tTestTask& task) { task.clock(1e3, 4).set(id::counterStatusReporting, values::counterStatusReporting::on); },
+     [](tTestTask& task) { task.read(); },
+     {.usage = values::usageTypeCI::frequency}},
+    {"onTheLinesOfADigitalModule", {"kMOD-Q199"}, u"mod1/ctr0", [](tTestTask&) {}},
     {"onTheTimingChip", {"kMOD-Q123"}, u"rack1/_ctr0", [](tTestTask&) {}},
     {"clockedOnATimingChipThatKeepsTime",
      {"kFPX-Q108"},

@@ -1,0 +1,100 @@
+#include "counterChannels.h"
+
+#include "enumerations.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
+#include "sim/terminals.h"
+#include "texts.h"
+
+using namespace attributes;
+using namespace nKVEXL200;
+using namespace nSimulation;
+
+namespace
+{
+
+namespace usageType = values::usageTypeCI;
+
+// By usage. Where there are two, the signal of the first leads.
+constexpr std::pair<int32_t, uint32_t> terminalAttributes[] = {
+    {usageType::countEdges, countInputTerminal},
+    {usageType::frequency, frequencyTerminal},
+    {usageType::period, periodTerminal},
+    {usageType::dutyCycle, dutyCycleTerminal},
+    {usageType::pulseWidth, pulseWidthTerminal},
+    {usageType::semiPeriod, semiPeriodTerminal},
+    {usageType::twoEdgeSeparation, twoEdgeSeparationFirstTerminal},
+    {usageType::twoEdgeSeparation, twoEdgeSeparationSecondTerminal},
+    {usageType::angularPosition, positionATerminal},
+    {usageType::angularPosition, positionBTerminal},
+    {usageType::linearPosition, positionATerminal},
+    {usageType::linearPosition, positionBTerminal},
+    {usageType::angularVelocity, velocityATerminal},
+    {usageType::angularVelocity, velocityBTerminal},
+    {usageType::linearVelocity, velocityATerminal},
+    {usageType::linearVelocity, velocityBTerminal}};
+
+int32_t usageOf(tTask& task, tWideView channel, tStatus2& status)
+{
+    return task.getAttribute(onChannels(channel), ciUsageType, status).convertTo<int32_t>(status);
+}
+
+// Each as "/mod1/PFI0". A name without a device is one of the channel's.
+std::vector<std::string> terminalsOf(tTask& task, tWideView channel, tStatus2& status)
+{
+    const int32_t usage = usageOf(task, channel, status);
+    const std::string channelName = narrowed(channel), device = channelName.substr(0, channelName.find('/'));
+    std::vector<std::string> names;
+    for (const auto& [served, id] : terminalAttributes)
+    {
+        if (served != usage) continue;
+        const std::string name =
+            narrowed(task.getAttribute(onChannels(channel), id, status).convertTo<tCaseInsensitiveWString>(status));
+        names.push_back(name.starts_with('/') ? name : "/" + device + "/" + name);
+    }
+    return names;
+}
+
+}
+
+bool namesCounters(std::string_view names)
+{
+    const std::string_view local = names.substr(names.find('/') + 1);
+    return local.starts_with("ctr") || local.starts_with("_ctr");
+}
+
+void tCounterChannel::chooseDefaults(tTask& task, tStatus2& status) const
+{
+    const auto choose = [&]<class T>(uint32_t id, T value) {
+        tStatus2 absence; // the counters of a chassis have no limits
+        const auto* attribute = castTo<tAttribute<T>>(task.findAttribute(onChannels(name), id, absence));
+        if (attribute && !attribute->isSetByUser()) task.setAttribute(onChannels(name), id, value, status);
+    };
+    const int32_t usage = usageOf(task, name, status);
+    if (usage == usageType::countEdges) choose(countDirection, values::countDirection::up);
+    if (usage != usageType::period && usage != usageType::pulseWidth) return;
+    // A counter that expects times of 0 gives up at once.
+    choose(measurementLowerLimit, 1e-4);
+    choose(measurementUpperLimit, 1.0);
+}
+
+std::string tCounterChannel::describe(tTask& task, tStatus2& status) const
+{
+    std::string terminals;
+    for (const std::string& terminal : terminalsOf(task, name, status))
+        terminals += (terminals.empty() ? " on " : " and ") + terminal;
+    return std::string(enumerationName(ciUsageType, usageOf(task, name, status))) + terminals;
+}
+
+void tCounterChannel::feed(tTask& task, tSimulation& simulation, tStatus2& status) const
+{
+    double quarters = 0;
+    for (const std::string& terminal : terminalsOf(task, name, status))
+    {
+        const size_t slash = terminal.find('/', 1);
+        tDevice* device = simulation.findDevice("", widened(terminal.substr(1, slash - 1)));
+        if (!device || status.isError() || frequency == 0) return;
+        terminalOf(*device, terminal.substr(slash + 1))
+            .apply(squareWave(frequency, now() + timeOf(++quarters / 4 / frequency)));
+    }
+}
