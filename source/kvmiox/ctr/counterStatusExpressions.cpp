@@ -11,7 +11,7 @@ namespace nKVMEX100
 tInputDataSpecification wordOf(const tInputDataSpecification& sample, uint32_t word, uint32_t format)
 {
     tInputDataSpecification part = sample;
-    part.byteOffset += word * sizeof(uint32_t);
+    part.byteOffset += word * uint32_t{sizeof(uint32_t)};
     part.format = format;
     return part;
 }
