@@ -9,6 +9,29 @@
 using namespace nSimulation;
 namespace tDriverBroker = nKVRTL120::tDriverBroker;
 
+namespace
+{
+
+// Different kinds of primitives use some codes for different things, so one may have several names.
+std::string nameOfPrimitiveOperation(const tLogEntry& entry)
+{
+    std::string names;
+    for (const char* group : {"controls::supervisor", "controls::primitive"})
+        for (const tNamedNumber& known : allNumbered(group, entry.code))
+            names.append(names.empty() ? "" : " or ").append(known.name);
+    return names.empty() ? entry.name : std::string(entry.name).replace(0, entry.name.find(' '), names);
+}
+
+void printAnswer(std::span<const uint8_t> bytes, FILE* out)
+{
+    constexpr size_t mostShown = 16;
+    if (!bytes.empty()) std::fputs(":", out);
+    for (const uint8_t byte : bytes.first(std::min(bytes.size(), mostShown))) std::fprintf(out, " %02X", byte);
+    if (bytes.size() > mostShown) std::fprintf(out, " ... (%zu bytes)", bytes.size());
+}
+
+}
+
 tSession::tSession(const tOptions& options)
     : _products(chooseProducts(options.products)), _log(options.log), _out(options.csv ? stderr : stdout)
 {}
@@ -98,17 +121,10 @@ void tSession::printControlOperations() const
         const bool isToPrimitive = entry.request == tRequest::primitiveOperation;
         if (entry.request == tRequest::storeLookUp || entry.request == tRequest::runtimeStep || entry.code == 0)
             continue;
-        std::string name = entry.name;
-        if (isToPrimitive)
-        {
-            std::string_view known = nameOf("controls::supervisor", entry.code);
-            if (known.empty()) known = nameOf("controls::primitive", entry.code);
-            if (!known.empty()) name.replace(0, name.find(' '), known);
-        }
+        const std::string name = isToPrimitive ? nameOfPrimitiveOperation(entry) : entry.name;
         const std::string target = entry.target.substr(isToPrimitive ? entry.target.rfind(':') + 1 : 0);
         std::fprintf(_out, "    > %-*s %4u %s", isToPrimitive ? 52 : 6, target.c_str(), entry.code, name.c_str());
-        if (!entry.out.empty()) std::fputs(":", _out);
-        for (const uint8_t byte : entry.out) std::fprintf(_out, " %02X", byte);
+        printAnswer(entry.out, _out);
         if (entry.status != 0) std::fprintf(_out, " (status %d)", entry.status);
         std::fputs("\n", _out);
     }

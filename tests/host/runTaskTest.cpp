@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 #include <numbers>
 #include <sstream>
 #include <sys/wait.h>
@@ -56,6 +58,49 @@ void expectRun(const tRun& run)
     for (const std::string& text : run.never) EXPECT_EQ(output.find(text), std::string::npos) << "unwanted: " << text;
 }
 
+const std::filesystem::path projectRoot = TESTS_DIRECTORY "/..";
+constexpr const char* documents[] = {"README.md", "CONTRIBUTING.md", "docs/a-task.md", "docs/words.md"};
+
+std::string textOfDocument(const char* name)
+{
+    std::ostringstream text;
+    text << std::ifstream(projectRoot / name).rdbuf();
+    EXPECT_NE(text.str(), "") << name;
+    return text.str();
+}
+
+// What stands between each opening and the closing that follows it.
+std::vector<std::string> allBetween(const std::string& text, std::string_view opening, std::string_view closing)
+{
+    std::vector<std::string> found;
+    for (size_t at = 0; (at = text.find(opening, at)) != text.npos;)
+    {
+        at += opening.size();
+        found.push_back(text.substr(at, text.find(closing, at) - at));
+    }
+    return found;
+}
+
+TEST(Documents, showCommandsThatRunAsPrinted)
+{
+    EXPECT_EQ(allBetween(textOfDocument("README.md"), "$ ./run-task\n", "```"), std::vector{outputOf("")});
+    for (const char* name : {"README.md", "docs/a-task.md"})
+    {
+        std::string text = textOfDocument(name);
+        for (size_t at; (at = text.find("\\\n")) != text.npos;) text.erase(at, 2);
+        const std::vector<std::string> examples = allBetween(text, "    ./run-task ", "\n");
+        EXPECT_FALSE(examples.empty()) << name;
+        for (const std::string& arguments : examples) outputOf("2>&1 " + arguments);
+    }
+}
+
+TEST(Documents, linkOnlyToFilesThatExist)
+{
+    for (const char* name : documents)
+        for (const std::string& link : allBetween(textOfDocument(name), "](", ")"))
+            EXPECT_TRUE(exists((projectRoot / name).parent_path() / link)) << name << ": " << link;
+}
+
 TEST(RunTask, calibratesAModuleThatCanDoSoByItself)
 {
     expectRun({"calibrate", 0, {"kMOD-Q145", "before", "7.66", "Self-calibration", "after", "7.5", "nothing is left"}});
@@ -96,8 +141,10 @@ TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
                 "voltage from -10 to 10 V", "fed in", "came back", "-3 to 7, mean 2", "-2.99", "mod2/ai0",
                 "nothing is left behind"},
                {">"}});
-    expectRun(
-        {"--log", 0, {"Reading", "tTalsaAISubsystemSupervisor", " 2 start", "came back", " 3 stop", "Shutting down"}});
+    expectRun({"--log",
+               0,
+               {"readEEPROMImage", "... (1024 bytes)\n", "Reading", "tTalsaAISubsystemSupervisor", " 2 start",
+                "came back", " 3 stop", "Shutting down"}});
 }
 
 TEST(RunTask, tellsTheStrategyOfATaskOverSeveralChassis)
