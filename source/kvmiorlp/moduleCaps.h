@@ -153,6 +153,31 @@ struct tOutputConstantsFormat
     uint32_t offsetStorageType = 0;
 };
 
+template <typename T> struct tVoltageAndCurrent
+{
+    T voltage{};
+    T current{};
+};
+
+// The constants of a power channel are signed fixed-point numbers of 16 bits.
+struct tPowerConstantsFormat
+{
+    struct tConstant
+    {
+        int16_t upper = 0;
+        int16_t lower = 0;
+        uint32_t fractionBits = 0;
+    };
+    struct tLine
+    {
+        tConstant gain{};
+        tConstant offset{};
+    };
+
+    tLine setpoint{}; // from a wanted value to its code
+    tLine reading{};  // from a code that was read to its value
+};
+
 struct tCalibrationCaps
 {
     const char* managerClass = nullptr;
@@ -170,7 +195,7 @@ struct tCalibrationCaps
     const nKVMRXLP100::tCalRanges* ranges = nullptr;
     tInputConstantsFormat inputFormat{};
     std::optional<tOutputConstantsFormat> outputFormat{};
-    std::optional<std::array<uint32_t, 4>> powerFormat{}; // fraction bits
+    const tVoltageAndCurrent<tPowerConstantsFormat>* powerFormat = nullptr;
 };
 
 struct tTEDSCaps
@@ -178,12 +203,6 @@ struct tTEDSCaps
     const char* supervisor = nullptr;
     const char* firmware = nullptr;
     std::array<uint32_t, 3> interfaceWords{}; // the SPI parameters of an access
-};
-
-template <typename T> struct tVoltageAndCurrent
-{
-    T voltage{};
-    T current{};
 };
 
 struct tSetpointScale

@@ -31,7 +31,6 @@ public:
     void open(tStatus2&) override;
     // Like any operation it does nothing under an error: see finishAccess.
     void close(tStatus2&) override;
-    bool isOpen() const { return _runtime.has_value(); }
     // Ends reading or writing and closes, also under an error, and merges how that went.
     void finishAccess(tStatus2&);
 

@@ -504,12 +504,18 @@ constexpr const tModuleDraft& sameDesignAs(const tModuleDraft& other)
     return other;
 }
 
+// Gains within 5 % of what the scales below ask for, offsets within 100 codes.
+inline constexpr tPowerConstantsFormat::tConstant powerOffset{1600, -1600, 4};
+inline constexpr tPowerConstantsFormat::tLine powerReading{{17203, 15565, 26}, powerOffset};
+inline constexpr tVoltageAndCurrent<tPowerConstantsFormat> powerFormat{
+    {{{11468, 10375, 4}, powerOffset}, powerReading}, {{{22920, 20737, 4}, powerOffset}, powerReading}};
+
 constexpr void makePowerModule(tModuleDraft& m)
 {
     m.ai->leastConvertTicks = {8000, 8000};
     m.ai->conversionDelay = 5600;
     m.module.temperatureSensorKind = m.calibration->temperatureSensorKind = temperatureSensor::twelveBit;
-    m.calibration->powerFormat = {12, 12, 12, 12};
+    m.calibration->powerFormat = &powerFormat;
 }
 
 inline constexpr tVoltageAndCurrent<uint32_t> powerFractionBits{12, 12};

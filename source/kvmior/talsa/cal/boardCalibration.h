@@ -11,13 +11,11 @@ namespace nKVMRX100
 class tAICalibrationTaskManager
 {
 public:
-    tAICalibrationTaskManager(const tModulePlace& place, uint32_t mode) : mode(mode), _place(place) {}
+    explicit tAICalibrationTaskManager(const tModulePlace& place) : _place(place) {}
 
     // The channel by the module's own name for it.
     tVector<double> readCodes(tWideView channel, const tKFPXScaledRange&, uint32_t count, tStatus2&);
     void destroyTask(tStatus2& status) { _task.destroyTask(status); }
-
-    uint32_t mode;
 
 private:
     const tModulePlace& _place;

@@ -195,6 +195,10 @@ void tLinearFitCommittalStrategy::_store(iCalibrationStorage& storage, const tCa
 void tAIPwrLinearFitGainScaleOffsetCommittalStrategy::fitAndStore(iCalibrationStorage& storage,
                                                                   const tCalibrationContext& base, tStatus2& status)
 {
+    const auto* formats = _product.calibrationCaps ? _product.calibrationCaps->powerFormat : nullptr;
+    if (!formats) return void(report(status, statuses::missingObject));
+    const tPowerConstantsFormat& format =
+        powerChannelKind::isVoltage(_channelKind) ? formats->voltage : formats->current;
     _setpoints.verifyComplete(status);
     _readings.verifyComplete(status);
     tCalibrationContext context;
@@ -206,8 +210,8 @@ void tAIPwrLinearFitGainScaleOffsetCommittalStrategy::fitAndStore(iCalibrationSt
         const tLine toCode = fitLine(setpoints.measured, setpoints.reference, status);
         const tLine toValue =
             readings ? inverseOf(fitLine(readings->measured, readings->reference, status), status) : tLine();
-        storePowerLine(storage, context, groups::powerSetpoint, channel, toCode, _format.setpoint, status);
-        if (readings) storePowerLine(storage, context, groups::powerReading, channel, toValue, _format.reading, status);
+        storePowerLine(storage, context, groups::powerSetpoint, channel, toCode, format.setpoint, status);
+        if (readings) storePowerLine(storage, context, groups::powerReading, channel, toValue, format.reading, status);
         return readings != nullptr;
     };
     storeEachChannel(_product, &tChannelCapsBlock::analogInput, _channelCount, _setpoints, status, store);

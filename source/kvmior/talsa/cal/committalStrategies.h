@@ -65,40 +65,19 @@ struct tAO_DSALinearFitGainMidScaleOffsetCommittalStrategy final : tLinearFitCom
     tAO_DSALinearFitGainMidScaleOffsetCommittalStrategy() : tLinearFitCommittalStrategy({.hasZeroCode = true}) {}
 };
 
-// The constants of a power channel are signed fixed-point numbers of 16 bits.
-struct tPowerConstantsFormat
-{
-    struct tConstant
-    {
-        int16_t upper = 0;
-        int16_t lower = 0;
-        uint32_t fractionBits = 0;
-    };
-    struct tLine
-    {
-        tConstant gain{};
-        tConstant offset{};
-    };
-
-    tLine setpoint{}; // from a wanted value to its code
-    tLine reading{};  // from a code that was read to its value
-};
-
 class tAIPwrLinearFitGainScaleOffsetCommittalStrategy final : public tFittingCommittalStrategy
 {
 public:
-    tAIPwrLinearFitGainScaleOffsetCommittalStrategy(const tProductDescriptor& product,
-                                                    const tVoltageAndCurrent<tPowerConstantsFormat>& formats,
-                                                    uint32_t channelCount, const tCalibrationData& setpoints,
-                                                    const tCalibrationData& readings, int32_t channelKind)
-        : _product(product), _format(powerChannelKind::isVoltage(channelKind) ? formats.voltage : formats.current),
-          _channelCount(channelCount), _setpoints(setpoints), _readings(readings), _channelKind(channelKind)
+    tAIPwrLinearFitGainScaleOffsetCommittalStrategy(const tProductDescriptor& product, uint32_t channelCount,
+                                                    const tCalibrationData& setpoints, const tCalibrationData& readings,
+                                                    int32_t channelKind)
+        : _product(product), _channelCount(channelCount), _setpoints(setpoints), _readings(readings),
+          _channelKind(channelKind)
     {}
     void fitAndStore(iCalibrationStorage&, const tCalibrationContext& base, tStatus2&) override;
 
 private:
     const tProductDescriptor& _product;
-    const tPowerConstantsFormat _format;
     const uint32_t _channelCount;
     const tCalibrationData& _setpoints;
     const tCalibrationData& _readings;

@@ -99,8 +99,7 @@ void tAIPwrPostProcessor::process(const tCalibrationContext& context, const tPoi
     const double first = singleValueOf(data, status);
     if (status.isError()) return;
 
-    _awaitsMeasurement = step == steps::outputStep;
-    if (_awaitsMeasurement)
+    if (step == steps::outputStep)
     {
         const auto kind = context.getValue<int32_t>(id::powerChannelKind, status);
         const bool isVoltage = powerChannelKind::isVoltage(kind);
@@ -122,7 +121,6 @@ void tAOPostProcessor::process(const tCalibrationContext& context, const tPointD
     if (step == steps::outputStep)
     {
         _code = value;
-        _awaitsMeasurement = true;
         return;
     }
 
@@ -134,7 +132,6 @@ void tAOPostProcessor::process(const tCalibrationContext& context, const tPointD
     if (!channel) report(status, statuses::internalFault);
     if (status.isError()) return;
     _data.setPoint(static_cast<uint32_t>(channel->index), value, _code, status);
-    _awaitsMeasurement = false;
 }
 
 }

@@ -53,14 +53,12 @@ public:
         : _caps(caps), _setpoints(setpoints), _readings(readings)
     {}
     void process(const tCalibrationContext&, const tPointData&, tStatus2&) override;
-    bool awaitsMeasurement() const { return _awaitsMeasurement; }
 
 private:
     const tPowerCaps& _caps;
     tCalibrationData& _setpoints;
     tCalibrationData& _readings;
     double _code = 0;
-    bool _awaitsMeasurement = false;
 };
 
 // Pairs what the reference meter read with the code of the output step before.
@@ -69,13 +67,11 @@ class tAOPostProcessor final : public iCalDataPostProcessor
 public:
     tAOPostProcessor(const tProductDescriptor& product, tCalibrationData& data) : _product(product), _data(data) {}
     void process(const tCalibrationContext&, const tPointData&, tStatus2&) override;
-    bool awaitsMeasurement() const { return _awaitsMeasurement; }
 
 private:
     const tProductDescriptor& _product;
     tCalibrationData& _data;
     double _code = 0;
-    bool _awaitsMeasurement = false;
 };
 
 }

@@ -14,8 +14,6 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr uint32_t taskMode = 4;
-
 class tQ145CalibrationManager final : public tEEPROMCalibrationManager
 {
 public:
@@ -45,7 +43,7 @@ private:
     tModulePlace _place;
     tKMODCartridgePWMRuntimeManager _source;
     const tQ145SWCalibrationLib _library{.settlingMilliseconds = 50};
-    tAICalibrationTaskManager _tasks{_place, taskMode};
+    tAICalibrationTaskManager _tasks{_place};
     std::unique_ptr<iPCalBoardCalibrator> _board;
 };
 

@@ -292,14 +292,16 @@ TEST(CommittalStrategies, findTheLimitsOfTheRangeThatIsNamed)
 
 TEST(CommittalStrategies, fitBothDirectionsOfAPowerChannel)
 {
-    constexpr tPowerConstantsFormat format{{{4000, 2801, 2}, {100, -100, 0}}, {{5000, 0, 20}, {100, -100, 1}}};
+    constexpr tVoltageAndCurrent<tPowerConstantsFormat> formats{
+        .current = {{{4000, 2801, 2}, {100, -100, 0}}, {{5000, 0, 20}, {100, -100, 1}}}};
+    const tCalibrationCaps caps{.powerFormat = &formats};
+    tProductDescriptor product = productNamed("KTS-Q241");
+    product.calibrationCaps = &caps;
     const auto fit = [&](int32_t kind, const tPoints& setpoints, const tPoints& readings, int32_t code) {
         tRecordingStorage storage;
         tStatus2 status;
         const tCalibrationData first = dataOf(setpoints), second = dataOf(readings);
-        tAIPwrLinearFitGainScaleOffsetCommittalStrategy(productNamed("KTS-Q241"), {.current = format}, 1, first, second,
-                                                        kind)
-            .commit(14694, storage, status);
+        tAIPwrLinearFitGainScaleOffsetCommittalStrategy(product, 1, first, second, kind).commit(14694, storage, status);
         EXPECT_EQ(status.code(), code);
         return storage;
     };
@@ -315,6 +317,14 @@ TEST(CommittalStrategies, fitBothDirectionsOfAPowerChannel)
     EXPECT_EQ(fit(15102, {{1, 700}, {2, 1400}}, readings, -200157).story, "");
     EXPECT_EQ(fit(15102, {{1, 17184}, {2, 34368}}, readings, -200157).story, ""); // its low 16 bits would do
     EXPECT_EQ(fit(15102, setpoints, {{1, 5}, {2, 5}}, -200157).story, "");
+
+    // A module without errors lies within the limits of its product.
+    product = productNamed("KTS-Q241");
+    const auto& scales = product.powerCaps->scales;
+    for (const auto& [kind, scale] : {std::pair(15100, scales.voltage), std::pair(15102, scales.current)})
+        fit(kind, {{0, 0}, {2, 2 / scale.divisor}}, {{0, 0}, {2, 8192}}, 0);
+    product = productNamed("kMOD-Q142");
+    fit(15102, setpoints, readings, -50004);
 }
 
 TEST(CommittalStrategies, fitAFilterThatEvensOutTheResponse)
