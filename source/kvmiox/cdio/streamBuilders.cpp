@@ -106,7 +106,7 @@ void tInput::compile(tStatus2& status)
 
 void tInput::compileReaders(tStatus2& status)
 {
-    const tPortReaders::tSource source = _readers.compile(tPortReaders::onlySeveral, status);
+    const tPortReaders::tSource source = _readers.compile(tPortReaders::onlySeveral, 0, status);
     _changeDetection.settings.immediateSourceID = source.id;
     _changeDetection.settings.sampleBytes = source.sampleBytes;
     _terminal = {tEnvironmentID::kernelMode(), source.sampleBytes, _changeDetection.getSettingsID(),

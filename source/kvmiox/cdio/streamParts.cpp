@@ -11,67 +11,29 @@ using nKVUKPDX100::tDMASetting;
 namespace nKVMEX100
 {
 
-static void describePort(tImmedDigStreamSettings& reader, const nKVDGX100::tSubdeviceNode& port, uint32_t sampleBytes)
-{
-    reader.lines = port.lineMask;
-    reader.portID = port.immediateID;
-    reader.sampleBytes = sampleBytes;
-}
-
-void tReadBackStream::initialize(const tCDIOParts& parts, tStatus2& status)
-{
-    if (status.isError()) return;
-    _parts = parts;
-    _reader.initialize(*parts.task, tEnvironmentID::kernelMode(), tNarrowString(kImmedDigReaderSupName), status);
-    _stream.initialize(*parts.task, tEnvironmentID::kernelMode(), tNarrowString(kDigInputStreamSupName), status);
-}
-
-void tReadBackStream::compile(uint32_t sampleBytes, tStatus2& status)
-{
-    if (status.isError()) return;
-    const nKVDGX100::tSubdeviceNode* port = _parts.lineTree->subdeviceFrom(0);
-    if (!port) return removeFromRuntime(status);
-
-    describePort(_reader.settings, *port, sampleBytes);
-    _stream.settings.sourceID = _reader.getSettingsID();
-    _stream.settings.sampleBytes = sampleBytes;
-    _reader.commit(0, status);
-    _stream.commit(0, status);
-    _terminal = {tEnvironmentID::kernelMode(), sampleBytes, _stream.getSettingsID(), nKVEXS200::tStreamFlavor::input};
-    _parts.channelGroup->setInputStreamID(_stream.getSettingsID(), status);
-}
-
-void tReadBackStream::removeFromRuntime(tStatus2& status)
-{
-    _reader.uncommit(status);
-    _stream.uncommit(status);
-}
-
-void tReadBackStream::addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>& terminals, tStatus2& status) const
-{
-    if (_stream.isAdded()) terminals.add(&_terminal, status);
-}
-
 void tPortReaders::initialize(const tCDIOParts& parts, tStatus2& status)
 {
     if (status.isError()) return;
     _parts = parts;
     _readers.clear();
     if (!_readers.resize(parts.capabilities->getSubdevices().size())) report(status, statuses::outOfMemory);
-    for (std::unique_ptr<tOwnedReader>& reader : _readers)
-    {
-        if (!status.isError()) reader = takeNew(new tOwnedReader, status);
-        if (reader)
-            reader->initialize(*parts.task, tEnvironmentID::kernelMode(), tNarrowString(kImmedDigReaderSupName),
-                               status);
-    }
-    if (status.isError()) return _readers.clear();
     _combining.initialize(*parts.task, tEnvironmentID::kernelMode(), tNarrowString(kDigCombiningReaderSupName), status);
 }
 
-tPortReaders::tSource tPortReaders::compile(tCombining combining, tStatus2& status)
+auto tPortReaders::readerOf(uint32_t port, tStatus2& status) -> tReader*
 {
-    for (const auto& reader : _readers) reader->uncommit(status);
+    if (status.isError()) return nullptr;
+    if (_readers[port]) return _readers[port].get();
+    std::unique_ptr<tOwnedReader> reader = takeNew(new tOwnedReader, status);
+    if (!reader) return nullptr;
+    reader->initialize(*_parts.task, tEnvironmentID::kernelMode(), tNarrowString(kImmedDigReaderSupName), status);
+    return status.isError() ? nullptr : (_readers[port] = std::move(reader)).get();
+}
+
+tPortReaders::tSource tPortReaders::compile(tCombining combining, uint32_t leastSampleBytes, tStatus2& status)
+{
+    for (const auto& reader : _readers)
+        if (reader) reader->uncommit(status);
     if (status.isError()) return {};
 
     tSource source;
@@ -79,11 +41,18 @@ tPortReaders::tSource tPortReaders::compile(tCombining combining, tStatus2& stat
     combined.clear();
     for (const auto& port : _parts.lineTree->subdevices())
     {
-        tReader& reader = *_readers[port->number];
-        describePort(reader.settings, *port, port->byteCount());
-        reader.commit(0, status);
-        combined.append({reader.getSettingsID(), port->byteCount()});
-        source = {reader.getSettingsID(), source.sampleBytes + port->byteCount()};
+        tReader* reader = readerOf(port->number, status);
+        if (!reader) return {};
+        // A reader also fills the gap up to the next port, which may begin another segment's word.
+        const nKVDGX100::tSubdeviceNode* next = _parts.lineTree->subdeviceFrom(port->number + 1);
+        const uint32_t end =
+            next ? next->streamByteOffset : std::max(source.sampleBytes + port->byteCount(), leastSampleBytes);
+        reader->settings.lines = port->lineMask;
+        reader->settings.portID = port->immediateID;
+        reader->settings.sampleBytes = end - source.sampleBytes;
+        reader->commit(0, status);
+        combined.append({reader->getSettingsID(), reader->settings.sampleBytes});
+        source = {reader->getSettingsID(), end};
     }
     checkAllocation(combined, status);
 
@@ -98,8 +67,41 @@ tPortReaders::tSource tPortReaders::compile(tCombining combining, tStatus2& stat
 
 void tPortReaders::removeFromRuntime(tStatus2& status)
 {
-    for (const auto& reader : _readers) withOwnStatus(status, [&](tStatus2& own) { reader->uncommit(own); });
+    for (const auto& reader : _readers)
+        if (reader) withOwnStatus(status, [&](tStatus2& own) { reader->uncommit(own); });
     withOwnStatus(status, [&](tStatus2& own) { _combining.uncommit(own); });
+}
+
+void tReadBackStream::initialize(const tCDIOParts& parts, tStatus2& status)
+{
+    if (status.isError()) return;
+    _parts = parts;
+    _ports.initialize(parts, status);
+    _stream.initialize(*parts.task, tEnvironmentID::kernelMode(), tNarrowString(kDigInputStreamSupName), status);
+}
+
+void tReadBackStream::compile(uint32_t wordBytes, tStatus2& status)
+{
+    const auto [sourceID, sampleBytes] = _ports.compile(tPortReaders::onlySeveral, wordBytes, status);
+    if (status.isError()) return;
+    if (sourceID == noRuntimePrimitiveID) return _stream.uncommit(status);
+
+    _stream.settings.sourceID = sourceID;
+    _stream.settings.sampleBytes = sampleBytes;
+    _stream.commit(0, status);
+    _terminal = {tEnvironmentID::kernelMode(), sampleBytes, _stream.getSettingsID(), nKVEXS200::tStreamFlavor::input};
+    _parts.channelGroup->setInputStreamID(_stream.getSettingsID(), status);
+}
+
+void tReadBackStream::removeFromRuntime(tStatus2& status)
+{
+    _ports.removeFromRuntime(status);
+    _stream.uncommit(status);
+}
+
+void tReadBackStream::addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>& terminals, tStatus2& status) const
+{
+    if (_stream.isAdded()) terminals.add(&_terminal, status);
 }
 
 void tellWaitMode(tDMAExpert& dma, const tCDIODeviceNode& node, tStatus2& status)

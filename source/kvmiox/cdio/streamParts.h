@@ -14,24 +14,8 @@ class tDMAExpert;
 namespace nKVMEX100
 {
 
-// Lets the user read the outputs of the task's first port as they are at that moment.
-class tReadBackStream
-{
-public:
-    void initialize(const tCDIOParts&, tStatus2&);
-    // Also tells the channel group.
-    void compile(uint32_t sampleBytes, tStatus2&);
-    void removeFromRuntime(tStatus2&);
-    void addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>&, tStatus2&) const;
-
-private:
-    tCDIOParts _parts;
-    tSettingsManager<nKVDGR100::tImmedDigStreamSettings> _reader;
-    tSettingsManager<nKVDGR100::tDigStreamSettings> _stream;
-    nKVEXS200::tTerminal _terminal;
-};
-
-// Reads the task's ports when a change was detected: a reader for each, and one that combines them.
+// Reads the task's ports at one moment, into a sample that is laid out like its stream's: a reader for each, and one
+// that combines them.
 class tPortReaders
 {
 public:
@@ -46,9 +30,8 @@ public:
         uint32_t sampleBytes = 0;
     };
 
-    // Takes an ID for each port of the device.
     void initialize(const tCDIOParts&, tStatus2&);
-    tSource compile(tCombining, tStatus2&);
+    tSource compile(tCombining, uint32_t leastSampleBytes, tStatus2&);
     // Also under an error.
     void removeFromRuntime(tStatus2&);
 
@@ -57,9 +40,29 @@ private:
     struct tOwnedReader : tReader, tPlatformAllocated
     {};
 
+    // Made when it is first needed. Null after an error.
+    tReader* readerOf(uint32_t port, tStatus2&);
+
     tCDIOParts _parts;
     tVector<std::unique_ptr<tOwnedReader>> _readers; // by port
     tSettingsManager<nKVDGR100::tSplittingCombiningSettings> _combining;
+};
+
+// Lets the user read the outputs of the task as they are at that moment.
+class tReadBackStream
+{
+public:
+    void initialize(const tCDIOParts&, tStatus2&);
+    // Also tells the channel group.
+    void compile(uint32_t wordBytes, tStatus2&);
+    void removeFromRuntime(tStatus2&);
+    void addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>&, tStatus2&) const;
+
+private:
+    tCDIOParts _parts;
+    tPortReaders _ports;
+    tSettingsManager<nKVDGR100::tDigStreamSettings> _stream;
+    nKVEXS200::tTerminal _terminal;
 };
 
 // These tell a DMA expert what the device node holds. See also talsa/transferChoice.h.

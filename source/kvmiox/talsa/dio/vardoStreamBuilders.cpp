@@ -215,7 +215,7 @@ void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
 
 void tChanges::_compileReaders(tStatus2& status)
 {
-    const tPortReaders::tSource ports = _readers.compile(tPortReaders::always, status);
+    const tPortReaders::tSource ports = _readers.compile(tPortReaders::always, 0, status);
     if (status.isError()) return;
     auto& event = _changes.event;
     event.settings.modules.combiningID = ports.id;

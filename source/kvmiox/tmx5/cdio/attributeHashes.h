@@ -9,11 +9,12 @@ namespace nKVMEX100::hashes
 
 using namespace attributes;
 
-using tTMX5CDIODeviceExpertAttributeHash = tAttributeHashOf<
-    singlePointWaitMode, singlePointSetting2, singlePointSetting1, outputStatus2Channels, outputStatus2Reported, 11976,
-    outputWaitTime, outputWaitMode, inputWaitTime, dioModuleStatus, outputBufferSize, inputBufferSize, regenerationMode,
-    outputSyncUnlockedChannels, outputSyncUnlocked, inputSyncUnlockedChannels, inputSyncUnlocked, inputWaitMode,
-    singlePointInputSetting, overwriteMode, outputOnboardBufferSize, inputOnboardBufferSize, portWidth>;
+using tTMX5CDIODeviceExpertAttributeHash =
+    tAttributeHashOf<inputBufferSize, inputOnboardBufferSize, outputBufferSize, outputOnboardBufferSize, overwriteMode,
+                     inputWaitTime, inputSyncUnlockedChannels, inputSyncUnlocked, inputWaitMode, singlePointSetting2,
+                     singlePointSetting1, singlePointInputSetting, singlePointWaitMode, outputStatus2Channels,
+                     outputStatus2Reported, dioModuleStatus, regenerationMode, outputWaitTime,
+                     outputSyncUnlockedChannels, outputSyncUnlocked, outputWaitMode, 11976, portWidth>;
 
 using tTMX5CDIOInputTimingExpertAttributeHash = tAttributeHashOf<
     fallingEdgeLines, risingEdgeLines, changeDetectionFlag, referenceTriggerFilterEnable,

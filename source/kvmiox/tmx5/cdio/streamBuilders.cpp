@@ -138,7 +138,7 @@ void tEngineStream::_tellChipAcquisition(tStatus2& status)
     const tCDIODeviceNode& node = *_parts.node;
     _dma->set({{scanBytes, getRawDataWidth()},
                {acquisitionType, node.acquisitionType},
-               {samplesPerChannel, node.samplesPerChannel},
+               {samplesPerChannel, _timing->samplesPerChannel.currentValue},
                {retriggerable, node.retriggerable},
                {bufferScans, node.bufferSize},
                {waitMode, node.waitMode},
@@ -290,7 +290,7 @@ void tOutput::tellLinkAcquisition(tStatus2& status)
                {regenerates, node.regenerates},
                {onboardOnly, isOnboard},
                {endless, !isOnboard && (node.isContinuous() || node.retriggerable != 0)},
-               {samplesPerChannel, isOnboard ? bufferSize : node.samplesPerChannel}},
+               {samplesPerChannel, isOnboard ? bufferSize : _timing->samplesPerChannel.currentValue}},
               status);
     if (!isOnboard) setProgressQuery(*_dma, _timing->getControllerID(), status);
     _dma->set({{sampleBytes, _wordBytes()},

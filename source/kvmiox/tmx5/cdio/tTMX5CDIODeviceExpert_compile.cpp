@@ -88,10 +88,9 @@ void tExpert::forgetLastTransfer(tStatus2& status)
     _outputPoint.release(status);
     _waiting.setSupervisorID(noRuntimePrimitiveID);
     // The channels may all have been replaced by ones that go the other way.
-    if (_isOutput())
-        _inputTiming.releaseEngine(status);
-    else
-        _outputTiming.releaseEngine(status);
+    if (!_isOutput()) return _outputTiming.releaseEngine(status);
+    _inputTiming.releaseEngine(status);
+    _inputTiming.releaseChangeRoutes(status);
 }
 
 void tExpert::defaultMechanism()
@@ -285,8 +284,6 @@ void tExpert::compileBufferedOutput(tStatus2& status)
     if (status.isError()) return;
 
     tCDIODeviceNode& node = *_correlated.node;
-    node.fifoOnly = _outputTiming.isFinite();
-    node.fifoSampleCount = _outputTiming.samplesPerChannel.currentValue;
     node.bufferSize = _outputBuffer.size.currentValue;
     node.regenerates = _regenerationMode.currentValue == values::regenerationMode::allow;
     node.output.condition.value = values::outputDataTransferCondition::fullDepth;

@@ -39,7 +39,18 @@ constexpr tTMX5CDIOTimingExpert::tDirection tTMX5CDIOInputTimingExpert::input{
     .hash = hashes::tTMX5CDIOInputTimingExpertAttributeHash{},
     .syncStrategy = "nKVMEX100::tKMOD_DISyncStrategy",
     .sourceFile = sourceFile,
-    .lines = {817, 1935, 1044, 1148, 1130, 1139, 1639, 1569, 1585, 1523, 1532, 1747}};
+    .lines = {.unknownTimestamp = 817,
+              .singlePointOnDemand = 1935,
+              .rateRaised = 1044,
+              .rateAboveOwnLimit = 1148,
+              .rateAboveRoutedLimit = 1130,
+              .rateAboveSafeLimit = 1139,
+              .coercedRateAboveSafeLimit = 1639,
+              .startTriggerUnclocked = 1569,
+              .pauseTriggerUnclocked = 1585,
+              .retriggerWithoutTrigger = 1523,
+              .retriggerNotFinite = 1532,
+              .blockSizeUnbuffered = 1747}};
 
 tTMX5CDIOInputTimingExpert::tTMX5CDIOInputTimingExpert() : tTMX5CDIOTimingExpert(input) {}
 
@@ -113,8 +124,7 @@ void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
 {
     if (!detectsChanges())
     {
-        for (tRoute* route : std::initializer_list<tRoute*>{&_changeExport, &_changesOntoLine, &_changesAcross})
-            route->release(status);
+        releaseChangeRoutes(status);
         return tTMX5CDIOTimingExpert::_chooseClockSource(status);
     }
     tTextAttribute& source = _sampleClockRoute.source;
@@ -139,6 +149,13 @@ void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
     _changesOntoLine.compile(other.qualifyTerminalName(terminalNames::changeDetectionEvent, status), othersLine,
                              status);
     _changesAcross.compile(othersLine, own.qualifyTerminalName(+line, status), status);
+}
+
+void tTMX5CDIOInputTimingExpert::releaseChangeRoutes(tStatus2& status)
+{
+    _changeExport.release(status);
+    _changesOntoLine.release(status);
+    _changesAcross.release(status);
 }
 
 void tTMX5CDIOInputTimingExpert::_configureReferenceTrigger(tStatus2& status)
@@ -252,6 +269,11 @@ void tTMX5CDIOInputTimingExpert::_addRouteCommits(tControlList& list, tStatus2& 
     _pauseTrigger.addCommitControlOperations(list, status);
     _referenceTrigger.addCommitControlOperations(list, status);
     _clockExport.addCommitControlOperations(list, status);
+    addChangeRouteCommits(list, status);
+}
+
+void tTMX5CDIOInputTimingExpert::addChangeRouteCommits(tControlList& list, tStatus2& status) const
+{
     _changeExport.addCommitControlOperations(list, status);
     _changesAcross.addCommitControlOperations(list, status);
     _changesOntoLine.addCommitControlOperations(list, status);
@@ -269,12 +291,30 @@ void tTMX5CDIOInputTimingExpert::_addRouteUncommits(tControlList& list, tStatus2
     _clockExport.addUncommitControlOperations(list, status);
 }
 
+// The change event is exported, and crosses the segments, also where no engine takes it for its clock.
+void tTMX5CDIOInputTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+{
+    tTMX5CDIOTimingExpert::addCommitControlOperations(list, status);
+    if (!_sampleClocked && detectsChanges()) addChangeRouteCommits(list, status);
+}
+
+void tTMX5CDIOInputTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+{
+    if (!_sampleClocked && detectsChanges())
+    {
+        _changesOntoLine.addUncommitControlOperations(list, status);
+        _changesAcross.addUncommitControlOperations(list, status);
+        _changeExport.addUncommitControlOperations(list, status);
+    }
+    tTMX5CDIOTimingExpert::addUncommitControlOperations(list, status);
+}
+
 void tTMX5CDIOInputTimingExpert::retrieve(iAttribute&, tStatus2& status)
 {
     if (!_context->task->isRuntimeAvailable(status)) report(status, statuses::notReadableNow, sourceFile, 2537);
     if (status.isError()) return;
     bool overflowed = false;
-    if (_node->input.mechanism.value == mechanism::programmedIO)
+    if (_node->kind == digitalTransfer::unbufferedChangeDetection)
     {
         nKVRTL100::tFixedSizeControlParameterBlock answer(sizeof(uint32_t), status);
         _context->task->queryControlOperation({_node->changeDetectionID, controls::primitive::readInputOverflow},

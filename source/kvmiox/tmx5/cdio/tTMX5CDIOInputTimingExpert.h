@@ -26,6 +26,11 @@ public:
     // As of the last compileTiming.
     uint32_t getPretriggerSamples() const { return _pretriggerSamples; }
 
+    // Those of the change event need no engine, so releaseEngine leaves them.
+    void releaseChangeRoutes(tStatus2&);
+    void addCommitControlOperations(tControlList&, tStatus2&) override;
+    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+
     // The device expert sets change detection up from these.
     tTextListAttribute risingEdgeLines{attributes::risingEdgeLines};
     tTextListAttribute fallingEdgeLines{attributes::fallingEdgeLines};
@@ -53,6 +58,7 @@ private:
 
     bool detectsChanges() const { return timingType.currentValue == values::sampleTimingType::changeDetection; }
     void routeChangeEvent(tStatus2&);
+    void addChangeRouteCommits(tControlList&, tStatus2&) const;
     void checkSampleCount(tStatus2&);
     void describeStream(tStatus2&);
     void fillControllerRecord(tStatus2&);

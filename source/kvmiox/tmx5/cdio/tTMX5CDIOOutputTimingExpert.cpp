@@ -31,7 +31,18 @@ constexpr tTMX5CDIOTimingExpert::tDirection tTMX5CDIOOutputTimingExpert::output{
     .hash = hashes::tTMX5CDIOOutputTimingExpertAttributeHash{},
     .syncStrategy = "nKVMEX100::tKMOD_DOSyncStrategy",
     .sourceFile = sourceFile,
-    .lines = {662, 1673, 979, 1013, 995, 1004, 1387, 1336, 1352, 1299, 1308, 1468}};
+    .lines = {.unknownTimestamp = 662,
+              .singlePointOnDemand = 1673,
+              .rateRaised = 979,
+              .rateAboveOwnLimit = 1013,
+              .rateAboveRoutedLimit = 995,
+              .rateAboveSafeLimit = 1004,
+              .coercedRateAboveSafeLimit = 1387,
+              .startTriggerUnclocked = 1336,
+              .pauseTriggerUnclocked = 1352,
+              .retriggerWithoutTrigger = 1299,
+              .retriggerNotFinite = 1308,
+              .blockSizeUnbuffered = 1468}};
 
 tTMX5CDIOOutputTimingExpert::tTMX5CDIOOutputTimingExpert() : tTMX5CDIOTimingExpert(output) {}
 

@@ -25,6 +25,7 @@ inline nKVVLU100::iValue nameList(const char16_t* name)
 
 inline const tSettings changeDetection{{attributes::sampleTimingType, values::sampleTimingType::changeDetection},
                                        {attributes::risingEdgeLines, nameList(u"mod1/port0/line0")}};
+inline const tSettings unbuffered{{attributes::inputBufferSize, 0}};
 inline const tSettings singlePoint{{attributes::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint}};
 
 // The chassis, and a module in each of the slots, which count from 0.
@@ -79,12 +80,20 @@ private:
     const nSimulation::tTime _zero = nSimulation::now();
 };
 
+inline void dropRange(tTestTask& task, uint32_t id)
+{
+    nKVEXL200::iAttribute* attribute = task.attribute(nKVEXL200::anywhere, id);
+    if (auto* number = castTo<nKVEXL200::tAttribute<uint32_t>>(attribute)) number->range = nullptr;
+    if (auto* choice = castTo<nKVEXL200::tAttribute<int32_t>>(attribute)) choice->range = nullptr;
+}
+
 struct tRefusal
 {
     tSettings settings;
     int32_t code;
     std::string description{}; // its beginning
     uint32_t line = 0;
+    uint32_t unrangedID = 0; // an attribute whose range would refuse the setting first
 };
 
 // Each case is a task of 100 samples at 1 kHz, with its settings on top.
@@ -96,6 +105,7 @@ inline void expectRefusals(const char* chassis, const nKVEXL200::tChannelOptions
     {
         SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&refusal - cases.data()));
         tTestTask task(u"mod1/port0", direction);
+        if (refusal.unrangedID) dropRange(task, refusal.unrangedID);
         ASSERT_EQ(setAll(task.clock(1000, 100), refusal.settings).takeCode(), 0);
         const tStatus2 status = task.verify().takeStatus();
         EXPECT_EQ(status.code(), refusal.code);

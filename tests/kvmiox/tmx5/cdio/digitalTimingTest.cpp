@@ -23,6 +23,7 @@ const tSettings referenceEdge{{referenceTriggerType, triggerType::digitalEdge},
                               {referenceTriggerDigitalSource, u"PFI0"}};
 const tSettings pauseLevel{{pauseTriggerType, triggerType::digitalLevel}, {pauseTriggerDigitalSource, u"PFI0"}};
 const tSettings onDemand{{sampleTimingType, values::sampleTimingType::onDemand}};
+const tSettings retriggered{{startTriggerRecordSwitch, 1}};
 const tSettings routedClock{{sampleClockSource, u"PFI0"}};
 
 tSettings delayOf(double delay, int32_t unit)
@@ -99,6 +100,9 @@ TEST(DigitalTiming, whatAnEngineCannotDoIsRefusedInBothDirections)
              {onDemand + pauseLevel, -200262, "43:attribute 4966", at(1585, 1352)},
              {startEdge + tSettings{{startTriggerDigitalSource, u""}}, -200797, "43:attribute 5127"},
              {pauseLevel + tSettings{{pauseTriggerDigitalSource, u""}}, -200797, "43:attribute 4985"},
+             {retriggered, -201320, "43:attribute 5011", at(1523, 1299), startTriggerRecordSwitch},
+             {retriggered + startEdge + tSettings{{acquisitionType, values::acquisitionType::continuous}}, -201320,
+              "43:attribute 4864", at(1532, 1308), startTriggerRecordSwitch},
              {delayOf(1, units::timebaseTicks), -200333, "43:attribute 6230 | 83:1 | 116:2"},
              {delayOf(60, units::seconds), -200334, "43:attribute 6230 | 83:60 | 115:53.6871"},
              {routedClock + tSettings{{startDelay, 10}}, -200436, "43:attribute 6226"},
@@ -344,10 +348,12 @@ TEST(DigitalTiming, exportedSignalsShowOnTheirTerminals)
     } cases[] = {{{}, sampleClockExportTerminals, 5, 4},
                  {startEdge, startTriggerExportTerminals, 1, 20.5},
                  {referenceEdge, referenceTriggerExportTerminals, 1, 20.5},
-                 {changeDetection, changeDetectionExportTerminals, 5, 8.5}};
+                 {changeDetection, changeDetectionExportTerminals, 5, 8.5},
+                 {changeDetection + unbuffered, changeDetectionExportTerminals, 5, 8.5}};
     for (const char* chassis : {usb, controller})
         for (const auto& c : cases)
         {
+            if (chassis == controller && &c == &cases[4]) continue; // it has no changes without a buffer
             SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&c - cases));
             tTestBench bench{chassis, parallel};
             tTestTask task(u"mod1/port0", lineInputs);

@@ -1,5 +1,6 @@
 // The ways that the samples of a digital task take, and what is left when a task changes from one to another.
 #include "digitalCases.h"
+#include "fixtures/typedStreams.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/physicalChannels.h"
 #include "kvdvcu/physicalChannels.h"
@@ -24,8 +25,12 @@ namespace
 const tSettings onDemand{{sampleTimingType, values::sampleTimingType::onDemand}};
 const tSettings continuous{{acquisitionType, values::acquisitionType::continuous}};
 const tSettings clocked = tSettings{{sampleTimingType, values::sampleTimingType::sampleClock}} + continuous;
-const tSettings unbuffered{{inputBufferSize, 0}};
 const tSettings onboard{{doUseOnlyOnboardMemory, 1}};
+
+tCaseInsensitiveWString portOfModule(uint32_t n)
+{
+    return (u"mod" + std::u16string(1, static_cast<char16_t>(u'0' + n)) + u"/port0").c_str();
+}
 
 TEST(DigitalTransfers, mechanismBufferAndWaitModeFollowTheTiming)
 {
@@ -82,6 +87,8 @@ TEST(DigitalTransfers, anInputWhoseSettingsContradictEachOtherIsRefused)
          {{{inputBufferSize, uint64_t{1} << 32}}, -50175},
          {{{dioChannelFlag, 1}}, -200839, "43:attribute 4935"},
          {{{exportedSignal, values::signal::changeDetection}}, -200987, "43:attribute 8783"},
+         {changeDetection + tSettings{{exportedSignal, values::signal::sampleClock}}, -200987, "43:attribute 8783", 0,
+          exportedSignal},
          {changeDetection + byBulk + unbuffered, -200216, "43:attribute 6252 | 25:0 | 43:attribute 8803"},
          {changeDetection + byProgram + tSettings{{inputBufferSize, 10}}, -200216, "43:attribute 6252 | 25:10"},
          {changeDetection + unbuffered + tSettings{{startTriggerType, values::triggerType::digitalEdge}}, -200262},
@@ -106,6 +113,7 @@ TEST(DigitalTransfers, anOutputWhoseSettingsContradictEachOtherIsRefused)
          {{{doTransferMechanism, mechanism::programmedIO}, {outputBufferSize, 10}}, -200216, "43:attribute 8806"},
          {{{outputBufferSize, 0}}, -201025, "", 213},
          {{{outputBlockSize, 30}}, -200877, "166:attribute 8981 | 36:30 | 84:100", 565},
+         {{{outputWaitMode, waitModes::waitMode0}}, -200691, "43:attribute 8881", 632, outputWaitMode},
          {onboard + tSettings{{regenerationMode, values::regenerationMode::doNotAllow}}, -200656},
          {onboard + tSettings{{outputBufferSize, 2048}}, -200341, "141:2047 | 100:2048"}});
     expectRefusals(controller, lineOutputs,
@@ -120,7 +128,7 @@ TEST(DigitalTransfers, aChassisRefusesSinglePointsAlsoFromWhoeverPassesTheRange)
 {
     tTestBench bench{parallel};
     tTestTask task(u"mod1/port0", lineInputs);
-    castTo<nKVEXL200::tAttribute<int32_t>>(task.clock(1000).attribute(onTiming(), acquisitionType))->range = nullptr;
+    dropRange(task.clock(1000), acquisitionType);
     const tStatus2 refusal = setAll(task, singlePoint).verify().takeStatus();
     EXPECT_EQ(refusal.code(), -200077);
     EXPECT_TRUE(descriptionText(refusal).starts_with(
@@ -156,6 +164,61 @@ TEST(DigitalTransfers, theStreamIsToldTheTask)
     EXPECT_TRUE(theRecord<tOutputDMATransferSettings>(writing).onboardMemoryOnly);
 }
 
+TEST(DigitalTransfers, theStreamOfAnOutputIsToldACountBeyond32BitsWhole)
+{
+    for (const char* chassis : {usb, controller})
+    {
+        tTestBench bench{chassis, parallel};
+        tTestTask task(u"mod1/port0", lineOutputs);
+        task.clock(1000, 0x1'0000'0005).set(outputBufferSize, 64).verify();
+        EXPECT_EQ(theRecord<tDMAStreamSettings>(task).number(tDMASetting::samplesPerChannel), 0x1'0000'0005u);
+    }
+}
+
+TEST(DigitalTransfers, aClockedOutputReadsBackTheLinesOfAllItsModules)
+{
+    const struct
+    {
+        const char *chassis, *module;
+        std::vector<size_t> slots;
+    } cases[] = {{usb, parallel, {1}},
+                 {usb, parallel, {1, 5}},
+                 {usb, serialOutput, {0, 1, 4}},
+                 {controller, parallel, {0, 1}},
+                 {controller, parallel, {0, 1, 2, 3, 7}},
+                 {twoSegments, parallel, {5, 7, 13}}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench(chassisWith(c.chassis, c.module, c.slots));
+        tTestTask task;
+        tSamples written, held;
+        for (uint32_t n = 1; n <= c.slots.size(); ++n)
+        {
+            task.add(portOfModule(n), lineOutputs);
+            written.push_back({n * 1.0, n * 37.0});
+            held.push_back({n * 37.0});
+        }
+        task.clock(1000, 2).write(written).start();
+        waitUntil(now() + timeOf(0.0015));
+        EXPECT_EQ(task.read(), held);
+    }
+}
+
+TEST(DigitalTransfers, whatTheUserHasSetIsExportedInAFixedOrder)
+{
+    tTestBench bench{parallel};
+    tTestTask task(u"mod1/port0", lineInputs);
+    task.set(inputWaitMode, waitModes::waitMode1).set(inputWaitTime, 0.5).set(inputBufferSize, 64);
+    task.set(overwriteMode, values::overwriteMode::overwrite);
+    tTypedWriter out;
+    task.task.experts().nodes().front().expert->exportDeviceAttributes(out, task.status);
+    // Each has its ID, kind, state and value.
+    ASSERT_EQ(out.values.size(), 16u);
+    EXPECT_EQ((tTypedValues{out.values[0], out.values[4], out.values[8], out.values[12]}),
+              (tTypedValues{"u32=6252", "u32=4625", "u32=8880", "u32=8754"}));
+}
+
 TEST(DigitalTransfers, eachSegmentFillsWholeWordsAndHasAnAdaptorWhereItNeedsOne)
 {
     const struct
@@ -183,8 +246,7 @@ TEST(DigitalTransfers, eachSegmentFillsWholeWordsAndHasAnAdaptorWhereItNeedsOne)
         tSamples pattern;
         for (uint32_t n = 1; n <= c.slots.size(); ++n)
         {
-            task.add(std::u16string_view(u"mod" + std::u16string(1, static_cast<char16_t>(u'0' + n)) + u"/port0"),
-                     c.isInput ? lineInputs : lineOutputs);
+            task.add(portOfModule(n), c.isInput ? lineInputs : lineOutputs);
             pattern.push_back({n * 37.0, n * 37.0});
             if (c.isInput) linesOf(bench.device("mod" + std::to_string(n))).apply(n * 37);
         }
@@ -205,141 +267,6 @@ TEST(DigitalTransfers, eachSegmentFillsWholeWordsAndHasAnAdaptorWhereItNeedsOne)
         for (uint32_t n = 1; n <= c.slots.size(); ++n)
             EXPECT_EQ(linesOf(bench.device("mod" + std::to_string(n))).levelsAt(), n * 37);
     }
-}
-
-// The commands since the log was cleared, to the primitives whose supervisors have one of the words in their names.
-std::string commandsTo(tTestBench& bench, std::initializer_list<std::string> words)
-{
-    std::string commands;
-    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-        for (const std::string& word : words)
-            if (entry.target.find(word) != std::string::npos && (entry.code <= 4 || entry.code >= 4100))
-                commands += word + " " + std::to_string(entry.code) + ", ";
-    bench.clearLog();
-    return commands;
-}
-
-TEST(DigitalTransfers, streamAndEngineGoUpAndDownInTheOrderOfTheirBus)
-{
-    const struct
-    {
-        const char* chassis;
-        bool isInput;
-        tSettings settings;
-        const char *start, *stop;
-    } cases[] = {
-        {usb,
-         true,
-         {},
-         "Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
-         "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
-        {network,
-         true,
-         {},
-         "Timing 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
-         "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
-        {twoSegments,
-         true,
-         {},
-         "FPGA 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
-         "Timing 3, Transfer 3, putStream 3, FPGA 4101, Transfer 4101, Adaptor 4101, Timing 4101, "},
-        {controller, true, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
-        {controller, true, singlePoint, "Timing 4100, Adaptor 4100, HWTSP 2, Timing 2, ",
-         "Timing 3, HWTSP 3, Adaptor 4101, Timing 4101, "},
-        {usb, true, changeDetection + unbuffered, "MultiCartridge 2, KMODCartridgeChange 2, ",
-         "KMODCartridgeChange 3, MultiCartridge 3, "},
-        {twoSegments,
-         false,
-         {},
-         "Timing 4100, FPGA 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
-         "Timing 3, Transfer 3, putStream 3, Transfer 4101, FPGA 4101, Timing 4101, "},
-        {controller, false, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
-    };
-    for (const auto& c : cases)
-    {
-        SCOPED_TRACE(&c - cases);
-        tTestBench bench{c.chassis, parallel};
-        const auto commands = [&] {
-            return commandsTo(bench, {"Timing", "Adaptor", "FPGA", "Transfer", "putStream", "HWTSP", "MultiCartridge",
-                                      "KMODCartridgeChange"});
-        };
-        tTestTask task(u"mod1/port0", c.isInput ? lineInputs : lineOutputs);
-        setAll(task.clock(1000, 2), c.settings).commit();
-        if (!c.isInput) task.write({{1, 2}});
-        bench.clearLog();
-        task.start();
-        EXPECT_EQ(commands(), c.start);
-        task.stop();
-        EXPECT_EQ(commands(), c.stop);
-    }
-}
-
-TEST(DigitalTransfers, aChangeOfAnyWatchedLineInEitherSegmentGivesOneSample)
-{
-    const struct
-    {
-        const char* chassis;
-        tSettings settings;
-    } cases[] = {{usb, {}},         {usb, unbuffered},         {timeKeeping, unbuffered}, {controller, {}},
-                 {twoSegments, {}}, {twoSegments, unbuffered}, {controller, singlePoint}};
-    for (const auto& c : cases)
-    {
-        SCOPED_TRACE(&c - cases);
-        const bool hasOneSlot = c.chassis == timeKeeping;
-        tTestBench bench(chassisWith(c.chassis, parallel,
-                                     hasOneSlot ? std::vector<size_t>{0}
-                                                : std::vector<size_t>{0, c.chassis == twoSegments ? 9u : 5u}));
-        tTestTask task(u"mod1/port0", lineInputs);
-        if (!hasOneSlot) task.add(u"mod2/port0/line0:1", lineInputs);
-        setAll(task, changeDetection + c.settings).set(risingEdgeLines, nameList(u"mod1/port0/line3"));
-        task.set(fallingEdgeLines, nameList(hasOneSlot ? u"mod1/port0/line4" : u"mod2/port0/line4")).commit();
-        const tLineClock clock;
-        clock.showOn(bench.device("mod1"));
-        if (!hasOneSlot) clock.showOn(bench.device("mod2"));
-        tValues seen;
-        for (int n = 0; n < 5; ++n) seen.push_back(task.read().at(0).at(0));
-        EXPECT_EQ(seen, (tValues{8, 24, 32, 40, 56}));
-    }
-}
-
-TEST(DigitalTransfers, onlyTheSlotsThatAreWatchedNowHaveRecordsAndEachIsNamedOnce)
-{
-    for (const tSettings& settings : {changeDetection, changeDetection + unbuffered})
-    {
-        tTestBench bench{parallel, parallel, parallel, serialInput};
-        tTestTask task(u"mod1/port0", lineInputs);
-        const auto expectWatched = [&](const char16_t* lines, const std::vector<int32_t>& slots, size_t ports) {
-            task.set(risingEdgeLines, nameList(lines)).verify().verify();
-            std::vector<int32_t> found;
-            for (const auto* record : task.records<tTMX5ChangeDetectionSettings>())
-                found.push_back(record->resource.getIndex());
-            EXPECT_EQ(found, slots);
-            EXPECT_EQ(theRecord<tKMODMultiCartridgeChangeDetectionSettings>(task).modules.changeDetectionIDs.size(),
-                      slots.size());
-            EXPECT_EQ(task.records<tKMODChassisImmedDigSettings>().size(), ports);
-        };
-        setAll(task, settings);
-        expectWatched(u"mod1/port0/line1, mod2/port0, mod3/port0/line0", {0, 1, 2}, 3);
-        expectWatched(u"mod3/port0/line7", {2}, 2);
-        task.set(changeDetectionFlag, 0);
-        expectWatched(u"mod2/port0/line7", {1}, 1);
-        EXPECT_EQ(task.set(risingEdgeLines, nameList(u"mod4/port0/line0")).verify().takeCode(), -201020);
-    }
-}
-
-TEST(DigitalTransfers, changesThatNobodyReadInTimeAreToldAsAnOverflow)
-{
-    tTestBench bench{parallel};
-    tTestTask task(u"mod1/port0", lineInputs);
-    setAll(task, changeDetection + unbuffered).get<uint32_t>(inputOverflow);
-    EXPECT_EQ(task.takeCode(), -200973);
-    task.commit();
-    const tLineClock clock;
-    clock.showOn(bench.device("mod1"));
-    task.read();
-    EXPECT_EQ(task.get<uint32_t>(inputOverflow), 0u);
-    waitUntil(clock.at(10));
-    EXPECT_EQ(task.get<uint32_t>(inputOverflow), 1u);
 }
 
 TEST(DigitalTransfers, singlePointsComeAndGoWithEachTick)
@@ -441,13 +368,15 @@ TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
 
 TEST(DigitalTransfers, aTaskWhoseChannelsAreReplacedByOnesThatGoTheOtherWayKeepsNothingOfTheFormer)
 {
-    for (const char* chassis : {usb, controller})
+    const tSettings watching = changeDetection + tSettings{{changeDetectionExportTerminals, nameList(u"PFI2")}};
+    for (const auto& [chassis, settings] : {std::pair{usb, tSettings()}, {controller, {}}, {twoSegments, watching}})
     {
         SCOPED_TRACE(chassis);
         tTestBench bench{chassis, parallel};
         tTestTask fresh(u"mod1/port0", lineOutputs), task;
         task.task.createChannel({u"former", u"mod1", {u"port0"}}, u"owner", task.status);
-        task.set(onChannels(u"former"), channelType, values::channelType::digitalInput).clock(1000, 2).commit();
+        task.set(onChannels(u"former"), channelType, values::channelType::digitalInput);
+        setAll(task.clock(1000, 2), settings).commit();
         task.task.removeChannel(u"former", u"owner", task.status);
 
         task.add(u"mod1/port0", lineOutputs).clock(1000, 2).write({{0x17, 0x71}});

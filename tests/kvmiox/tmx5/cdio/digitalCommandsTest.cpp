@@ -1,0 +1,116 @@
+// What the driver's side of a clocked digital task is told: the records, and the order of the commands.
+#include "digitalCases.h"
+#include "kvmior/records/digitalLineRecords.h"
+#include "kvmior/records/timingRecords.h"
+#include "kvmior/records/transferRecords.h"
+
+using namespace attributes;
+using namespace digitalCases;
+using namespace nKVMRX100;
+using namespace nSimulation;
+
+namespace
+{
+
+// The commands since the log was cleared, to the primitives on the way of the samples, by a word of their names.
+std::string commandsTo(tTestBench& bench)
+{
+    const std::string words[] = {"Timing",    "Adaptor", "FPGA",           "Transfer",
+                                 "putStream", "HWTSP",   "MultiCartridge", "KMODCartridgeChange"};
+    std::string commands;
+    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
+        for (const std::string& word : words)
+            if (entry.target.find(word) != std::string::npos && (entry.code <= 4 || entry.code >= 4100))
+                commands += word + " " + std::to_string(entry.code) + ", ";
+    bench.clearLog();
+    return commands;
+}
+
+TEST(DigitalCommands, streamAndEngineGoUpAndDownInTheOrderOfTheirBus)
+{
+    const struct
+    {
+        const char* chassis;
+        bool isInput;
+        tSettings settings;
+        const char *start, *stop;
+    } cases[] = {
+        {usb,
+         true,
+         {},
+         "Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
+        {network,
+         true,
+         {},
+         "Timing 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, Transfer 4101, Adaptor 4101, Timing 4101, "},
+        {twoSegments,
+         true,
+         {},
+         "FPGA 4100, Adaptor 4100, Transfer 4100, putStream 2, Transfer 2, Timing 4100, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, FPGA 4101, Transfer 4101, Adaptor 4101, Timing 4101, "},
+        {controller, true, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
+        {controller, true, singlePoint, "Timing 4100, Adaptor 4100, HWTSP 2, Timing 2, ",
+         "Timing 3, HWTSP 3, Adaptor 4101, Timing 4101, "},
+        {usb, true, changeDetection + unbuffered, "MultiCartridge 2, KMODCartridgeChange 2, ",
+         "KMODCartridgeChange 3, MultiCartridge 3, "},
+        {twoSegments,
+         false,
+         {},
+         "Timing 4100, FPGA 4100, Transfer 4100, putStream 2, Transfer 2, Timing 2, ",
+         "Timing 3, Transfer 3, putStream 3, Transfer 4101, FPGA 4101, Timing 4101, "},
+        {controller, false, {}, "Timing 4100, Adaptor 4100, putStream 2, ", "putStream 3, Adaptor 4101, Timing 4101, "},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{c.chassis, parallel};
+        tTestTask task(u"mod1/port0", c.isInput ? lineInputs : lineOutputs);
+        setAll(task.clock(1000, 2), c.settings).commit();
+        if (!c.isInput) task.write({{1, 2}});
+        bench.clearLog();
+        task.start();
+        EXPECT_EQ(commandsTo(bench), c.start);
+        task.stop();
+        EXPECT_EQ(commandsTo(bench), c.stop);
+    }
+}
+
+TEST(DigitalCommands, theEngineIsCommittedAfterItsStreamAndUncommittedBeforeIt)
+{
+    const struct
+    {
+        const char* chassis;
+        bool isInput;
+        tSettings settings;
+        const char *commit, *uncommit;
+    } cases[] = {
+        {twoSegments, true, changeDetection,
+         "Adaptor 1, MultiCartridge 1, KMODCartridgeChange 1, KMODCartridgeChange 1, FPGA 1, Transfer 1, putStream 1, "
+         "Timing 1, ",
+         "Timing 4, putStream 4, Transfer 4, FPGA 4, KMODCartridgeChange 4, KMODCartridgeChange 4, MultiCartridge 4, "
+         "Adaptor 4, "},
+        {controller, true, singlePoint, "Adaptor 1, HWTSP 1, HWTSP 1, Timing 1, ",
+         "Timing 4, HWTSP 4, HWTSP 4, Adaptor 4, "},
+        {twoSegments,
+         false,
+         {},
+         "FPGA 1, Transfer 1, putStream 1, Timing 1, ",
+         "Timing 4, putStream 4, Transfer 4, FPGA 4, "},
+        {controller, false, singlePoint, "Adaptor 1, HWTSP 1, HWTSP 1, Timing 1, ",
+         "Timing 4, HWTSP 4, HWTSP 4, Adaptor 4, "},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{c.chassis, parallel};
+        tTestTask task(u"mod1/port0", c.isInput ? lineInputs : lineOutputs);
+        setAll(task.clock(1000, 2), c.settings).commit();
+        EXPECT_EQ(commandsTo(bench), c.commit);
+        task.unreserve();
+        EXPECT_EQ(commandsTo(bench), c.uncommit);
+    }
+}
+
+}
