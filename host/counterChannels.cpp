@@ -65,17 +65,10 @@ bool namesCounters(std::string_view names)
 
 void tCounterChannel::chooseDefaults(tTask& task, tStatus2& status) const
 {
-    const auto choose = [&]<class T>(uint32_t id, T value) {
-        tStatus2 absence; // the counters of a chassis have no limits
-        const auto* attribute = castTo<tAttribute<T>>(task.findAttribute(onChannels(name), id, absence));
-        if (attribute && !attribute->isSetByUser()) task.setAttribute(onChannels(name), id, value, status);
-    };
-    const int32_t usage = usageOf(task, name, status);
-    if (usage == usageType::countEdges) choose(countDirection, values::countDirection::up);
-    if (usage != usageType::period && usage != usageType::pulseWidth) return;
-    // A counter that expects times of 0 gives up at once.
-    choose(measurementLowerLimit, 1e-4);
-    choose(measurementUpperLimit, 1.0);
+    if (usageOf(task, name, status) != usageType::countEdges) return;
+    const iAttribute* direction = task.findAttribute(onChannels(name), countDirection, status);
+    if (direction && !direction->isSetByUser())
+        task.setAttribute(onChannels(name), countDirection, values::countDirection::up, status);
 }
 
 std::string tCounterChannel::describe(tTask& task, tStatus2& status) const

@@ -66,6 +66,7 @@ TEST(CounterModules, measureTheSignalOnTheirDefaultLines)
         {usage::frequency, averaged, 1250},
         {usage::frequency, {{attributes::frequencyUnits, frequencyUnits::ticks}}, 80'000},
         {usage::period, {{periodDivisor, 7}}, 800e-6},
+        {usage::dutyCycle, {}, 0.5},
         {usage::pulseWidth, {}, 400e-6},
         {usage::pulseWidth, {{pulseWidthUnits, timeUnits::ticks}, {pulseWidthActiveEdge, edge::falling}}, 40'000},
         {usage::angularPosition, x1 + tSettings{{positionPulsesPerRevolution, 100}}, 90},
@@ -105,6 +106,40 @@ TEST(CounterModules, takeTheDutyCycleFromTheActiveEdge)
         lineOf(bench, 2).apply(std::make_shared<tPulseTrain>(now() + 10us, 1000, 300us));
         EXPECT_NEAR(measure(task, false), expected, 1e-5);
     }
+}
+
+TEST(CounterModules, waitForASlowSignalWhereTheUserHasGivenNoLimits)
+{
+    for (const auto& [kind, expected] :
+         {std::pair(usage::frequency, 4.0), {usage::period, 0.25}, {usage::pulseWidth, 0.125}})
+    {
+        tTestBench bench{eightCounters};
+        tTestTask task(u"mod1/ctr0", {.usage = kind});
+        task.start();
+        lineOf(bench, 0).apply(squareWave(4, now() + 1ms));
+        waitUntil(now() + 950ms);
+        EXPECT_NEAR(task.read().at(0).at(0), expected, 1e-6);
+    }
+}
+
+TEST(CounterModules, startAnewAtEachSampleWhenItsClockResetsThem)
+{
+    tTestBench bench{eightCounters};
+    tTestTask task(u"mod1/ctr0");
+    setAll(task.clock(50, 3), upwards + tSettings{{countResetEnable, 1}, {countResetTerminal, u"ci/SampleClock"}});
+    task.start();
+    turnEncoder(bench, 0, 4);
+    EXPECT_EQ(task.read(3), (tSamples{{0, 25, 25}}));
+}
+
+TEST(CounterModules, doNotTakeTheirOwnNameForALine)
+{
+    tTestBench bench{eightCounters};
+    bench.device("mod1").name = "PFI1a";
+    tTestTask task(u"PFI1a/ctr5");
+    task.set(countResetEnable, 1).set(countResetTerminal, u"/PFI1a/Ctr2TerminalCount");
+    const nKVMRX100::tCounterConfiguration counter = recordOf(task).counters.front();
+    EXPECT_EQ(std::pair(counter.primaryInput.pfiLine, counter.resetInput.source), std::pair(5, 2));
 }
 
 TEST(CounterModules, heedDirectionPauseResetAndIndex)
@@ -209,6 +244,63 @@ TEST(CounterModules, workOutTheirTimesFromTheLimits)
     EXPECT_DOUBLE_EQ(task.get<double>(effectiveFilterWidth), 1.069);
 }
 
+TEST(CounterModules, takeTheLimitsInTheUnitsOfTheirMeasurement)
+{
+    using namespace values::angularVelocityUnits;
+    const auto turning = [](int32_t units) {
+        return tSettings{{velocityPulsesPerRevolution, 128}, {angularVelocityUnits, units}};
+    };
+    // Each from 128 to 81920 events a second.
+    const struct
+    {
+        int32_t usage;
+        tSettings settings;
+        double low, high;
+    } cases[] = {{usage::period, {}, 1.0 / 81920, 1.0 / 128},
+                 {usage::period, {{periodUnits, values::timeUnits::ticks}}, 1e8 / 81920, 1e8 / 128},
+                 {usage::angularVelocity, turning(revolutionsPerMinute), 60, 640 * 60},
+                 {usage::angularVelocity, turning(degreesPerSecond), 360, 640 * 360},
+                 {usage::angularVelocity, turning(radiansPerSecond), 6.283185307179586, 640 * 6.283185307179586},
+                 {usage::linearVelocity, {{velocityDistancePerPulse, 0.25}}, 32, 20480}};
+    tTestBench bench{eightCounters};
+    for (const auto& c : cases)
+    {
+        tTestTask task(u"mod1/ctr0", {.usage = c.usage});
+        setAll(task, c.settings).set(measurementLowerLimit, c.low).set(measurementUpperLimit, c.high);
+        const nKVMRX100::tCounterConfiguration counter = recordOf(task).counters.front();
+        EXPECT_EQ(std::tuple(counter.divisor, counter.measurementTicks, counter.timeoutTicks),
+                  std::tuple(8u, 781'250u, 1'171'875u))
+            << &c - cases;
+    }
+}
+
+TEST(CounterModules, roundPositionsToWholePulses)
+{
+    using namespace values;
+    const tSettings x4{{positionEncoderType, encoderType::x4}, {positionPulsesPerRevolution, 100}};
+    const struct
+    {
+        tSettings settings;
+        double wanted, coerced;
+        int32_t count;
+    } cases[] = {{x4, 1, 0, 0},
+                 {x4, 9, 10.8, 12},
+                 {x4, -9, -10.8, -12},
+                 {{{positionEncoderType, encoderType::x1}, {angleUnits, positionUnits::ticks}}, -5.9, -5, -5}};
+    tTestBench bench{eightCounters};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(c.wanted);
+        tTestTask task(u"mod1/ctr0", {.usage = usage::angularPosition});
+        setAll(task, c.settings).set(initialAngle, c.wanted).set(positionIndexValue, -c.wanted);
+        const nKVMRX100::tCounterConfiguration counter = recordOf(task).counters.front();
+        EXPECT_EQ(std::pair(counter.initialCount, counter.resetInput.resetCount),
+                  std::pair(static_cast<uint32_t>(c.count), static_cast<uint32_t>(-c.count)));
+        EXPECT_DOUBLE_EQ(task.get<double>(initialAngle), c.coerced);
+        EXPECT_DOUBLE_EQ(task.get<double>(positionIndexValue), -c.coerced);
+    }
+}
+
 TEST(CounterModules, refuseWhatTheyCannotDo)
 {
     const tSettings directed{{countDirection, values::countDirection::byDirectionInput}};
@@ -228,6 +320,17 @@ TEST(CounterModules, refuseWhatTheyCannotDo)
          "43:attribute 12209"},
         {eightCounters, usage::countEdges, directed + tSettings{{countDirectionTerminal, u"PFI0"}}, -201298,
          "43:attribute 8673 | 25:\"PFI0\" | 43:attribute 6343 | 25:\"/mod1/PFI0\""},
+        {eightCounters,
+         usage::countEdges,
+         {{countPauseEnable, 1}, {countPauseTerminal, u"PFI0"}, {countResetEnable, 1}, {countResetTerminal, u"PFI0"}},
+         -201298,
+         "43:attribute 12209"},
+        {eightCounters,
+         usage::countEdges,
+         {{countPauseEnable, 1}, {countPauseTerminal, u"PFI0"}},
+         -201298,
+         "43:attribute 12526"},
+        {eightCounters, usage::countEdges, {{countInputTerminal, u"PFI8"}}, -200077, "43:attribute 6343"},
         {eightCounters, usage::angularVelocity, {{velocityBTerminal, u"PFI0"}}, -201298, "43:attribute 12509"},
         {eightCounters,
          usage::linearPosition,
@@ -257,13 +360,20 @@ TEST(CounterModules, refuseWhatTheyCannotDo)
          {{periodFirstThreshold, -9}, {periodSecondThreshold, 1}},
          -200077,
          "43:attribute 12718"},
+        {withThresholds,
+         usage::period,
+         {{periodFirstThreshold, 9}, {periodSecondThreshold, 1}, {periodActiveEdge, values::edge::falling}},
+         -200077,
+         "43:attribute 12718"},
+        {withThresholds, usage::countEdges, {{counterFilterFrequency, 100}}, -200452, "43:attribute 12728"},
         {withThresholds, usage::countEdges, {{counterFilterEnable, 1}}, -200452, "43:attribute 12727"},
         {withThresholds, usage::period, {{counterFilterOrder, 3}}, -200077, "43:attribute 12730"},
         {withThresholds, usage::period, {{counterFilterFrequency, 6168}}, -200077, "43:attribute 4932"},
         {withThresholds,
          usage::period,
          {{effectiveFilterWidthUnits, values::digitalWidthUnits::sampleClockPeriods}},
-         -201298},
+         -201298,
+         "166:attribute 12732 | 25:"},
     };
     for (const auto& c : cases)
     {
@@ -307,6 +417,43 @@ TEST(CounterModules, wantAllUsersOfALineToAgree)
         const std::string text = descriptionText(status);
         EXPECT_NE(text.find("2:\"mod1/ctr0\" | 166:attribute 12719 | 83:0"), text.npos) << text;
         EXPECT_NE(text.find("2:\"mod1/ctr1\" | 166:attribute 12719 | 83:2"), text.npos) << text;
+    }
+
+    tTestBench bench{eightCounters};
+    tTestTask task(u"mod1/ctr0:2");
+    task.set(onChannels(u"mod1/ctr1"), sharedThreshold, 3).set(onChannels(u"mod1/ctr2"), countInputTerminal, u"PFI8");
+    EXPECT_EQ(task.verify().takeCode(), -200077) << "the fault of one channel comes first";
+}
+
+TEST(CounterModules, nameTheEdgesOfTwoInputsThatDisagreeOnALine)
+{
+    const tSettings falling{{countInputTerminal, u"PFI3"}, {countInputActiveEdge, values::edge::falling}};
+    const struct
+    {
+        int32_t usage;
+        tSettings settings;
+        uint32_t edgeID;
+    } cases[] = {{usage::period, {{periodTerminal, u"PFI3"}}, 2130},
+                 {usage::countEdges, {{countPauseEnable, 1}}, 12533},
+                 {usage::countEdges, {{countResetEnable, 1}, {countResetTerminal, u"PFI3"}}, 12210},
+                 {usage::countEdges,
+                  {{countDirection, values::countDirection::byDirectionInput}, {countDirectionTerminal, u"PFI3"}},
+                  1686},
+                 {usage::pulseWidth, {{pulseWidthTerminal, u"PFI3"}}, 1687},
+                 {usage::angularPosition, {{positionBTerminal, u"PFI3"}}, 12533}};
+    tTestBench bench{eightCounters};
+    for (const auto& c : cases)
+    {
+        tTestTask task(u"mod1/ctr0", {.usage = c.usage});
+        setAll(task, c.settings).add(u"mod1/ctr1");
+        for (const auto& [id, value] : falling) task.set(onChannels(u"mod1/ctr1"), id, value);
+        const tStatus2 status = task.verify().takeStatus();
+        EXPECT_EQ(status.code(), -201467);
+        const std::string text = descriptionText(status), id = std::to_string(c.edgeID);
+        EXPECT_NE(text.find("2:\"mod1/ctr0\" | 166:attribute " + id + " | 83:enum of " + id + " 10280 | newline"),
+                  text.npos)
+            << text;
+        EXPECT_NE(text.find("2:\"mod1/ctr1\" | 166:attribute 1687 | 83:enum of 1687 10171"), text.npos) << text;
     }
 }
 
@@ -378,4 +525,25 @@ TEST(BorrowedCounters, putPulsesOutOnTheirModuleAndTellTheirTerminals)
               "/mod1/PFI0");
     EXPECT_EQ(input.attribute(onChannels(), periodTerminal), terminal);
     EXPECT_EQ(tTestTask(u"mod1/freqout", pulses).peek<std::string>(onChannels(), counterOutputTerminal), "/mod1/PFI2");
+}
+
+TEST(BorrowedCounters, haveALineForEachInputOfTheirMeasurement)
+{
+    const std::tuple<int32_t, uint32_t, std::string> cases[] = {
+        {usage::countEdges, countInputTerminal, "PFI3"},
+        {usage::countEdges, countResetTerminal, "PFI2"},
+        {usage::countEdges, countDirectionTerminal, "PFI0"},
+        {usage::semiPeriod, semiPeriodTerminal, "PFI2"},
+        {usage::twoEdgeSeparation, twoEdgeSeparationFirstTerminal, "PFI0"},
+        {usage::twoEdgeSeparation, twoEdgeSeparationSecondTerminal, "PFI2"},
+        {usage::linearPosition, positionATerminal, "PFI3"},
+        {usage::linearPosition, positionBTerminal, "PFI0"},
+        {usage::linearPosition, positionIndexTerminal, "PFI2"}};
+    tTestBench bench{"kMOD-Q199"};
+    tTestTask task(u"mod1/ctr2");
+    for (const auto& [kind, id, line] : cases)
+        EXPECT_EQ(task.set(ciUsageType, kind).get<std::string>(id), "/mod1/" + line) << id;
+
+    // The user's name is the module's, also when it comes after a verification.
+    EXPECT_EQ(task.set(positionBTerminal, u"PFI6").get<std::string>(positionBTerminal), "/mod1/PFI6");
 }

@@ -54,6 +54,7 @@ constexpr auto q197 = [] {
     m.counter->third = pfi<7, 6, 5, 4, 3, 2, 1, 0>;
     m.counter->pause = pfi<3, 2, 1, 0, 7, 6, 5, 4>;
     m.counter->firstThreshold = {false, 1, 4};
+    m.module.connector = tConnectorCaps{}; // which tells neither its name nor its pins
     m.module.firmware = sameInControllers("kvQ197talsa2firmware");
     return m;
 }();

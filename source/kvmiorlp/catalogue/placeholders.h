@@ -276,7 +276,7 @@ constexpr void addInputTerminals(tPinout& pinout, const tChannelCaps& channel, u
     if (isPair) pinout.add(index + differentialOffset, label + u"-");
 }
 
-// Of a module with analog inputs or counters of its own; any other gets no terminals.
+// Of a module with analog inputs, or counters with a threshold for each line; any other gets no terminals.
 constexpr tPinout pinoutOf(const tModuleDraft& m)
 {
     tPinout pinout;
@@ -287,10 +287,10 @@ constexpr tPinout pinoutOf(const tModuleDraft& m)
         pinout.add(senseTerminal, u"SENSE");
     // A line with a threshold of its own has two pins, and needs no common one.
     const bool hasPairs = m.counter && m.counter->firstThreshold.flag;
-    for (uint32_t i = 0; m.counter && i < m.counter->counters; ++i)
+    for (uint32_t i = 0; hasPairs && i < m.counter->counters; ++i)
     {
-        pinout.add(i, hasPairs ? u"" : m.counter->primary[i].view());
-        if (hasPairs) pinout.add(i + 8, u"");
+        pinout.add(i, u"");
+        pinout.add(i + 8, u"");
     }
     if (pinout.terminals.empty()) return pinout;
 

@@ -60,6 +60,7 @@ uint8_t tCIFilterSubExpert::selectFrequency(const tFilterCaps& caps, double samp
     size_t count = _frequency.isSetByUser() ? offered.size() : 1;
     while (_frequency.isSetByUser() && count > 0 && !(offered[count - 1] > _frequency.userDesiredValue - slackHertz))
         --count;
+    if (count == 0 && caps.frequencies.empty()) std::ranges::reverse(offered);
     if (count == 0)
         report(status, statuses::valueOutOfRange, sourceFile, 374)
             .attributeWithValue(attributes::sampleClockRate, sampleRate)

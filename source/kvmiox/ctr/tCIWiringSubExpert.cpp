@@ -1,5 +1,6 @@
 #include "kvmiox/ctr/tCIWiringSubExpert.h"
 
+#include "kvkiwano/configurationStore.h"
 #include "kvkiwano/format.h"
 #include "kvkiwano/textConversions.h"
 #include "kvmiox/capabilityRecords.h"
@@ -40,7 +41,8 @@ bool tCIWiringSubExpert::isOfWiring(uint32_t id)
 void tCIWiringSubExpert::configure(const tExpertContext& context, tWideView terminal, tStatus2& status)
 {
     const auto& connector = context.product->moduleCaps->connector;
-    if (!getCapabilityRecord(context.configuration, context.product, status) || !connector)
+    const uint32_t productID = nKVMRX100::getDVHAttributeU32(context.configuration, storeProperty::productID, status);
+    if (!findCapabilityRecord(*context.product->moduleCaps, static_cast<uint16_t>(productID)) || !connector)
         report(status, statuses::noConnectorRecord, "source\\kvmiox\\ctr\\tCIWiringSubExpert", 110);
     _map.initialize(context.task, tCIWiringSubExpertAttributeHash{}, status);
     for (tTextAttribute* attribute : {&_accessory, &_input, &_pairedInput, &_label, &_connector})

@@ -3,6 +3,7 @@
 #include "kvkiwano/numbers.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/tTerminalNameBuilder.h"
+#include "numbers/attributes.h"
 #include "numbers/values.h"
 
 using namespace nKVMRX100;
@@ -69,7 +70,7 @@ tCounterSettingsBlock::tCounterSettingsBlock()
 }
 
 tCounterInputAttributes::tCounterInputAttributes(const tCounterInputRow& row)
-    : terminal(row.terminal), polarity(row.polarity), threshold(row.threshold), hysteresis(row.hysteresis), _row(row),
+    : terminal(row.terminal), threshold(row.threshold), hysteresis(row.hysteresis), _row(row), _polarity(row.polarity),
       _configuration(row.configuration), _logicLevel(row.logicLevel), _filterEnable(row.filterEnable),
       _filterWidth(row.filterWidth)
 {}
@@ -77,7 +78,7 @@ tCounterInputAttributes::tCounterInputAttributes(const tCounterInputRow& row)
 void tCounterInputAttributes::addTo(tMIOAttributeMap& map, tStatus2& status)
 {
     for (iAttribute* attribute : listOf(&terminal, &_configuration, &_logicLevel, &_filterEnable, &_filterWidth,
-                                        &polarity, &threshold, &hysteresis))
+                                        &_polarity, &threshold, &hysteresis))
         if (attribute->getID() != 0) map.addAttribute(*attribute, status);
 }
 
@@ -86,6 +87,14 @@ void tCounterInputAttributes::setDefaultTerminal(const tExpertContext& context, 
     const tTerminalList names = context.product->counterCaps.module->*_row.defaultTerminals;
     if (counter < names.size())
         terminal.setAllValues(fullTerminalName(context, context.device, names[counter].view(), status), status);
+}
+
+uint32_t tCounterInputAttributes::edgeIDInConflicts() const
+{
+    using namespace attributes;
+    constexpr uint32_t byRole[] = {countInputActiveEdge, countDirection, countPauseLevel, countResetActiveEdge};
+    const bool namesItsOwn = _row.polarity == frequencyActiveEdge || _row.polarity == periodActiveEdge;
+    return namesItsOwn ? _row.polarity : byRole[static_cast<size_t>(_row.role)];
 }
 
 int32_t tCounterInputAttributes::findSource(const tExpertContext& context, tStatus2& status)
@@ -135,7 +144,7 @@ void tCounterInputAttributes::fill(tCounterSettingsBlock& block, const tExpertCo
         .logicLevel =
             _logicLevel.getValue(status) == values::logicLvlBehavior::logicLevel2 ? secondLogicLevel : plainLevel,
         .pfiLine = source,
-        .inverted = _row.polarity != 0 && polarity.getValue(status) == inverting,
+        .inverted = _row.polarity != 0 && _polarity.getValue(status) == inverting,
         .levels = coerceLevels(*context.product->counterCaps.module, status)};
 
     tCounterConfiguration& words = block.words;

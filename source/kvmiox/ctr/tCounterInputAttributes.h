@@ -55,9 +55,10 @@ public:
     void setDefaultTerminal(const tExpertContext&, uint32_t counter, tStatus2&);
     // Coerces filter and thresholds to what the module can do.
     void fill(tCounterSettingsBlock&, const tExpertContext&, tStatus2&);
+    // Frequency and period name their own edge. All others go by the input of edge counting that is in their place.
+    uint32_t edgeIDInConflicts() const;
 
     tTextAttribute terminal;
-    tEnumAttribute polarity;
     tDoubleAttribute threshold;
     tDoubleAttribute hysteresis;
 
@@ -67,6 +68,7 @@ private:
     nKVMRX100::tCounterInputLevels coerceLevels(const nKVMRX100::tModuleCounterCaps&, tStatus2&);
 
     const tCounterInputRow& _row;
+    tEnumAttribute _polarity;
     tEnumAttribute _configuration;
     tEnumAttribute _logicLevel;
     tU32Attribute _filterEnable;

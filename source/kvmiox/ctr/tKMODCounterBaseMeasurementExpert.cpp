@@ -89,6 +89,8 @@ void tExpert::_refuseSameLine(const tCounterSettingsBlock& block, tCounterInputR
 auto tExpert::_limitsIn(int32_t unit, tStatus2& status) const -> tLimits
 {
     const double low = _channel->lowerLimit.getValue(status), high = _channel->upperLimit.getValue(status);
+    // Limits that the user has left at 0 say nothing. Taken as times, they would make every signal too slow.
+    if (high == 0) return {low, high};
     if (unit == values::timeUnits::seconds) return {1 / high, 1 / low};
     if (unit == values::timeUnits::ticks) return {_caps().timebaseRate / high, _caps().timebaseRate / low};
     return {low, high};

@@ -194,8 +194,7 @@ void tChannel::install(const tDefaultTerminal& row, tStatus2& status)
     if (_counter >= lines.size())
         report(status, statuses::valueOutOfRange, sourceFile, 589)
             .discreteRangeError(channelType, row.purpose.type, otherType);
-    // A counter that has no such input needs no line for it.
-    tTextAttribute* ofCounter = optionalAttribute<tCaseInsensitiveWString>(*_parent, row.attributeID, status);
+    tTextAttribute* ofCounter = typedAttribute<tCaseInsensitiveWString>(*_parent, row.attributeID, status);
     if (!ofCounter) return;
 
     if (!findOverride(row.attributeID))
@@ -247,8 +246,9 @@ public:
         if (!parent) return nullptr;
         auto owned = takeNew(new tChannel, status);
         tChannel* channel = owned.get();
+        const auto& names = place.getPhysicalChannelConfigurationRef().names;
         if (channel)
-            channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef().names.front(), *parent, status);
+            channel->setUp(_context, name, names.empty() ? tWideView() : names.front().view(), *parent, status);
         if (!status.isError() && !_channels.tryAppend(std::move(owned))) report(status, statuses::outOfMemory);
         if (status.isError())
         {

@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/ctr/sharedLines.h"
 
 #include "kvdiagu/tReport.h"
+#include "numbers/values.h"
 
 using nKVMRX100::tCounterInput;
 
@@ -23,9 +24,9 @@ void checkHysteresis(const tLineUse& use, const nKVMRX100::tModuleCounterCaps& c
             .continuousRangeError(use.input->hysteresis.getID(), hysteresis, caps.secondThreshold->low, margin);
 }
 
-template <class T>
-void refuseDifference(const tLineUser& one, const tLineUser& other, tAttribute<T> tCounterInputAttributes::*setting,
-                      tStatus2& status)
+// The setting answers the ID and the value of what differs.
+template <class Setting>
+void refuseDifference(const tLineUser& one, const tLineUser& other, Setting setting, tStatus2& status)
 {
     auto error = report(status, statuses::terminalThresholdOrEdgeDiffers, sourceFile);
     for (const tLineUser* user : {&one, &other})
@@ -33,11 +34,26 @@ void refuseDifference(const tLineUser& one, const tLineUser& other, tAttribute<T
         if (user == &other) error.newline();
         error.header(reportItem::entryHeader).item(reportItem::terminalName, user->terminal);
         if (!user->use.input) continue;
-        error.item(reportItem::entryChannelName, user->channel);
-        if (const tAttribute<T>& attribute = user->use.input->*setting; attribute.getID() != 0)
-            error.attribute(reportItem::firstAttributeID, attribute.getID())
-                .valueOf(reportItem::attributeValue, attribute.getID(), attribute.currentValue);
+        const auto [id, value] = setting(user->use);
+        error.item(reportItem::entryChannelName, user->channel)
+            .attribute(reportItem::firstAttributeID, id)
+            .valueOf(reportItem::attributeValue, id, value);
     }
+}
+
+std::pair<uint32_t, double> thresholdOf(const tLineUse& use)
+{
+    return {use.input->threshold.getID(), use.input->threshold.currentValue};
+}
+
+std::pair<uint32_t, double> hysteresisOf(const tLineUse& use)
+{
+    return {use.input->hysteresis.getID(), use.input->hysteresis.currentValue};
+}
+
+std::pair<uint32_t, int32_t> edgeOf(const tLineUse& use)
+{
+    return {use.input->edgeIDInConflicts(), use.settings.inverted ? values::edge::falling : values::edge::rising};
 }
 
 void compare(const tLineUser& one, const tLineUser& other, tStatus2& status)
@@ -48,11 +64,9 @@ void compare(const tLineUser& one, const tLineUser& other, tStatus2& status)
     if (a.logicLevel != b.logicLevel) report(status, statuses::terminalLogicLevelDiffers, sourceFile);
     if (a.levels.filterState != b.levels.filterState || a.levels.filterCount != b.levels.filterCount)
         report(status, statuses::terminalFilterDiffers, sourceFile);
-    if (a.levels.threshold != b.levels.threshold)
-        refuseDifference(one, other, &tCounterInputAttributes::threshold, status);
-    if (a.levels.hysteresis != b.levels.hysteresis)
-        refuseDifference(one, other, &tCounterInputAttributes::hysteresis, status);
-    if (a.inverted != b.inverted) refuseDifference(one, other, &tCounterInputAttributes::polarity, status);
+    if (a.levels.threshold != b.levels.threshold) refuseDifference(one, other, thresholdOf, status);
+    if (a.levels.hysteresis != b.levels.hysteresis) refuseDifference(one, other, hysteresisOf, status);
+    if (a.inverted != b.inverted) refuseDifference(one, other, edgeOf, status);
 }
 
 }

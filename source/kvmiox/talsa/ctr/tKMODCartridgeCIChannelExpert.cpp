@@ -75,6 +75,11 @@ bool tChannel::isStatusChannel() const
     return _physicalName == internalChannelNames::counterStatus;
 }
 
+bool tChannel::isHeldByTask(tStatus2& status) const
+{
+    return _channels->getChannelExpert(_name, status) == this;
+}
+
 tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2&)
 {
     const bool isOwn =
@@ -151,12 +156,12 @@ void tChannel::attributeChanged(const iAttribute&, iAttribute&, tStatus2& status
 {
     if (_shared.statusReporting.currentValue != values::counterStatusReporting::on) return;
     const auto name = tCaseInsensitiveWString::joined({_context->name, u"/", internalChannelNames::counterStatus});
-    _statusChannelName.set(attributeState::setByExpert, name, status);
     if (_channels->hasChannel(name, status))
         _channels->addChannelOwner(name, _name, status);
     else
         _channels->createChannel({name, _context->name, {tCaseInsensitiveWString(internalChannelNames::counterStatus)}},
                                  _name, status);
+    _statusChannelName.set(attributeState::setByExpert, name, status);
 }
 
 void tChannel::analyzeChannel(tStatus2& status)

@@ -44,6 +44,8 @@ public:
 
     const tCaseInsensitiveWString& physicalName() const { return _physicalName; }
     bool isStatusChannel() const;
+    // A status channel outlives its place in the task.
+    bool isHeldByTask(tStatus2&) const;
 
     void analyzeChannel(tStatus2&);
     void compileCounterSettings(tCounterSettingsBlock&, const tCounterClock&, tStatus2&);

@@ -76,6 +76,7 @@ public:
 private:
     void _setUp(tStatus2&) override;
     const tModuleCounterCaps& caps() const { return *_context.product->counterCaps.module; }
+    uint32_t counterOf(tWideView physicalName, tStatus2&) const;
     void refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2&) const;
     void keep(std::unique_ptr<tChannel>, tStatus2&);
     void compileCounters(tVector<tLineUser>&, tStatus2&);
@@ -157,10 +158,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 {
     if (!_isReady(status)) return nullptr;
     const tPhysicalChannelConfiguration& physical = place.getPhysicalChannelConfigurationRef();
-    if (physical.names.empty()) report(status, statuses::internalFault, sourceFile);
-    uint32_t counter = status.isError() ? 0 : parseTrailingNumber(physical.names.front(), status);
-    if (counter == specialValue::none) counter = 0;
-    if (counter >= caps().counters) report(status, statuses::noSuchCounter, sourceFile);
+    const uint32_t counter = counterOf(physical.names.empty() ? tWideView() : physical.names.front().view(), status);
     if (status.isError()) return nullptr;
     refuseIfInUse(name, physical.names.front(), status);
     iChannelExpert* parent = _createParentChannel(name, place, status);
@@ -180,15 +178,30 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     return channel;
 }
 
+// The status channel has no number, and goes as 0.
+uint32_t tExpert::counterOf(tWideView physicalName, tStatus2& status) const
+{
+    const uint32_t number = parseTrailingNumber(physicalName, status);
+    if (physicalName.units().find_first_not_of(u"0123456789") == std::u16string_view::npos)
+        report(status, statuses::internalFault, sourceFile);
+    const uint32_t counter = number == specialValue::none ? 0 : number;
+    if (counter >= caps().counters) report(status, statuses::noSuchCounter, sourceFile);
+    return counter;
+}
+
 void tExpert::refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2& status) const
 {
-    for (const auto& other : _channels)
-        if (other->physicalName() == physicalName)
+    const auto refuseIfSame = [&](const tChannel& other) {
+        if (other.physicalName() == physicalName)
             report(status, statuses::physicalChannelUsedTwice, sourceFile)
-                .item(reportItem::channelName, other->getName())
+                .item(reportItem::channelName, other.getName())
                 .item(reportItem::newChannelName, name)
                 .item(reportItem::physicalChannelInUse, physicalName)
                 .item(reportItem::deviceGUID, _context.device);
+    };
+    for (const auto& other : _channels) refuseIfSame(*other);
+    // A second status channel destroys the first, so the task must have let go of that one.
+    if (_statusChannel && _statusChannel->isHeldByTask(status)) refuseIfSame(*_statusChannel);
 }
 
 void tExpert::keep(std::unique_ptr<tChannel> channel, tStatus2& status)
@@ -263,6 +276,7 @@ void tExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
     tCounterConfigurationList& record = _counters.settings.configuration;
     const bool sharesThreshold = !caps().firstThreshold.flag;
     tSharedThreshold threshold;
+    tStatus2 disagreement; // told only when each channel is sound by itself
     record.counters.clear();
     for (const auto& channel : _channels)
     {
@@ -270,11 +284,12 @@ void tExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
         channel->compileCounterSettings(block, _timing->clock(), status);
         block.words.isLast = channel == _channels.back();
         record.counters.append(block.words);
-        if (sharesThreshold) threshold.note(block, *channel, status);
+        if (sharesThreshold) threshold.note(block, *channel, disagreement);
         for (const tLineUse& use : block.uses)
             if (use.input) users.append(tLineUser{use, use.input->terminal.currentValue, channel->getName()});
     }
     checkAllocation(record.counters, status);
+    status.merge(disagreement);
     if (sharesThreshold) record.sharedThreshold = threshold.withElevenFractionBits();
 }
 
@@ -283,7 +298,6 @@ void tExpert::commitBlocks(tStatus2& status)
     _subsystem.commit(0, status);
     _blocks.loadFirmware(true, status);
     _blocks.setUpInput();
-    _blocks.hsi.settings.link.input.lacksOwnTimebase = 0;
     tKMODCartridgeMiscSettings& misc = _blocks.misc.settings;
     misc.firstMode = 1;
     misc.secondMode = 0;
