@@ -93,6 +93,14 @@ INSTANTIATE_FOR(tVector<uint32_t>);
 INSTANTIATE_FOR(tVector<double>);
 INSTANTIATE_FOR(tVector<tCaseInsensitiveWString>);
 
+iAttribute* attributeWithID(tAttributeList list, uint32_t id, const tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    for (iAttribute* attribute : list)
+        if (attribute && attribute->getID() == id) return attribute;
+    return nullptr;
+}
+
 bool areAllVerified(tAttributeList list)
 {
     return std::all_of(list.begin(), list.end(), [](const iAttribute* each) { return !each || each->verified; });

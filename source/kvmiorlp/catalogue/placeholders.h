@@ -607,6 +607,7 @@ constexpr void makeParallel(tModuleDraft& m)
 constexpr void makeSerial(tModuleDraft& m)
 {
     m.dio->portKind = portKind::serialModule;
+    m.dio->rates = {1'000'000, 500'000};
     m.module.functionType = moduleFunction::serialDigital;
     m.module.kindEnumeration = kindEnumeration::serial;
 }

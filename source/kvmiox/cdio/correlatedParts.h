@@ -20,6 +20,9 @@ template <class T> struct tChannelSetting
     void setUnlessByUser(T fallback) { value = setByUser ? value : fallback; }
 };
 
+// A buffered mechanism that isn't streamed: the samples move whenever the transfer condition is met.
+inline constexpr int32_t transferByRequests = 10204;
+
 struct tDigitalTransferSettings
 {
     tChannelSetting<int32_t> mechanism;
@@ -86,10 +89,7 @@ struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
     uint32_t lastImmediateMask = 0;
     uint32_t exportedSignalLine = specialValue::none;
     uint32_t changeDetectionID = noRuntimePrimitiveID;
-    bool hasChangeDetection = false;
 };
-
-struct tCDIOLineAttributes;
 
 struct tCDIOLineNode final : nKVDGX100::tLineNode
 {
@@ -100,8 +100,6 @@ struct tCDIOLineNode final : nKVDGX100::tLineNode
 
     bool detectsRising = false;
     bool detectsFalling = false;
-    // Its channel's, from that one's compile on.
-    tCDIOLineAttributes* attributes = nullptr;
 };
 
 class tCDIOLineTree final : public nKVDGX100::tLineTree

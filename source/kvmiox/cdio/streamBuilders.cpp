@@ -117,7 +117,6 @@ void tInput::compileReaders(tStatus2& status)
 
 void tInput::compileChangeDetection(tStatus2& status)
 {
-    constexpr int32_t interrupts = 10204;
     const tEdgeMasks masks = collectEdgeMasks(_parts, status);
     if (status.isError()) return;
 
@@ -127,14 +126,13 @@ void tInput::compileChangeDetection(tStatus2& status)
     record.risingEdgeLines = allPorts(masks.rising);
     record.fallingEdgeLines = allPorts(masks.falling);
     record.usesDMA = node.kind == digitalTransfer::bufferedChangeDetection;
-    record.dmaSourceID =
-        record.usesDMA && node.input.mechanism.value != interrupts ? _transfer.getSettingsID() : noRuntimePrimitiveID;
+    record.dmaSourceID = record.usesDMA && node.input.mechanism.value != transferByRequests ? _transfer.getSettingsID()
+                                                                                            : noRuntimePrimitiveID;
     record.finite = node.isFinite();
     record.samplesPerChannel = node.samplesPerChannel;
     _changeDetection.commit(1, status);
     if (status.isError()) return;
     node.changeDetectionID = _changeDetection.getSettingsID();
-    node.hasChangeDetection = true;
 
     const uint32_t outside = allPorts(masks.outside);
     if (outside == node.lastImmediateMask) return;
@@ -187,7 +185,6 @@ void tInput::removeFromRuntime(tStatus2& status)
     withOwnStatus(status, [&](tStatus2& own) { _outsideLines.uncommit(own); });
     _readers.removeFromRuntime(status);
     _parts.node->changeDetectionID = noRuntimePrimitiveID;
-    _parts.node->hasChangeDetection = false;
     _parts.node->lastImmediateMask = 0;
 }
 

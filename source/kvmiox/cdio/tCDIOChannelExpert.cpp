@@ -44,17 +44,17 @@ void tCDIOChannelExpert::initialize(const tDigDeviceParts& parts, const tCaseIns
 
 iAttribute* tCDIOChannelExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {
-    for (iAttribute* attribute : attributeList())
-        if (attribute->getID() == id && !status.isError()) return attribute;
-    return tDigChannelExpert::getAttributePtr(id, status);
+    iAttribute* own = attributeWithID(attributeList(), id, status);
+    return own ? own : tDigChannelExpert::getAttributePtr(id, status);
 }
 
 iAttribute* tCDIOChannelExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
 {
     if (status.isError()) return nullptr;
-    for (iAttribute* request :
-         {&_input.usbRequestCount, &_input.usbRequestSize, &_output.usbRequestCount, &_output.usbRequestSize})
-        if (request->getID() == id) return _correlated.capabilities->isOnUsb() ? request : nullptr;
+    const auto ofUsb =
+        listOf(&_input.usbRequestCount, &_input.usbRequestSize, &_output.usbRequestCount, &_output.usbRequestSize);
+    if (iAttribute* request = attributeWithID(ofUsb, id, status))
+        return _correlated.capabilities->isOnUsb() ? request : nullptr;
 
     if (!_resolveDirection(status)) report(status, statuses::unknownDigitalChannelType, sourceFile, 121);
     const bool isOfInput = id == _input.mechanism.getID() || id == _input.condition.getID();
@@ -76,8 +76,6 @@ tObject* tCDIOChannelExpert::queryChannelExpertInterfaceChainToChild(const tClas
 void tCDIOChannelExpert::compile(tStatus2& status)
 {
     tDigChannelExpert::compile(status);
-    for (size_t line = 0; line < _lines.size(); ++line)
-        if (auto* node = castTo<tCDIOLineNode>(_lines[line]->node, status)) node->attributes = &attributesOf(line);
     if (!status.isError() && isMemoryMapped()) checkLinesCanBeMapped(status);
 }
 
@@ -146,9 +144,9 @@ void tCDIOChannelExpert::exportChannelAttributes(iObjectWriter& out, tStatus2& s
     for (const iAttribute* attribute : attributeList()) attribute->exportUserDesiredValue(out, status);
     exportOfAllLines(&tCDIOLineAttributes::filterEnable, out, status);
     exportOfAllLines(&tCDIOLineAttributes::minimumPulseWidth, out, status);
-    exportOfAllLines(&tCDIOLineAttributes::busFilterEnable, out, status);
-    exportOfAllLines(&tCDIOLineAttributes::timebaseRate, out, status);
-    exportOfAllLines(&tCDIOLineAttributes::sync, out, status);
+    exportOfAllLines(&tCDIOLineAttributes::firstWord, out, status);
+    exportOfAllLines(&tCDIOLineAttributes::number, out, status);
+    exportOfAllLines(&tCDIOLineAttributes::secondWord, out, status);
     tDigChannelExpert::exportChannelAttributes(out, status);
 }
 

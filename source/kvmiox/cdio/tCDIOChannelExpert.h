@@ -9,17 +9,18 @@
 namespace nKVMEX100
 {
 
-// The filter of one line.
+// What each line has for itself.
 struct tCDIOLineAttributes
 {
-    auto all() { return listOf(&filterEnable, &minimumPulseWidth, &busFilterEnable, &timebase, &timebaseRate, &sync); }
+    auto all() { return listOf(&filterEnable, &minimumPulseWidth, &firstWord, &text, &number, &secondWord); }
 
     tU32Attribute filterEnable{attributes::diFilterEnable};
     tDoubleAttribute minimumPulseWidth{attributes::diFilterMinimumPulseWidth};
-    tU32Attribute busFilterEnable{11990};
-    tTextAttribute timebase{11988};
-    tDoubleAttribute timebaseRate{11989};
-    tU32Attribute sync{12030};
+    // Only kept and stored: nothing here knows what they mean.
+    tU32Attribute firstWord{11990};
+    tTextAttribute text{11988};
+    tDoubleAttribute number{11989};
+    tU32Attribute secondWord{12030};
 };
 
 class tCDIOChannelExpert : public nKVDGX100::tDigChannelExpert

@@ -93,6 +93,8 @@ private:
     void checkOutputFitsOnBoard(tStatus2&);
     void compileWaitMode(tStatus2&);
 
+    bool _streamIsOutput = false;
+
     tBuffer _input{tU64Attribute(attributes::inputBufferSize), tU64Attribute(attributes::inputOnboardBufferSize),
                    tEnumAttribute(attributes::inputWaitMode), tDoubleAttribute(attributes::inputWaitTime)};
     tBuffer _output{tU64Attribute(attributes::outputBufferSize), tU64Attribute(attributes::outputOnboardBufferSize),

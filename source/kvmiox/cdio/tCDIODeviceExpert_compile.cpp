@@ -116,7 +116,8 @@ void tCDIODeviceExpert::compile(tStatus2& status)
 
 void tCDIODeviceExpert::useStreamBuilderFor(uint32_t kind, tStatus2& status)
 {
-    if (status.isError() || kind == _correlated.node->kind) return;
+    const bool hasTurned = kind != digitalTransfer::onDemand && _isOutput() != _streamIsOutput;
+    if (status.isError() || (kind == _correlated.node->kind && !hasTurned)) return;
     if (kind == digitalTransfer::onDemand)
         _replaceStreamBuilder(createOnDemandStreamBuilder(status), status);
     else if (_isOutput())
@@ -124,7 +125,9 @@ void tCDIODeviceExpert::useStreamBuilderFor(uint32_t kind, tStatus2& status)
             newInstanceOf<iDigStreamBuilder>("nKVMEX100::tKMODChassisCDIOOutputStreamSettingsBuilder", status), status);
     else
         _replaceStreamBuilder(_createInputStreamBuilder(status), status);
-    if (!status.isError()) _correlated.node->kind = kind;
+    if (status.isError()) return;
+    _correlated.node->kind = kind;
+    _streamIsOutput = _isOutput();
 }
 
 uint32_t tCDIODeviceExpert::compileChangeDetection(tStatus2& status)

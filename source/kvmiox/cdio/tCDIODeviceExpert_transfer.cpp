@@ -168,7 +168,6 @@ void tCDIODeviceExpert::checkBufferAgainstMechanism(const tDirection& way, tStat
 
 void tCDIODeviceExpert::compileInputTransfer(const tDirection& way, tStatus2& status)
 {
-    constexpr int32_t interrupts = 10204;
     if (way.hasDefaultBuffer()) chooseInputBufferSize(way, status);
 
     // A task that never fills half the FIFO has to ask for its samples sooner.
@@ -178,7 +177,7 @@ void tCDIODeviceExpert::compileInputTransfer(const tDirection& way, tStatus2& st
     tChannelSetting<int32_t>& condition = way.transfer.condition;
     if (!condition.setByUser)
         condition.value = byDMA || isShort ? inputCondition::standard : inputCondition::halfDepth;
-    else if ((way.mechanism() == interrupts && isShort && condition.value == inputCondition::halfDepth) ||
+    else if ((way.mechanism() == transferByRequests && isShort && condition.value == inputCondition::halfDepth) ||
              (byDMA && _acquisitionType.currentValue == values::acquisitionType::finite))
         condition.value = inputCondition::standard;
 

@@ -1,5 +1,6 @@
 #include "fixtures/genericDigital.h"
 #include "fixtures/refusedAllocations.h"
+#include "kvaqxfu/physicalChannels.h"
 #include "kvchcu/chassisControlRecords.h"
 #include "kvdgru/digitalStreams.h"
 #include "kvmior/records/digitalLineRecords.h"
@@ -134,6 +135,8 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
         {-200216, 1478, in, with(clockedIn(), {{id::inputBufferSize, 0}, {id::diTransferMechanism, dma}})},
         {-200216, 1571, out, with(clockedOut(), {{id::outputBufferSize, 0}, {id::doTransferMechanism, usbBulk}})},
         {-200455, 1487, in, with(clockedIn(), {{id::inputBufferSize, 0}, {id::diUsbRequestCount, 2}})},
+        {-200455, 1496, in, with(clockedIn(), {{id::inputBufferSize, 0}, {id::diUsbRequestSize, 2048}})},
+        {-200454, 1580, out, with(clockedOut(), {{id::outputBufferSize, 0}, {id::doUsbRequestCount, 2}})},
         {-200454, 1589, out, with(clockedOut(), {{id::outputBufferSize, 0}, {id::doUsbRequestSize, 2048}})},
         {-200216, 1511, in, with(clockedIn(), {{id::inputBufferSize, 50}, {id::diTransferMechanism, programmedIO}}),
          controller},
@@ -412,6 +415,48 @@ TEST(CorrelatedDigital, afterAChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
             setAll(changed, before).verify();
             EXPECT_EQ(supervisorsOf(setAll(changed, after)), supervisorsOf(setAll(fresh, after)));
         }
+}
+
+TEST(CorrelatedDigital, aClockedTaskThatTurnsRoundGetsTheStreamOfItsNewDirection)
+{
+    const tBench bench;
+    tTestTask task;
+    task.task.createChannel({u"former", u"rack1", {u"_port0"}}, u"owner", task.status);
+    task.set(onChannels(u"former"), id::channelType, values::channelType::digitalInput);
+    task.set(onChannels(u"former"), id::dioChannelFlag, 1);
+    setAll(task, clockedOut()).verify();
+    task.task.removeChannel(u"former", u"owner", task.status);
+
+    task.add(u"rack1/_port0", lineOutputs).verify();
+    EXPECT_TRUE(task.records<tCDI_DMATransferSettings>().empty());
+    EXPECT_EQ(task.records<tCDO_DMATransferSettings>().size(), 1u);
+}
+
+TEST(CorrelatedDigital, withoutTheChassissShareItsRecordsKnowNoSlotsAndNoReset)
+{
+    tBench bench;
+    usePlainCorrelatedDigitalExpert(bench.device("rack1"));
+    tTestTask task(u"rack1/_port0/line0", lineInputs);
+    setAll(task, onChange(u"rack1/_port0/line4")).verify();
+    std::vector<uint32_t> lines;
+    for (const auto* port : task.records<nKVDGR110::tImmedDigSettings>()) lines.push_back(port->lines);
+    EXPECT_EQ(lines, (std::vector{0x01u, 0x10u}));
+    EXPECT_TRUE(task.records<tKMODChassisImmedDigSettings>().empty());
+    EXPECT_TRUE(task.records<nKVCHC100::tChassisDeviceResetSentinelSettings>().empty());
+    EXPECT_FALSE(task.attribute(onChannels(), id::slotNumber));
+}
+
+TEST(CorrelatedDigital, aStoredTaskHasWhatTheUserSetOfDeviceAndTiming)
+{
+    const tBench bench;
+    tTestTask task(u"rack1/_port0", lineInputs);
+    setAll(task, {{id::acquisitionType, finite}, {id::inputWaitTime, 0.5}, {id::sampleClockRate, 50.0}}).verify();
+    nKVEXL200::iDeviceExpert& device = *task.task.experts().nodes()[0].expert;
+    auto& timing = *castTo<nKVEXL200::iTimingExpert>(&device);
+    EXPECT_EQ(storedAttributes([&](iObjectWriter& out) { device.exportDeviceAttributes(out, task.status); }),
+              std::vector{id::inputWaitTime});
+    EXPECT_EQ(storedAttributes([&](iObjectWriter& out) { timing.exportTimingAttributes(out, task.status); }),
+              (std::vector{id::sampleClockRate, id::acquisitionType}));
 }
 
 TEST(CorrelatedDigital, theRecordOfAPortNamesTheSlotsBehindItsLines)

@@ -39,22 +39,15 @@ void tKMODChassisDIOChannelExpert::initialize(const tDigDeviceParts& parts, cons
     if (_correlated.context().remote) syncUnlockBehavior.setValueIfChanged(values::syncUnlockBehavior::ignore, status);
 }
 
-iAttribute* tKMODChassisDIOChannelExpert::findOwn(uint32_t id, const tStatus2& status)
-{
-    for (iAttribute* attribute : listOf(&spiID, &slotIndex, &syncUnlockBehavior))
-        if (attribute->getID() == id && !status.isError()) return attribute;
-    return nullptr;
-}
-
 iAttribute* tKMODChassisDIOChannelExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {
-    iAttribute* own = findOwn(id, status);
+    iAttribute* own = attributeWithID(ownAttributes(), id, status);
     return own ? own : tCDIOChannelExpert::getAttributePtr(id, status);
 }
 
 iAttribute* tKMODChassisDIOChannelExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
 {
-    iAttribute* own = findOwn(id, status);
+    iAttribute* own = attributeWithID(ownAttributes(), id, status);
     return own ? own : tCDIOChannelExpert::queryChannelAttributePtr(id, status);
 }
 

@@ -30,7 +30,7 @@ public:
     tEnumAttribute syncUnlockBehavior{attributes::syncUnlockBehavior};
 
 private:
-    iAttribute* findOwn(uint32_t id, const tStatus2&);
+    auto ownAttributes() { return listOf(&spiID, &slotIndex, &syncUnlockBehavior); }
 };
 
 // Its lines can be moved to the chassis's own ports, which carry clocked outputs.

@@ -153,11 +153,12 @@ void tExpert::analyze(tStatus2& status)
         if (!line->tristate.verified) line->copyToChassis(status);
 }
 
-// An output can be read back, unless the flag asks for a true input.
+// An output can be read back, unless the flag asks for a true input. At every analysis, since a channel that was
+// verified without a type can still become an output.
 void tExpert::checkLinesCanServe(tStatus2& status)
 {
     const bool drives = isOutput(status);
-    if (!_inputFlag || _inputFlag->verified || (!drives && _inputFlag->getValue(status) == 0)) return;
+    if (!_inputFlag || (!drives && _inputFlag->getValue(status) == 0)) return;
     for (const auto& line : _lines)
         if (!line->record->usageTypeList->contains(drives ? lineCapability::canOutput : lineCapability::canInput))
             report(status, drives ? statuses::lineCannotOutput : statuses::lineCannotInput)

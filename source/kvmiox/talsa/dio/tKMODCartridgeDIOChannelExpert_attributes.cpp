@@ -25,9 +25,7 @@ auto tExpert::possibleDirections(tStatus2& status) const -> tPossibleDirections
 
 iAttribute* tExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {
-    for (iAttribute* attribute : ownAttributes())
-        if (attribute->getID() == id && attribute != &_names && !status.isError()) return attribute;
-    return nullptr;
+    return id == _names.getID() ? nullptr : attributeWithID(ownAttributes(), id, status);
 }
 
 iAttribute* tExpert::queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2& status)

@@ -307,9 +307,7 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 
 iAttribute* tExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {
-    for (iAttribute* attribute : ownAttributes())
-        if (attribute->getID() == id && !status.isError()) return attribute;
-    return nullptr;
+    return attributeWithID(ownAttributes(), id, status);
 }
 
 iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)

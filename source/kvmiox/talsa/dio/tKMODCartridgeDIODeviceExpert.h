@@ -77,6 +77,7 @@ private:
     tLineDirections compileChannels(bool isOnDemand, tStatus2&);
     bool needsDataPath(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&);
     void checkRate(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&) const;
+    tCaseInsensitiveWString sampleClockOf(nKVEXL200::iTimingExpert&, bool isOutput, tStatus2&) const;
     void compileInputPath(const tModuleClock&, tStatus2&);
     void compileOutputPath(const tModuleClock&, tStatus2&);
     void commitFIFO(bool isOutput, uint32_t bits, tStatus2&);

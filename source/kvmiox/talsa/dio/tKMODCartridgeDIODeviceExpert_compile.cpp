@@ -32,17 +32,8 @@ void tExpert::compile(tStatus2& status)
     const bool isOutput = _channels.front()->isOutput(status);
     const tLineDirections lines = compileChannels(timingType == onDemand, status);
     const bool hasDataPath = needsDataPath(*timing, isOutput, status);
-    tCaseInsensitiveWString sampleClock;
-    if (hasDataPath)
-    {
-        checkRate(*timing, isOutput, status);
-        const auto engine =
-            valueOfAttribute<uint32_t>(static_cast<iTimingExpert&>(*timing), attributes::timingEngineInUse, status);
-        const auto terminalOf = isOutput ? outputEngineTerminal : inputEngineTerminal;
-        const tWideView terminal =
-            terminalOf(tEngineSignal::sampleClock, _context.chassisCaps().engineScheme, engine, status);
-        sampleClock = fullTerminalName(_context, _context.chassis, terminal, status);
-    }
+    if (hasDataPath) checkRate(*timing, isOutput, status);
+    const auto sampleClock = hasDataPath ? sampleClockOf(*timing, isOutput, status) : tCaseInsensitiveWString();
     const bool waitsForHost = isOutput && timing->isSinglePoint();
     const tModuleClock clock{timing->timebaseRoutes(), sampleClock,
                              waitsForHost ? terminalNames::outputWriteTC : tWideView(sampleClock), isOutput};
@@ -57,13 +48,22 @@ void tExpert::compile(tStatus2& status)
     // A module may have no image for static use, and mustn't keep that of an earlier compile then.
     _blocks.processor.settings.firmware = {};
     _blocks.loadFirmware(hasDataPath, status);
-    _blocks.commit(status);
     if (isSerial())
         _serial.compile(hasDataPath ? &clock : nullptr, *_collector, status);
     else
         _directions.configure(lines, *_collector, status);
     if (hasDataPath) timing->commitDeferredRoutes(status);
+    _blocks.commit(status);
     commitFilter(status);
+}
+
+tCaseInsensitiveWString tExpert::sampleClockOf(iTimingExpert& timing, bool isOutput, tStatus2& status) const
+{
+    const auto engine = valueOfAttribute<uint32_t>(timing, attributes::timingEngineInUse, status);
+    const auto terminalOf = isOutput ? outputEngineTerminal : inputEngineTerminal;
+    const tWideView terminal =
+        terminalOf(tEngineSignal::sampleClock, _context.chassisCaps().engineScheme, engine, status);
+    return fullTerminalName(_context, _context.chassis, terminal, status);
 }
 
 void tExpert::withdrawFIFO(tStatus2& status)

@@ -71,30 +71,24 @@ void tSerialExpert::followClock(const tModuleClock& clock, tStatus2& status)
 
 void tSerialExpert::collectOperations(bool isTimed, iDigControlProviderExpert& collector, tStatus2& status)
 {
-    using namespace controls::supervisor;
-    using controls::primitive::beginBatch, controls::primitive::endBatch;
-    const tModuleBlocks& blocks = *_blocks;
+    using tBlocks = std::initializer_list<uint32_t>;
+    const auto addBlocks = [&](tControlList& list, tBlocks blocks, uint32_t code) {
+        const uint32_t batch = _blocks->batch.getSettingsID();
+        if (isTimed) list.add({batch, controls::primitive::beginBatch}, status);
+        for (const uint32_t block : blocks) list.add({block, code}, status);
+        if (isTimed) list.add({batch, controls::primitive::endBatch}, status);
+    };
+    const uint32_t misc = _blocks->misc.getSettingsID(), spi = _blocks->spi.getSettingsID(),
+                   processor = _blocks->processor.getSettingsID();
 
     auto up = collector.commitBlock(tPlacement::front);
     _routes.addCommitControlOperations(up, status);
-    addOperations(up,
-                  {{blocks.batch, beginBatch, isTimed},
-                   {blocks.misc, commit},
-                   {blocks.spi, commit},
-                   {blocks.processor, commit},
-                   {blocks.batch, endBatch, isTimed}},
-                  status);
+    addBlocks(up, {misc, spi, processor}, controls::supervisor::commit);
 
     auto down = collector.uncommitBlock(tPlacement::end);
     for (const size_t index : {timer, moduleClock, softwarePulse})
         _routes[index].addUncommitControlOperations(down, status);
-    addOperations(down,
-                  {{blocks.batch, beginBatch, isTimed},
-                   {blocks.processor, uncommit},
-                   {blocks.spi, uncommit},
-                   {blocks.misc, uncommit},
-                   {blocks.batch, endBatch, isTimed}},
-                  status);
+    addBlocks(down, {processor, spi, misc}, controls::supervisor::uncommit);
 }
 
 }

@@ -28,7 +28,7 @@ class tKMODCartridgeSerialDIOSubExpert
 {
 public:
     void initialize(const tExpertContext&, const tModuleBlocks&, tStatus2&);
-    // Without a clock the module is served on demand. The blocks have to be in the task.
+    // Without a clock the module is served on demand.
     void compile(const tModuleClock*, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
     void release(tStatus2& status) { _routes.release(status); }
 

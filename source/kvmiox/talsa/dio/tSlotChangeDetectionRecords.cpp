@@ -86,7 +86,6 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
     event.settings.modules.exportedSignalLine = _parts.node->exportedSignalLine;
     event.commit(1, status);
     _parts.node->changeDetectionID = event.getSettingsID();
-    _parts.node->hasChangeDetection = true;
 }
 
 void tSlotChangeDetectionRecords::withdrawSlots(tStatus2& status)
@@ -104,7 +103,6 @@ void tSlotChangeDetectionRecords::removeFromRuntime(tStatus2& status)
     withdrawSlots(status);
     withOwnStatus(status, [&](tStatus2& own) { event.uncommit(own); });
     _parts.node->changeDetectionID = noRuntimePrimitiveID;
-    _parts.node->hasChangeDetection = false;
 }
 
 void tSlotChangeDetectionRecords::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const

@@ -380,7 +380,6 @@ void tChanges::removeFromRuntime(tStatus2& status)
 {
     if (status.isError()) return;
     _parts.node->changeDetectionID = noRuntimePrimitiveID;
-    _parts.node->hasChangeDetection = false;
     _readers.removeFromRuntime(status);
 }
 

@@ -174,6 +174,7 @@ TEST(DigitalModule, filtersPulsesThatAreTooShort)
 TEST(DigitalModule, refusesWhatItCannotDo)
 {
     const auto first = onChannels(u"mod1/port0/line0");
+    const nKVEXL200::tChannelOptions ofNoType;
     const auto filtered = [](tTestTask& task) -> tTestTask& { return task.clock(1000).set(id::diFilterEnable, 1); };
     const struct
     {
@@ -213,6 +214,13 @@ TEST(DigitalModule, refusesWhatItCannotDo)
          statuses::attributeNotSupported},
         {"kMOD-Q207", eachAnOutput, [](auto& task) { task.clock(1000, 10).set(id::doUseOnlyOnboardMemory, 1); },
          statuses::attributeNotSupported},
+        {"kMOD-Q196", ofNoType,
+         [](auto& task) { task.verify().set(id::channelType, values::channelType::digitalOutput); },
+         statuses::lineCannotOutput},
+        {"kMOD-Q201", eachAnInput, [](auto& task) { task.clock(1e6, 10); }, 0},
+        {"kMOD-Q201", eachAnInput, [](auto& task) { task.clock(1.25e6, 10); }, statuses::rateAboveModuleLimit, 1536},
+        {"kMOD-Q201", eachAnOutput, [](auto& task) { task.clock(500e3, 10); }, 0},
+        {"kMOD-Q201", eachAnOutput, [](auto& task) { task.clock(625e3, 10); }, statuses::rateAboveModuleLimit, 1554},
     };
     for (const auto& [module, type, configure, code, line] : cases)
     {

@@ -1,0 +1,137 @@
+// What a digital module's expert hands on: to the runtime, to the framework's scalers, and into a stored task.
+#include "fixtures/digitalTasks.h"
+#include "fixtures/genericDigital.h"
+#include "kvaqxfu/digitalExpressions.h"
+#include "kvaqxfu/streamProviders.h"
+#include "kvmior/records/digitalLineRecords.h"
+#include "sim/routing.h"
+
+#include <set>
+
+using namespace nKVMRX100;
+namespace id = attributes;
+
+namespace
+{
+
+using tTexts = std::vector<std::string>;
+
+// "SampleClock > DIConvert", for each route from or to the second slot.
+std::set<std::string> routesOfSecondSlot()
+{
+    const auto leaf = [](const std::string& terminal) { return terminal.substr(terminal.rfind('/') + 1); };
+    std::set<std::string> routes;
+    for (const std::string& route : nSimulation::connections())
+        if (route.find("lot2/") != std::string::npos)
+            routes.insert(leaf(route.substr(0, route.find(" -> "))) + " > " + leaf(route));
+    return routes;
+}
+
+TEST(DigitalModuleRecords, theClockReachesTheTerminalsOfItsSlot)
+{
+    using values::acquisitionType::finite, values::acquisitionType::hardwareTimedSinglePoint;
+    using tRoutes = std::set<std::string>;
+    const auto serial = [](tRoutes more) {
+        more.insert({"SampleClock > ConvertPulse", "ConvertPulse > SampleClock", "PicoBlaze > Timer"});
+        return more;
+    };
+    const std::tuple<const char*, nKVEXL200::tChannelOptions, int32_t, tRoutes> cases[] = {
+        {"kMOD-Q199", lineInputs, finite, {"SampleClock > DIConvert", "SampleClock > ActionBitZero"}},
+        {"kMOD-Q199",
+         lineOutputs,
+         finite,
+         {"SampleClock > DOUpdate", "SampleClock > ActionBitOne", "TalsaDigitalFifo > line5"}},
+        {"kMOD-Q199",
+         lineOutputs,
+         hardwareTimedSinglePoint,
+         {"SampleClock > DOUpdate", "OutputWriteTC > ActionBitOne", "TalsaDigitalFifo > line5"}},
+        {"kMOD-Q201", lineInputs, hardwareTimedSinglePoint, serial({"SampleClock > ActionBitZero"})},
+        {"kMOD-Q201", lineOutputs, finite, serial({"SampleClock > ActionBitZero", "SampleClock > ActionBitOne"})},
+        {"kMOD-Q201", lineOutputs, hardwareTimedSinglePoint,
+         serial({"OutputWriteTC > ActionBitZero", "SampleClock > ActionBitOne"})},
+    };
+    for (const auto& [module, type, acquisition, routes] : cases)
+    {
+        tTestBench bench{"kFPX-Q108", "", module};
+        tTestTask task(u"mod1/port0/line5", type);
+        task.clock(1000, 2).set(id::acquisitionType, acquisition).commit();
+        EXPECT_EQ(routesOfSecondSlot(), routes) << module << " " << type.type << " " << acquisition;
+    }
+}
+
+TEST(DigitalModuleRecords, theDirectionRecordHoldsTheLinesOfAllChannelsAndComesBeforeTheBlocks)
+{
+    tTestBench bench{"", "kMOD-Q199"};
+    const auto linesIn = [](tTestTask& task) {
+        const auto& record = task.verify().records<tKMODCartridgeDIODirectionSettings>().at(0)->direction;
+        return std::array{record.inputLines,    record.outputLines, record.tristatedLines,
+                          record.undrivenLines, record.drivenLines, record.channelFlag};
+    };
+    using tWords = std::array<uint32_t, 6>;
+    tTestTask output(u"mod1/port0/line0:1, mod1/port0/line6", eachAnOutput);
+    output.set(onChannels(u"mod1/port0/line1"), id::tristate, 1);
+    EXPECT_EQ(linesIn(output), (tWords{0, 0x43, 0x02, 0x02, 0x41, 1}));
+
+    tTestTask input(u"mod1/port0/line2:3", eachAnInput);
+    input.set(onChannels(u"mod1/port0/line3"), id::dioChannelFlag, 1);
+    EXPECT_EQ(linesIn(input), (tWords{0x0C, 0, 0x0C, 0x0C, 0, 1}));
+    EXPECT_EQ(linesIn(input.set(id::dioChannelFlag, 1)), (tWords{0x0C, 0, 0x0C, 0x0C, 0, 0}));
+
+    tTexts ofModule;
+    for (const auto& record : input.task.records())
+        for (const char* word : {"Direction", "Misc", "Processor", "SPI", "Batch"})
+            if (record.supervisorClassName.units().find(word) != std::string_view::npos) ofModule.push_back(word);
+    EXPECT_EQ(ofModule, (tTexts{"Direction", "Misc", "Processor", "SPI", "Batch"}));
+}
+
+TEST(DigitalModuleRecords, theFilterIsOnFromBeforeTheLinesAreReadUntilAfter)
+{
+    tTestBench bench{"", "kMOD-Q196"};
+    tTestTask task(u"mod1/port0", lineInputs);
+    task.clock(1000).set(id::diFilterEnable, 1).set(id::diFilterMinimumPulseWidth, 100e-9).commit();
+    const tKMODCartridgeLineFilterSettings& filter = *task.records<tKMODCartridgeLineFilterSettings>().at(0);
+    EXPECT_EQ(filter.filterCount, 3u);
+    EXPECT_EQ(filter.resource.getIndex(), 1);
+
+    task.unreserve();
+    tTexts steps;
+    for (const nSimulation::tLogEntry& entry : bench.log(tRequest::primitiveOperation))
+        for (const std::string word : {"LineFilter", "ChassisDig"})
+            if (entry.target.find(word) != std::string::npos) steps.push_back(word + " " + std::to_string(entry.code));
+    EXPECT_EQ(steps, (tTexts{"LineFilter 1", "ChassisDig 1", "ChassisDig 4", "LineFilter 4"}));
+}
+
+TEST(DigitalModuleRecords, aWaveformShowsTheHighestLineOfAPortFirst)
+{
+    using nKVEXS200::iInputProviderExpert;
+    tTestBench bench{"kMOD-Q201"};
+    tTestTask task(u"mod1/port0", lineInputs);
+    const auto places = [&] {
+        bool changed = false;
+        const auto* lines = dynamic_cast<const nKVEXS200::tInputDigitalDataSpecification*>(
+            castTo<iInputProviderExpert>(task.verify().task.channels()[0]->expert)
+                ->getInputExpression(changed, task.status));
+        return lines ? std::array{lines->waveformBitOffsets.front(), lines->waveformBitOffsets.back()}
+                     : std::array{0u, 0u};
+    };
+    EXPECT_EQ(places(), (std::array{0u, 31u})) << "it was made line by line";
+    task.set(id::physicalChannelName, tVector<tCaseInsensitiveWString>{u"port0"});
+    EXPECT_EQ(places(), (std::array{31u, 0u}));
+}
+
+TEST(DigitalModuleRecords, aStoredChannelHasTheModulesSettingsAndThenThoseOfTheChassis)
+{
+    tTestBench bench{"kMOD-Q217"};
+    tTestTask task(u"mod1/port0/line0:1", lineOutputs);
+    const auto stored = [&] {
+        return storedAttributes(
+            [&](iObjectWriter& out) { task.task.channels()[0]->expert->exportChannelAttributes(out, task.status); });
+    };
+    task.set(id::doTransferCondition, values::outputDataTransferCondition::halfDepth).set(id::doLinePeriod, 0.1);
+    EXPECT_EQ(stored(), (std::vector{id::doLinePeriod, id::doTransferCondition, id::channelType}));
+    task.verify();
+    EXPECT_EQ(stored(),
+              (std::vector{id::doModuleValueEnable, id::doLinePeriod, id::doTransferCondition, id::channelType}));
+}
+
+}
