@@ -88,7 +88,7 @@ void tChassisTimeTriggerSubExpert::configureRoute(tStatus2& status)
 void tChassisTimeTriggerSubExpert::detach(tStatus2& status)
 {
     iKMODChassisTriggerSubExpert::detach(status);
-    _trigger.uncommit(status);
+    giveBack(status);
 }
 
 uint64_t tChassisTimeTriggerSubExpert::ticksOfDomainTime(tStatus2& status)

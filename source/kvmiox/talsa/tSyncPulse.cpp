@@ -89,7 +89,7 @@ void tSyncPulse::_chooseDeferredSource(tStatus2& status)
     if (status.isError()) return;
     routesOfChassis.settings.sourceDriverID = _sourceGeneratorID.userDesiredValue;
     routesOfChassis.settings.sourceNameKind = deferredRouteSource::syncPulseGenerator;
-    if (_context->keepsTime() && isAtATime(status)) timeTrigger.attach(status);
+    if (_context->keepsTime()) isAtATime(status) ? timeTrigger.attach(status) : timeTrigger.giveBack(status);
 }
 
 void tSyncPulse::_exportFrom(tWideView line, tStatus2& status)

@@ -172,6 +172,19 @@ TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
     }
 }
 
+TEST(SeveralChassis, runTheirDeltaSigmaOutputsFromTheMastersOscillator)
+{
+    for (const auto& [master, oscillator] : {std::pair(usb, "/rack1-sync"), {timed, "/rack1"}})
+    {
+        tCabledBench bench({master, deltaSigmaOutput, usb, deltaSigmaOutput});
+        tTestTask task(u"mod1/ao0, mod2/ao0");
+        task.range(-4, 4).clock(3200, 3).verify().verify().commit();
+        const std::string route =
+            oscillator + std::string("/13.1072MHzTimebase -> /rack2/Slot1/ExportOversampleHF (2)");
+        EXPECT_EQ(std::ranges::count(connections(), route), 1) << testing::PrintToString(connections());
+    }
+}
+
 TEST(SeveralChassis, clockTheirLinesTogether)
 {
     const std::string lines = "kMOD-Q199";

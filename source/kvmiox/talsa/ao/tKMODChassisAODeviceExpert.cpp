@@ -119,7 +119,9 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 {
     if (!isReady(status) || !checkAllocation(name, status)) return nullptr;
     const nKVMRX100::tChannelCaps* channelCaps = findChannelCaps(place, status);
-    if (!channelCaps) return nullptr;
+    // Its module may be one that had none at the last verification.
+    _timing->heedModulesIn(tKMODChassisAOTimingExpert::allSlots, status);
+    if (status.isError()) return nullptr;
     iChannelExpert* parent =
         _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
     if (status.isError()) return nullptr;

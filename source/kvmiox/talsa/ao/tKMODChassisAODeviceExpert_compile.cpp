@@ -55,11 +55,7 @@ void tExpert::analyzeChannels(tStatus2& status)
     _mechanismIsSet = _output.usbRequestSizeIsSet = _output.usbRequestCountIsSet = false;
     for (const auto& channel : _channels) mergeTransferAttributes(asAOChannel(channel), status);
     if (isOnboardOnly()) checkModulesCanRegenerate(status);
-
-    const nKVMRX100::tBackplaneCaps& backplane = _context.chassisCaps();
-    if (backplane.segments <= 1) return;
-    const uint32_t slots = slotMaskOf(_channels, status);
-    _timing->setSegment(firstSegmentWith(slots, backplane).value_or(0), spanBothSegments(slots, backplane), status);
+    _timing->beginAnalysis(slotMaskOf(_channels, status), status);
 }
 
 void tExpert::mergeTransferAttributes(tChannel& channel, tStatus2& status)
@@ -238,6 +234,7 @@ void tExpert::describeModules(tStatus2& status)
         if (context.product->aoCaps.module->soundAndVibration)
             _output.deltaSigmaSlots |= static_cast<uint16_t>(bitOfSlot(context.slotIndex));
     }
+    _output.deltaSigmaSlots &= slotMaskOf(_channels, status);
 }
 
 // Anew at every compile: channels and modules may have changed as well as the timing.

@@ -81,11 +81,22 @@ void tExpert::addModuleTimingExpert(iTimingExpert& expert, tStatus2& status)
 {
     auto* module = castTo<iKMODCartridgeAOTimingExpert>(&expert, status);
     if (status.isError()) return;
-    if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
-    _syncPulse.addModuleIfItNeedsPulse(*module, status);
+    if (!_joinedModules.tryAppend(module)) report(status, statuses::outOfMemory);
     module->joinChassis(*this, {&_syncPulse.routesToModules, &_clockRoutes, &_triggerRoutes}, status);
+    heedModulesIn(allSlots, status);
 }
 
+void tExpert::heedModulesIn(uint32_t slots, tStatus2& status)
+{
+    if (status.isError()) return;
+    _modules.clear();
+    for (iKMODCartridgeAOTimingExpert* module : _joinedModules)
+        if (slots & bitOfSlot(module->getContext().slotIndex) && !_modules.tryAppend(module))
+            report(status, statuses::outOfMemory);
+    _syncPulse.findModulesThatNeedPulse(_modules, status);
+}
+
+// The engine of the first segment with channels serves the task.
 void tExpert::setSegment(uint32_t segment, bool bothSegments, tStatus2& status)
 {
     _segment.set(attributeState::setByExpert, segment, status);

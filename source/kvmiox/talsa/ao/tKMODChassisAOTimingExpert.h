@@ -22,11 +22,15 @@ public:
     static inline tClassKey<tKMODChassisAOTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
+    static constexpr uint32_t allSlots = UINT32_MAX;
+
     // Only once, and before all else but the framework's interfaces. The context outlives the expert.
     void initialize(const tExpertContext&, tStatus2&);
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
-    // The segment whose engine serves the task.
-    void setSegment(uint32_t segment, bool bothSegments, tStatus2&);
+    // A module stays in the task when its channels are taken back, but only those in these slots have a say.
+    void heedModulesIn(uint32_t slots, tStatus2&);
+    // The first step of a verification, before a strategy of several chassis has its turn.
+    void beginAnalysis(uint32_t slotsWithChannels, tStatus2&);
 
     // Before and after the modules' device experts analyse their timing.
     void analyzeOutputTimingEngine(bool onboardOnly, tStatus2&);
@@ -81,6 +85,7 @@ private:
     tCaseInsensitiveWString qualified(tWideView terminal, tStatus2&) const;
 
     void addOwnAttributes(tStatus2&);
+    void setSegment(uint32_t segment, bool bothSegments, tStatus2&);
     bool isAvailable(uint32_t id) const;
     bool isStartedByCommand() const;
 
@@ -108,7 +113,8 @@ private:
 
     const tExpertContext* _context = nullptr;
     tMIOAttributeMap _attributes;
-    tOutputModuleList _modules;
+    tOutputModuleList _joinedModules;
+    tOutputModuleList _modules; // those of them that have a say
 
     tDoubleAttribute _rate{attributes::sampleClockRate};
     tDoubleAttribute _maximumRate{attributes::maximumSampleClockRate};

@@ -144,10 +144,12 @@ void tExpert::checkRate(uint32_t channelCount, tStatus2& status)
     if (_rate.currentValue > fastest) report(status, statuses::rateAboveModuleMaximum, sourceFile);
 }
 
-// Only where the engine divides the clock itself: a new divisor wouldn't reach a delta-sigma module.
+// Only where the engine divides the clock itself, from a timebase whose rate is known: a new divisor wouldn't reach a
+// delta-sigma module.
 void tExpert::allowRateChanges(tStatus2& status)
 {
-    const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded();
+    const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded() &&
+                           _timebase.getCoercedRate(status).isSet();
     _rate.committal = isAllowed && !status.isError() ? &_rateCommittal : nullptr;
     if (isAllowed)
         _rateCommittal.computeRateRange(_rate.currentValue, caps().leastUpdateDivisors.updateRate,

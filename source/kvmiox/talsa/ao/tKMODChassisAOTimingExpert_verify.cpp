@@ -23,6 +23,11 @@ template <class T> void startFromWish(tAttribute<T>& attribute, tStatus2& status
     attribute.setValueIfChanged(attribute.userDesiredValue, status);
 }
 
+template <class T> void forgetExpertsChoice(tAttribute<T>& attribute, tStatus2& status)
+{
+    if (attribute.state == attributeState::setByExpert) attribute.resetToDefault(status);
+}
+
 // With its state, so that the module can tell what the user has chosen.
 template <class T> void mirror(const tAttribute<T>& own, iKMODCartridgeAOTimingExpert& module, tStatus2& status)
 {
@@ -48,6 +53,8 @@ struct tMasterTimebaseChoice
     {
         if (source.isSetByUser()) return findRate();
         if (rate.isSetByUser()) return findSource();
+        // A strategy has given all chassis of the task the same one.
+        if (isSet(source) && isSet(rate)) return;
 
         iKMODCartridgeAOTimingExpert* fastest = modules.front();
         for (iKMODCartridgeAOTimingExpert* module : modules)
@@ -130,6 +137,19 @@ struct tMasterTimebaseChoice
     tStatus2& status;
 };
 
+}
+
+void tExpert::beginAnalysis(uint32_t slotsWithChannels, tStatus2& status)
+{
+    heedModulesIn(slotsWithChannels, status);
+    // The last choice of a common timebase must not complete what the user has said of it since.
+    forgetExpertsChoice(_timebase.source(), status);
+    forgetExpertsChoice(_timebase.rate(), status);
+
+    const nKVMRX100::tBackplaneCaps& backplane = _context->chassisCaps();
+    if (backplane.segments > 1)
+        setSegment(firstSegmentWith(slotsWithChannels, backplane).value_or(0),
+                   spanBothSegments(slotsWithChannels, backplane), status);
 }
 
 void tExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)

@@ -17,11 +17,17 @@ void tOutputSyncPulse::initialize(const tExpertContext& context, tMIOAttributeMa
     _settling.settings.timingControllerID = timingControllerID;
 }
 
-void tOutputSyncPulse::addModuleIfItNeedsPulse(iKMODCartridgeAOTimingExpert& module, tStatus2& status)
+void tOutputSyncPulse::findModulesThatNeedPulse(const tOutputModuleList& ofTask, tStatus2& status)
 {
-    if (!module.queryTimingAttributePtr(attributes::syncPulseTerminal, status)) return;
-    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
-    if (!status.isError()) _settling.settings.slotMask |= bitOfSlot(module.getContext().slotIndex);
+    if (status.isError()) return;
+    _modules.clear();
+    _settling.settings.slotMask = 0;
+    for (iKMODCartridgeAOTimingExpert* module : ofTask)
+    {
+        if (!module->queryTimingAttributePtr(attributes::syncPulseTerminal, status)) continue;
+        if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
+        _settling.settings.slotMask |= bitOfSlot(module->getContext().slotIndex);
+    }
 }
 
 tWideView tOutputSyncPulse::line() const

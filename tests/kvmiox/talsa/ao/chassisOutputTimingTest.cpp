@@ -1,4 +1,4 @@
-// When the samples of an analog-output task come out: clocks, triggers, engines, and the sync pulse.
+// When the samples of an analog-output task come out: clocks, triggers and engines.
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/syncRecords.h"
@@ -21,12 +21,6 @@ const tSettings pauseByPFI1{{pauseTriggerType, triggerType::digitalLevel}, {paus
 const tOutputTimingControllerSettings& engineOf(tTestTask& task)
 {
     return onlyRecord<tOutputTimingControllerSettings>(task.verify());
-}
-
-tSSTimeAbsolute hostTimeOf(tTime time)
-{
-    return toAbsoluteTime(tSimulatedClock::firstTimeSince1970 +
-                          std::chrono::duration_cast<std::chrono::nanoseconds>(time));
 }
 
 }
@@ -201,15 +195,20 @@ TEST(OutputRateChange, thatIsRefusedLeavesTheOldRate)
     EXPECT_EQ(bench.stepTimes(20), (tTimes{0, 1, 2, 3, 4}));
 }
 
-TEST(OutputRateChange, isRefusedWhereTheEngineDoesNotMakeTheClock)
+TEST(OutputRateChange, isRefusedUnlessTheEngineDividesATimebaseOfKnownRate)
 {
     tOutputBench bench{fourOutputs, deltaSigmaOutputs};
-    for (const auto& [channel, source] : {std::pair(u"mod1/ao0", u"PFI0"), {u"mod2/ao0", u""}})
+    const std::pair<const char16_t*, tSettings> cases[] = {
+        {u"mod1/ao0", {{sampleClockSource, u"PFI0"}}},
+        {u"mod2/ao0", {}},
+        {u"mod1/ao0", {{sampleClockTimebaseSource, u"PFI0"}, {sampleClockTimebaseDivisor, 50u}}}};
+    for (const auto& [channel, settings] : cases)
     {
         tOutputTask task(channel);
-        bench.start(task.clock(25600).set(sampleClockSource, source), {staircase(3)});
+        bench.start(setAll(task.clock(25600), settings), {staircase(3)});
+        const auto before = task.get<double>(sampleClockRate);
         EXPECT_EQ(task.set(sampleClockRate, 12800.0).takeCode(), statuses::attributeReadOnly);
-        EXPECT_EQ(task.get<double>(sampleClockRate), 25600);
+        EXPECT_EQ(task.get<double>(sampleClockRate), before);
     }
 }
 
@@ -406,135 +405,26 @@ TEST(OutputEngines, theSegmentOfTheFirstModuleClocksAndTriggersBoth)
     }
 }
 
-TEST(OutputSyncPulse, aDeltaSigmaModuleClocksTheWholeTask)
+TEST(OutputTiming, aModuleWhoseChannelsWereTakenBackHasNoSayUntilItGetsAnother)
 {
-    const struct
+    for (const char* slowOrDeltaSigma : {"kMOD-Q191", deltaSigmaOutputs})
     {
-        const char* chassis;
-        tSettings settings;
-        const char* timebase;
-        double rate;
-    } cases[] = {
-        {usbChassis, {}, "/mod2/ao/SampleClockTimebase", 25600},
-        {usbChassis,
-         {{sampleClockTimebaseSource, u"/mod3/ao/SampleClockTimebase"}},
-         "/mod3/ao/SampleClockTimebase",
-         25600},
-        {usbChassis, {{sampleClockTimebaseRate, 13107200.0}}, "/mod2/ao/SampleClockTimebase", 25600},
-        {controller, {}, "/rack1/13.1072MHzTimebase", 25600},
-        {controller, {{sampleClockTimebaseRate, 12.8e6}}, "/rack1/12.8MHzTimebase", 25000},
-        {controller, {{sampleClockTimebaseSource, u"12.8MHzTimebase"}}, "/rack1/12.8MHzTimebase", 25000},
-    };
-    for (const auto& each : cases)
-    {
-        SCOPED_TRACE("case " + std::to_string(&each - cases));
-        tOutputBench bench{each.chassis, fourOutputs, deltaSigmaOutputs, deltaSigmaOutputs};
-        tOutputTask task(u"mod1/ao0, mod2/ao0, mod3/ao0");
-        setAll(task.clock(24000, 3), each.settings);
-        EXPECT_EQ(task.get<double>(sampleClockRate), each.rate);
-        EXPECT_EQ(task.get<std::string>(sampleClockTimebaseSource), each.timebase);
-        EXPECT_EQ(task.get<std::string>(sampleClockSource), "/mod2/ao/SampleClock");
-
-        bench.start(task, tSamples(3, staircase(3)));
-        const tTimes steps = bench.stepTimes(1000);
-        ASSERT_EQ(steps.size(), 3u);
-        EXPECT_NEAR(steps[2] - steps[0], 2000 / each.rate, 0.001);
-        EXPECT_EQ(bench.stepTimes(1000, "mod2"), steps);
-        EXPECT_EQ(bench.stepTimes(1000, "mod3"), steps);
-    }
-}
-
-TEST(OutputSyncPulse, refusesTimingThatTheModulesCannotFollow)
-{
-    tOutputBench bench{controller, deltaSigmaOutputs};
-    const tTimingSettings atTimes{{syncPulseType, values::syncPulseType::time},
-                                  {syncPulseTime, hostTimeOf(timeOf(100))},
-                                  {startTriggerType, triggerType::time}};
-    const auto startingAt = [&](double seconds, int32_t timescale = values::timescale::hostTime) {
-        tTimingSettings settings = atTimes;
-        settings.insert(settings.end(), {{startTriggerTime, hostTimeOf(timeOf(seconds))},
-                                         {syncPulseTimescale, values::timescale::hostTime},
-                                         {startTriggerTimescale, timescale}});
-        return settings;
-    };
-    expectRefusals(u"mod1/ao0", 25600,
-                   {{{{acquisitionType, singlePoints}}, statuses::syncPulseWithSinglePoint},
-                    {{{sampleClockSource, u"PFI0"}}, statuses::sampleClockSourceNotPossible},
-                    {{{sampleClockSource, u"/mod1/ao/SampleClock"}}, 0},
-                    {{{sampleClockTimebaseSource, u"10MHzTimebase"}, {sampleClockTimebaseRate, 12.8e6}},
-                     statuses::timebaseMismatch},
-                    {{{sampleClockTimebaseSource, u"/mod1/ao/SampleClockTimebase"}, {sampleClockTimebaseRate, 12.8e6}},
-                     statuses::timebaseMismatch},
-                    {startingAt(101), 0},
-                    {startingAt(100.000001), statuses::startTimeTooCloseToSyncPulse},
-                    {startingAt(101, values::timescale::domainTime), statuses::timescalesDiffer}});
-
-    tOutputTask task(u"mod1/ao0");
-    task.set(sampleTimingType, values::sampleTimingType::sampleClock);
-    EXPECT_EQ(task.verify().takeCode(), statuses::sampleClockRateMissing);
-    EXPECT_EQ(task.set(allowDefaultSampleClockRate, 1u).verify().takeCode(), 0);
-}
-
-TEST(OutputSyncPulse, isGeneratedOrTakenFromWhereTheUserSays)
-{
-    const struct
-    {
-        tSettings settings;
-        const char* line;
-        const char* connection;
-        bool generated;
-    } cases[] = {
-        {{}, "/rack1/SyncPulse0", "/rack1/Software -> /rack1/SyncPulse0", true},
-        {{{syncPulseExportTerminals, terminalList(u"PFI0")}},
-         "/rack1/SyncPulse0",
-         "/rack1/SyncPulse0 -> /rack1/PFI0",
-         true},
-        {{{syncPulseSource, u"PFI0"}}, "/rack1/SyncPulse0", "/rack1/PFI0 -> /rack1/SyncPulse0", false},
-        {{{syncPulseSource, u"SyncPulse3"}},
-         "/rack1/SyncPulse3",
-         "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse",
-         false},
-    };
-    for (const auto& [settings, line, connection, generated] : cases)
-    {
-        SCOPED_TRACE(connection);
-        tOutputBench bench{controller, "", deltaSigmaOutputs};
+        SCOPED_TRACE(slowOrDeltaSigma);
+        tOutputBench bench{fourOutputs, slowOrDeltaSigma};
         tOutputTask task(u"mod1/ao0");
-        EXPECT_EQ(setAll(task.clock(25600), settings).commit().get<std::string>(syncPulseTerminal), line);
-        EXPECT_TRUE(isConnected(connection));
-        EXPECT_EQ(onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task).generatesPulse, generated);
+        ASSERT_EQ(task.tTestTask::add(u"mod2/ao0, mod1/ao0", {.name = u"undone"}).takeCode(),
+                  statuses::aoChannelUsedTwice);
+        bench.start(task.clock(40000, 3), {staircase(3)});
+        EXPECT_EQ(task.takeCode(), 0);
+        EXPECT_EQ(bench.stepTimes(100), (tTimes{0, 0.025, 0.05}));
+        EXPECT_EQ(onlyRecord<tOutputTimingControllerSettings>(task).output.slotMask, 0);
+
+        task.unreserve();
+        task.add(u"mod2/ao0");
+        EXPECT_EQ(task.attribute(onTiming(), syncPulseDelay) != nullptr, slowOrDeltaSigma == deltaSigmaOutputs);
+        bench.start(task.clock(12800, 3), {staircase(3), staircase(3)});
+        EXPECT_EQ(bench.stepTimes(100, "mod2").size(), 3u);
     }
-}
-
-TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerTellsWhen)
-{
-    tOutputBench bench{"", deltaSigmaOutputs, "", "", deltaSigmaOutputs};
-    tOutputTask task(u"mod1/ao0, mod2/ao0");
-    const auto wait = [&] {
-        return onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task.verify()).delayMilliseconds;
-    };
-    const auto slowDelay = task.clock(1600).get<double>(moduleDelay);
-    EXPECT_EQ(wait(), std::ceil(slowDelay * 1000));
-    const auto fastDelay = task.clock(51200).get<double>(moduleDelay);
-    ASSERT_LT(fastDelay + 0.002, slowDelay);
-    EXPECT_EQ(wait(), std::ceil(fastDelay * 1000));
-    task.set(addedModuleDelay, std::ceil(fastDelay * 1000) / 1000 - fastDelay + 1e-5);
-    EXPECT_EQ(wait(), std::ceil(fastDelay * 1000) + 1);
-    task.set(syncPulseDelay, 0.5);
-    EXPECT_EQ(wait(), 500u);
-
-    EXPECT_EQ(onlyRecord<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>(task).slotMask, 0x12u);
-    bench.start(task, {{1, 2}, {1, 2}});
-    task.unreserve();
-    EXPECT_EQ(bench.commands({"PulseGenerator", "PulseChangeDetection", "OutputTimingController"}),
-              "PulseChangeDetection 1, PulseGenerator 1, OutputTimingController 1, "
-              "OutputTimingController 4100, PulseChangeDetection 4100, PulseGenerator 4100, "
-              "PulseChangeDetection 2, OutputTimingController 2, OutputTimingController 3, "
-              "PulseChangeDetection 3, PulseGenerator 4101, PulseChangeDetection 4101, "
-              "OutputTimingController 4101, OutputTimingController 4, PulseGenerator 4, "
-              "PulseChangeDetection 4, ");
-    EXPECT_TRUE(
-        setAll(task, startAtPFI0).verify().records<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>().empty());
 }
 
 TEST(OutputTiming, attributesAndStrategiesFollowTheChassisAndItsModules)

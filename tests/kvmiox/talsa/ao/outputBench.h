@@ -30,6 +30,12 @@ inline tLevels staircase(size_t steps)
     return levels;
 }
 
+inline tSSTimeAbsolute hostTimeOf(nSimulation::tTime time)
+{
+    return toAbsoluteTime(nSimulation::tSimulatedClock::firstTimeSince1970 +
+                          std::chrono::duration_cast<std::chrono::nanoseconds>(time));
+}
+
 // Its channels may use the whole range of their converters.
 struct tOutputTask : tTestTask
 {
