@@ -101,7 +101,7 @@ TEST(PhysicalChannels, aPortIsListedWithItsLinesAndThenTheCountersThatItsModuleB
                           "port0 #0 [port0/line0 port0/line1 port0/line2 port0/line3] 1300010421",
                           "port0/line0 #0 [line0 PFI0] 1300010421", "port0/line1 #1 [line1 PFI1] 1300010421",
                           "port0/line2 #2 [line2 PFI2] 1300010421", "port0/line3 #3 [line3 PFI3] 1300010421",
-                          "ctr0 [] 1400016079", "ctr1 [] 1400016079", "ctr2 [] 1400016079", "ctr3 [] 1400016079",
+                          "ctr0 [] 1500010269", "ctr1 [] 1500010269", "ctr2 [] 1500010269", "ctr3 [] 1500010269",
                           "freqout [] 1500010119"}));
 }
 

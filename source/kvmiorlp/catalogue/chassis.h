@@ -75,6 +75,7 @@ constexpr tChassisDraft chassisOn(uint32_t bus)
 {
     tChassisDraft c = placeholder::chassis();
     c.bus.kind = bus;
+    c.bus.streamEntry = bus == busKind::usb || bus == busKind::network;
     c.bus.batchSize = 1024;
     c.driver = {.kernelDriver = "nKVMRX100::tVardoDriver",
                 .initializer = "nKVMRX100::tKMODChassisDriverInitializer",

@@ -31,11 +31,13 @@ constexpr auto slotTable = [] {
 }();
 
 inline constexpr tUsageTypeList everyMeasurement{22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35};
+// Of the timing chip: no duty cycle, pairs of values or velocity, but pulses out.
+inline constexpr tUsageTypeList chipUsages{22, 24, 25, 26, 27, 28, 32, 33, 39, 40, 41};
 inline constexpr tUsageTypeList edgesFrequencyAndPeriod{22, 24, 25};
 inline constexpr tUsageTypeList pulseFrequency{39};
 
 inline constexpr const char* chassisCounterExpert = "nKVMEX100::tTMX5CounterDeviceExpert";
-inline constexpr auto chassisCounter = channelType(channelCapsKind::counter, chassisCounterExpert, everyMeasurement);
+inline constexpr auto chassisCounter = channelType(channelCapsKind::counter, chassisCounterExpert, chipUsages);
 inline constexpr auto frequencyOutput = channelType(channelCapsKind::counter, chassisCounterExpert, pulseFrequency);
 
 // The chassis's side of the counters that modules have of their own. Its own counters have taken the plain names.
@@ -65,7 +67,7 @@ inline constexpr uint32_t mostSamplesAroundTrigger = 0x7FFFFFFF;
 constexpr tChassisDraft chassis()
 {
     tChassisDraft c;
-    c.bus = {.flag = true, .value = 0, .linkVariant = 0, .linkWord = 0, .streamEntry = false};
+    c.bus = {.flag = true, .value = 0, .linkVariant = 0, .linkWord = 0};
     c.firmware = {.fpgaFile = "", .firmwareFile = "", .firmwareVersion = 0x01000000};
     c.timingChip = {.kind = 0, .busType = 1, .triggerFilterLines = 4};
     c.chassis.counterScheme = 1;
@@ -574,7 +576,7 @@ constexpr auto ownCounters = [] {
 }();
 
 inline constexpr const char* borrowingExpert = "nKVMEX100::tKMODCartridgeParallelCtrDeviceExpert";
-inline constexpr auto borrowedCounter = channelType(channelCapsKind::counter, borrowingExpert, everyMeasurement);
+inline constexpr auto borrowedCounter = channelType(channelCapsKind::counter, borrowingExpert, chipUsages);
 inline constexpr auto borrowedOutput = channelType(channelCapsKind::counter, borrowingExpert, pulseFrequency);
 
 inline constexpr auto borrowedCounters = [] {
