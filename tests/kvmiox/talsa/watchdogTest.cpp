@@ -4,6 +4,9 @@
 #include "fixtures/everyProduct.h"
 #include "fixtures/tScratchRegistry.h"
 #include "kvaqxfu/tWatchdogTask.h"
+#include "kvcnru/tConnectionReestablishingSettings.h"
+#include "kvfwku/iPrimitiveSupervisor.h"
+#include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/watchdogRecords.h"
 #include "numbers/controls.h"
 
@@ -213,6 +216,28 @@ TEST_P(WatchdogOnChassis, stopsPulsesAtTheLevelAskedFor)
     }
 }
 
+TEST_P(WatchdogOnChassis, watchesEachOfItsModulesOnceAndOnANetworkTheConnection)
+{
+    const bool isOnNetwork = GetParam() == std::string_view(networkChassis);
+    tTestBench bench{GetParam(), voltageModule, voltageModule, parallelModule};
+    tTestWatchdog watchdog;
+    watchdog.output(u"mod1/ao0:1", 1).set(u"mod3/port0", doExpirationState, low);
+    watchdog.set(u"rack1/_ctr3", coExpirationState, high).verify().verify();
+
+    std::vector<tGUID> watched;
+    for (const auto& each : watchdog.task.records())
+        if (const auto* removal = castTo<tKMODCartridgeRemovalSettings>(each.settings.get()))
+            watched.push_back(removal->resource.getGUID());
+    EXPECT_EQ(watched, (std::vector{bench.device("mod1").guid, bench.device("mod3").guid}));
+    const auto* connection = watchdog.record<nKVCNR100::tConnectionReestablishingSettings>();
+    EXPECT_EQ(connection && connection->device == bench.device("rack1").guid, isOnNetwork);
+    EXPECT_EQ(watchdog.record<tKMODChassisWatchdogSettings>()->expiration.counterStates,
+              (tVector<uint8_t>{2, 2, 2, 1}));
+
+    watchdog.task.setAttribute(watchdogNetworkFlag, 1u, watchdog.status);
+    EXPECT_EQ(watchdog.takeCode(), isOnNetwork ? 0 : statuses::attributeNotSupported);
+}
+
 INSTANTIATE_TEST_SUITE_P(Watchdog, WatchdogOnChassis, testing::Values(networkChassis, controller));
 
 TEST(Watchdog, neverExpiresWithoutATimeoutOrOnceItIsStopped)
@@ -264,6 +289,7 @@ TEST(Watchdog, refusesWhatItCannotDo)
         {-50150, [](W w) { w.set(u"rack1/_ctr0", coExpirationState, values::level::tristate).verify(); }},
         {-50150, [](W w) { w.set(u"rack1/_freqout", coExpirationState, low).verify(); }},
         {-200170, [](W w) { w.set(u"rack1/nothing1", coExpirationState, low).verify(); }},
+        {-50150, [](W w) { w.set(u"rack1/nothing1", coExpirationState, values::level::tristate).verify(); }},
         {-200077, [](W w) { w.output(u"mod1/ao0", 11).start(); }},
         // The delta-sigma module.
         {-200648, [](W w) { w.output(u"mod2/ao2", 1); }},
@@ -283,6 +309,19 @@ TEST(Watchdog, refusesWhatItCannotDo)
         each.second(watchdog);
         EXPECT_EQ(watchdog.takeCode(), each.first) << "case " << &each - cases;
     }
+}
+
+TEST(Watchdog, tellsWhatIsWrongWithTheStatesOfADeltaSigmaModule)
+{
+    tTestBench bench{networkChassis, deltaSigmaModule};
+    const auto complaint = [](tTestWatchdog& watchdog) {
+        return descriptionText(std::exchange(watchdog.verify().status, {}));
+    };
+    tTestWatchdog watchdog;
+    EXPECT_EQ(complaint(watchdog.output(u"mod1/ao0", 1)), "1:\"mod1\"");
+    EXPECT_TRUE(complaint(watchdog.output(u"mod1/ao1", -5)).starts_with("195:-5 | 37:-4.2"));
+    EXPECT_EQ(complaint(watchdog.output(u"mod1/ao0:1", 0, current)),
+              "166:attribute 4360 | 36:enum of 4360 10134 | 19:enum of 4360 10322");
 }
 
 TEST(Watchdog, isRefusedByChassisWithoutOneAndByControllersUnlessEnabled)
@@ -332,6 +371,26 @@ TEST(Watchdog, createsNoTaskFromAFaultyRecordButStopsListening)
         for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation)) sent.push_back(entry.code);
         EXPECT_EQ(sent, code == -50004 ? std::vector<uint32_t>() : (std::vector<uint32_t>{475, 476}));
     }
+}
+
+TEST(Watchdog, theSupervisorOfItsTasksTakesNoControlCodeAndStopsListeningEvenUnderAnError)
+{
+    tTestBench bench{networkChassis, voltageModule};
+    tTestWatchdog watchdog;
+    const auto* record = watchdog.output(u"mod1/ao0", 1).verify().record<tKMODChassisWatchdogTaskCreationSettings>();
+    ASSERT_TRUE(record);
+    const uint32_t id = record->getRuntimePrimitiveID(watchdog.status);
+    watchdog.task.reserve(watchdog.status);
+    auto* supervisor = watchdog.task.getSupervisor(id, watchdog.status);
+    ASSERT_TRUE(supervisor);
+
+    tStatus2 status;
+    supervisor->control(controls::supervisor::start, nullptr, nullptr, status);
+    EXPECT_EQ(status.code(), -50256);
+    bench.clearLog();
+    supervisor->configure(status);
+    EXPECT_EQ(status.code(), -50256);
+    EXPECT_EQ(bench.codes(tRequest::primitiveOperation), std::vector<uint32_t>{476});
 }
 
 // Not every refusal is reported, since the end of a short task doesn't count. But success means that all is guarded.

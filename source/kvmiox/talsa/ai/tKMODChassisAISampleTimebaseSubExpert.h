@@ -31,6 +31,7 @@ public:
     tTextAttribute multiTaskSource{attributes::multiTaskTimebaseSource};
 
 private:
+    bool _keepsSlowCandidates() const override { return true; }
     bool isChosenByExpert() const;
     bool isChosenForSeveralTasks() const;
     const tCaseInsensitiveWString& selectionOf(const tTextAttribute& ofPair) const;

@@ -145,7 +145,7 @@ void tSubExpert::handFilterToMaster(tStatus2& status)
     const double shortest = ticksPerFilterStep / timebase;
     const double longest = ticksPerFilterStep * mostFilterSteps / timebase;
     tDoubleAttribute& width = _filter.minimumPulseWidth;
-    const double wanted = width.getValue(status);
+    const double wanted = width.userDesiredValue;
     if (!(wanted >= shortest && wanted <= longest))
         report(status, statuses::valueOutOfRange, sourceFile, 430)
             .continuousRangeError(width.getID(), wanted, shortest, longest);

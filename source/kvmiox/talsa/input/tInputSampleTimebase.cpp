@@ -77,10 +77,13 @@ void tInputSampleTimebase::narrowCandidates(f64k dividedRate, const nKVMRX100::t
         _candidates = _candidates.last(1);
     else
     {
-        const auto fastest = std::find_if(_candidates.rbegin(), _candidates.rend(), [&](double candidate) {
+        const auto fits = [&](double candidate) {
             return candidate / divisors.most <= wanted && wanted <= candidate / divisors.least;
-        });
-        if (fastest != _candidates.rend()) _candidates = {_candidates.begin(), fastest.base()};
+        };
+        const auto fastest = std::find_if(_candidates.rbegin(), _candidates.rend(), fits);
+        if (fastest == _candidates.rend()) return;
+        const auto slowest = _keepsSlowCandidates() ? _candidates.begin() : std::ranges::find_if(_candidates, fits);
+        _candidates = {slowest, fastest.base()};
     }
 }
 

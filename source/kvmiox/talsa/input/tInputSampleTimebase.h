@@ -51,6 +51,8 @@ protected:
         f64k rate;
     };
 
+    // Whether narrowing leaves those that are too slow, for a later narrowing to choose from.
+    virtual bool _keepsSlowCandidates() const { return false; }
     f64k _requestedRate(const tDoubleAttribute& rateOfPair, const tTextAttribute& sourceOfPair, tStatus2&) const;
     tTimebase _fastestCandidate(tStatus2&) const;
     void _take(const tTimebase&, tStatus2&);

@@ -36,6 +36,12 @@ using tOutputLists = tKMODChassisWatchdogTaskCreationSettings;
 struct tRemoval : tSettingsManager<tKMODCartridgeRemovalSettings>, tPlatformAllocated
 {};
 
+struct tCounterState
+{
+    tWideView channel;
+    uint8_t expiration; // of counterExpiration
+};
+
 tCaseInsensitiveWString deviceOf(tWideView channel, tStatus2& status)
 {
     tCaseInsensitiveWString device, rest;
@@ -170,8 +176,8 @@ private:
 
     void checkDevice(const tName& channel, tStatus2&);
     void watchForRemoval(const tGUID& module, tStatus2&);
-    void checkCounters(std::span<tState* const>, tStatus2&);
-    tVector<uint8_t> counterStates(std::span<tState* const>, tStatus2&);
+    void checkCounters(std::span<const tCounterState>, tStatus2&);
+    tVector<uint8_t> counterStates(std::span<const tCounterState>, tStatus2&);
     uint32_t timeoutTicks(tStatus2&);
     void commitRecords(tStatus2&);
 
@@ -325,7 +331,7 @@ void tExpert::compile(tStatus2& status)
     lists.usesParentProductDescriptor = isController();
     lists.watchdogPrimitiveID = _watchdog.getSettingsID();
 
-    tVector<tState*> counters;
+    tVector<tCounterState> counters;
     for (const auto& state : _states)
     {
         checkDevice(state->name, status);
@@ -334,7 +340,7 @@ void tExpert::compile(tStatus2& status)
         else if (state->state.getID() == id::doExpirationState)
             listLines(*state, lists, status);
         else
-            counters.append(state.get());
+            counters.append({state->name, counterStateOf(state->state.getValue(status), status)});
     }
     checkAllocation(lists, status, sourceFile);
     checkAllocation(counters, status, sourceFile);
@@ -379,7 +385,7 @@ void tExpert::watchForRemoval(const tGUID& module, tStatus2& status)
 }
 
 // Only a counter that can make pulses has an output.
-void tExpert::checkCounters(std::span<tState* const> counters, tStatus2& status)
+void tExpert::checkCounters(std::span<const tCounterState> counters, tStatus2& status)
 {
     if (status.isError() || counters.empty()) return;
     tName wideHost;
@@ -387,8 +393,8 @@ void tExpert::checkCounters(std::span<tState* const> counters, tStatus2& status)
     _context.task->getHostName(wideHost, status);
     convertWideToMultiByte(wideHost, host, status);
     tTask task(host);
-    for (const tState* counter : counters)
-        task.createChannels(counter->name,
+    for (const tCounterState& counter : counters)
+        task.createChannels(counter.channel,
                             {values::channelType::counterOutput, values::counterOutputUsageType::pulseFrequency},
                             status);
     task.setAttribute(onChannels(), id::pulseOutputFrequency, 1.0, status);
@@ -399,18 +405,18 @@ void tExpert::checkCounters(std::span<tState* const> counters, tStatus2& status)
     task.verify(status);
 }
 
-tVector<uint8_t> tExpert::counterStates(std::span<tState* const> counters, tStatus2& status)
+tVector<uint8_t> tExpert::counterStates(std::span<const tCounterState> counters, tStatus2& status)
 {
     checkCounters(counters, status);
     const tChassisCounterCaps* caps = _context.product->counterCaps.chassis;
     tVector<uint8_t> states;
     states.resize(caps ? caps->counters : 0, counterExpiration::unchanged);
     checkAllocation(states, status, sourceFile);
-    for (tState* counter : counters)
+    for (const tCounterState& counter : counters)
     {
-        const uint32_t index = parseTrailingNumber(counter->name, status);
+        const uint32_t index = parseTrailingNumber(counter.channel, status);
         if (index >= states.size()) report(status, statuses::internalFault, sourceFile);
-        if (!status.isError()) states[index] = counterStateOf(counter->state.getValue(status), status);
+        if (!status.isError()) states[index] = counter.expiration;
     }
     return states;
 }

@@ -40,6 +40,14 @@ bool isConnected(const std::string& connection)
     return std::ranges::count(connections(), connection) == 1;
 }
 
+double secondsUntilStamp(tTestTask& task, uint32_t kind, const tSSTimeAbsolute& wholeSecond)
+{
+    tSSTimeAbsolute stamp;
+    if (auto* waiter = task.task.getInterface<nKVEXL200::iWaitForValidTimestamp>(task.status))
+        waiter->waitForValidTimestamp(kind, 1, stamp, task.status);
+    return static_cast<double>(stamp.seconds - wholeSecond.seconds) + std::ldexp(stamp.fraction, -64);
+}
+
 // Each counter counts the rising edges on the first line of its module, which come at 0.5 ms, 1.5 ms and so on.
 class tCountingTask : public tTestTask
 {
@@ -162,6 +170,19 @@ TEST(ChassisCounters, refusalsTellTheirPlace)
         {{{sampleClockRate, 20e6}}, statuses::sampleClockRateTooHigh, clock, 656},
         {clocked + tSettings{{startDelay, 1}}, statuses::convertDelayTooShort, clock, 752},
         {clocked + tSettings{{startDelay, 5e9}}, statuses::convertDelayTooLong, clock, 773},
+        // No timebase is slow enough for the delay and fast enough for the rate, and it is the delay that has to give.
+        {{{sampleClockRate, 1e6}, {startDelayUnits, units::seconds}, {startDelay, 1000}},
+         statuses::convertDelayTooLong,
+         clock,
+         773},
+        {clocked + tSettings{{sampleClockTimebaseSource, u"OnboardClock"},
+                             {startDelayUnits, units::seconds},
+                             {startDelay, 1}},
+         statuses::delayNeedsTimebaseRate, clock, 700},
+        {{{sampleClockTimebaseRate, 1e6}, {sampleClockTimebaseSource, u""}},
+         statuses::timebaseMismatch,
+         "CISampleTimebaseSubExpert",
+         252},
         {{{sampleClockTimebaseRate, 1e6}}, statuses::timebaseMismatch, "CISampleTimebaseSubExpert", 286},
         {{{sampleClockTimebaseRate, 100000.05}, {sampleClockTimebaseSource, u"100kHzTimebase"}},
          statuses::timebaseMismatch,
@@ -174,6 +195,7 @@ TEST(ChassisCounters, refusalsTellTheirPlace)
         {clocked + referenced, statuses::referenceTriggerNeedsFinite, timing, 851},
         {finite + tSettings{{samplesPerChannel, 1}}, statuses::valueOutOfRange, timing, 875},
         {finite + referenced + tSettings{{samplesPerChannel, 101}}, statuses::fewerSamplesThanPretrigger, timing, 891},
+        {finite + referenced + tSettings{{samplesPerChannel, 3e9}}, statuses::tooManyPosttriggerSamples, timing, 912},
         {finite + tSettings{{samplesPerChannel, 3e9}}, statuses::tooManySamples, timing, 924},
         {clocked + tSettings{{inputBufferSize, 0}}, statuses::clockedWithoutBuffer, device, 1290},
         {clocked + tSettings{{ciTransferMechanism, mechanism::programmedIO}}, statuses::programmedIOWhenClocked, device,
@@ -190,6 +212,8 @@ TEST(ChassisCounters, refusalsTellTheirPlace)
         {{{inputWaitMode, values::waitMode::sleep}}, statuses::sleepNotAllowed, device, 1649},
         {filtered + tSettings{{armStartTriggerFilterMinimumPulseWidth, 5e-8}}, statuses::valueOutOfRange, arm, 430},
         {filtered + tSettings{{armStartTriggerFilterTimebaseRate, 1e6}}, statuses::attributeNotSupported, arm, 442},
+        {filtered + tSettings{{armStartTriggerFilterTimebaseSource, u"PFI0"}}, statuses::attributeNotSupported, arm,
+         450},
         {filtered + tSettings{{armStartTriggerFilterSecondEnable, 1}}, statuses::attributeNotSupported, arm, 458},
     };
     tTestBench bench{counters};
@@ -218,6 +242,7 @@ TEST(ChassisCounters, theTransferAndItsBufferFollowTheTiming)
     task.clock(500, 3);
     task.begin();
     EXPECT_EQ(task.read(3).at(2), (std::vector<double>{0, 2, 4}));
+    EXPECT_EQ(task.get<int32_t>(ciTransferMechanism), mechanism::usbBulk);
     EXPECT_EQ(task.get<uint64_t>(inputBufferSize), 3u);
     EXPECT_EQ(task.get<uint64_t>(inputOnboardBufferSize), 2047u / 3);
     EXPECT_EQ(task.get<int32_t>(overwriteMode), values::overwriteMode::doNotOverwrite);
@@ -355,6 +380,12 @@ TEST(ChassisCounters, theArmStartTriggerIsFilteredWhereItComesIn)
     task.set(armStartTriggerFilterEnable, 0).verify();
     EXPECT_TRUE(task.records<nKVTMX5X100::tFilterLineSettings>().empty());
     EXPECT_EQ(passthroughGroups(), "");
+
+    // The module starts from the user's wish, not from what the chassis made of it.
+    task.set(armStartTriggerFilterEnable, 1).set(armStartTriggerFilterMinimumPulseWidth, 1.076e-6);
+    EXPECT_DOUBLE_EQ(task.get<double>(armStartTriggerFilterMinimumPulseWidth), 87 / 80e6);
+    setAll(task, armedBy(u"/mod1/PFI3")).verify();
+    EXPECT_EQ(moduleFilter(), 13u);
 }
 
 TEST(ChassisCounters, areArmedAtATimeWhichIsStamped)
@@ -376,14 +407,45 @@ TEST(ChassisCounters, areArmedAtATimeWhichIsStamped)
         terminalOf(bench.device("rack1"), "PFI0").apply(edgesAt({armed + std::chrono::milliseconds(5)}));
         EXPECT_EQ(task.read(2), tSamples(2, {5, 15}));
 
-        tSSTimeAbsolute stamp;
-        if (auto* waiter = task.task.getInterface<nKVEXL200::iWaitForValidTimestamp>(task.status))
-            waiter->waitForValidTimestamp(values::timestampKind::armStartTrigger, 1, stamp, task.status);
-        EXPECT_NEAR(static_cast<double>(stamp.seconds - time.seconds) + std::ldexp(stamp.fraction, -64), 0, 1e-7);
+        EXPECT_NEAR(secondsUntilStamp(task, values::timestampKind::armStartTrigger, time), 0, 1e-7);
 
         task.stop().set(armStartTriggerType, triggerType::none).commit();
         EXPECT_TRUE(task.records<nKVMRX100::tChassisPeltoTimeTriggerSettings>().empty());
         EXPECT_TRUE(isConnected("/rack1/Software -> /rack1/Slot1/Timer"));
+    }
+}
+
+TEST(ChassisCounters, startAtATimeAndStampTheEventsOfTheirEngine)
+{
+    using namespace values::timestampKind;
+    for (const char* chassis : {"kMOD-Q140", "kFPX-Q108"})
+    {
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, counters};
+        tCountingTask task(bench, u"mod1/ctr0");
+        const auto started = std::chrono::ceil<std::chrono::seconds>(now()) + std::chrono::seconds(2);
+        const tSSTimeAbsolute time = toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + started);
+        setAll(task.clock(100, 4), {{startTriggerType, triggerType::time},
+                                    {startTriggerTime, time},
+                                    {startDelayUnits, units::seconds},
+                                    {startDelay, 0.002},
+                                    {referenceTriggerType, triggerType::digitalEdge},
+                                    {referenceTriggerDigitalSource, u"PFI0"},
+                                    {startTriggerTimestampEnable, 1},
+                                    {referenceTriggerTimestampEnable, 1}});
+        task.start();
+        terminalOf(bench.device("mod1"), "PFI0").apply(squareWave(1000, started + timeOf(0.0005)));
+        terminalOf(bench.device("rack1"), "PFI0").apply(edgesAt({started + std::chrono::milliseconds(55)}));
+        EXPECT_EQ(task.read(4), (tSamples{{42, 52, 62, 72}}));
+        EXPECT_NEAR(secondsUntilStamp(task, startTrigger, time), 0, 1e-7);
+        EXPECT_NEAR(secondsUntilStamp(task, sampleClock, time), 0.002, 1e-7);
+        EXPECT_NEAR(secondsUntilStamp(task, referenceTrigger, time), 0.055, 1e-7);
+
+        secondsUntilStamp(task, armStartTrigger, time);
+        EXPECT_EQ(task.takeCode(), statuses::timestampNotEnabled);
+        secondsUntilStamp(task, 1, time);
+        const tStatus2 unknown = task.takeStatus();
+        EXPECT_EQ(std::pair(unknown.code(), unknown.line()), std::pair(statuses::attributeNotSupported, 1861u));
     }
 }
 

@@ -1,7 +1,9 @@
 // Tasks on a chassis's own counters.
+#include "fixtures/everyProduct.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/userSideRecords.h"
+#include "kvmiorlp/measurementTypes.h"
 #include "kvtmx5ru/counterExperts.h"
 #include "sim/tSyncService.h"
 
@@ -285,6 +287,26 @@ TEST_F(TimingChipCounters, refuseWhatTheyCannotDo)
     EXPECT_EQ(second.add(u"rack1/_ctr0", {.name = u"again"}).takeCode(), statuses::physicalChannelUsedTwice);
 }
 
+TEST(TimingChipUsages, areListedAsTheCountersTakeThem)
+{
+    for (const char* channel : {"rack1/_ctr0", "mod1/ctr0"})
+    {
+        const bool isBorrowed = channel[0] == 'm';
+        tTestBench bench{"kMOD-Q199"};
+        tStatus2 status;
+        const auto* product = nKVMRX100::findProductDescriptorByName(isBorrowed ? "kMOD-Q199" : "kMOD-Q123", status);
+        const auto& listed = *product->channelCaps->counter[0].usageTypeList;
+        for (uint32_t position = 0; position < std::size(nKVMRX100::measurementTypes); ++position)
+        {
+            const auto [type, what] = nKVMRX100::measurementTypes[position];
+            if (type != values::channelType::counterInput && type != values::channelType::counterOutput) continue;
+            tTestTask task(wide(channel).c_str(), {type, what});
+            EXPECT_EQ(task.verify().takeCode() == 0, std::ranges::count(listed, position) == 1)
+                << channel << " " << what;
+        }
+    }
+}
+
 class TimeAwareChipCounters : public TimingChipCounters
 {
 protected:
@@ -401,8 +423,52 @@ TEST_F(TimeAwareChipCounters, areMonitoredAndTellWhenTheChassisFellOutOfStep)
     EXPECT_EQ(task.get<tVector<tCaseInsensitiveWString>>(outputSyncUnlockedChannels).size(), 2u);
     EXPECT_EQ(task.get<tVector<tCaseInsensitiveWString>>(inputSyncUnlockedChannels).size(), 0u);
 
+    const tStatus2 excluded = task.set(timeSyncExcluded, 1).verify().takeStatus();
+    EXPECT_EQ(std::pair(excluded.code(), excluded.line()), std::pair(statuses::notSupported, 260u));
     task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore).verify();
     EXPECT_TRUE(task.records<tMonitor>().empty());
+    EXPECT_EQ(task.attribute(onDevice(), inputSyncUnlocked), nullptr);
+}
+
+// A time trigger is the first to be prepared and the last to be let go, and fires only once the counter runs.
+TEST_F(TimeAwareChipCounters, areStartedBetweenTheStepsOfTheirTimeTrigger)
+{
+    startTheClock();
+    tTestTask task(u"rack1/_ctr0", measuring(usage::countEdges));
+    setAll(task.clock(1), {{sampleClockSource, u"PFI3"},
+                           {armStartTriggerType, triggerType::time},
+                           {armStartTriggerTime, absolute(2000)},
+                           {armStartTriggerTimestampEnable, 1}});
+    task.start().unreserve();
+    const std::pair<const char*, std::string> names[] = {
+        {"Counter", "counter"}, {"TimeTrigger", "time"}, {"Timestamp", "stamp"}};
+    std::string sent;
+    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
+        for (const auto& [part, name] : names)
+            if (entry.target.find(part) != std::string::npos && (entry.code <= 4 || entry.code >= 4100))
+                sent += name + std::to_string(entry.code) + " ";
+    // The last step is what the runtime still owes at its end.
+    EXPECT_EQ(sent, "time1 stamp1 counter1 time4100 stamp4100 counter2 time2 "
+                    "counter3 stamp4101 time4101 counter4 stamp4 time4 time3 ");
+}
+
+TEST_F(TimeAwareChipCounters, areNotWatchedFromAnotherHost)
+{
+    bench.device("rack1").host = bench.addHost("far").name;
+    tStatus2 status;
+    nKVEXL200::tTask task("far");
+    task.createChannels(u"rack1/_ctr0", measuring(usage::countEdges), status);
+    task.setAttribute(onTiming(), sampleTimingType, values::sampleTimingType::sampleClock, status);
+    task.setAttribute(onTiming(), sampleClockSource, u"PFI3", status);
+    task.verify(status);
+    EXPECT_EQ(task.getAttribute(onChannels(), syncUnlockBehavior, status).convertTo<int32_t>(status),
+              values::syncUnlockBehavior::ignore);
+    EXPECT_TRUE(bench.states.get<tSyncService>().domains.empty());
+    EXPECT_EQ(status.code(), 0);
+
+    task.setAttribute(onChannels(), syncUnlockBehavior, values::syncUnlockBehavior::monitor, status);
+    task.verify(status);
+    EXPECT_EQ(std::pair(status.code(), status.line()), std::pair(statuses::notSupported, 260u));
 }
 
 }
