@@ -36,20 +36,14 @@ void tRoute::initialize(const tExpertContext& context, const tRouteRow& row, nKV
     _attributes = attributes;
     _row = row;
     _segment = context.device == context.chassis ? 0 : context.segment();
-    if (!row.deferred) createRouteSpecifiers(status);
+    if (!row.deferred) _primary->createRouteSpecifier(*context.task, status);
+    if (!row.deferred && _bridge) _bridge->createRouteSpecifier(*context.task, status);
     setDefaultDevice(row.defaultsToChassis ? context.chassis : context.device, status);
     if (row.polarity.attributeID) attachAttributeToPolarity(static_cast<int32_t>(row.polarity.attributeID), status);
     if (row.source.attributeID) attachAttributeToSource(static_cast<int32_t>(row.source.attributeID), status);
     if (row.destination.attributeID)
         attachAttributeToDestination(static_cast<int32_t>(row.destination.attributeID), status);
     if (row.refusesIdenticalTerminals) setErrorOnIdenticalTerminals(true, status);
-}
-
-void tRoute::createRouteSpecifiers(tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    _primary->createRouteSpecifier(*_context->task, status);
-    if (_bridge) _bridge->createRouteSpecifier(*_context->task, status);
 }
 
 void tRoute::setDefaultDevice(const tGUID& device, tStatus2& status)

@@ -122,8 +122,6 @@ public:
 
     // The record that a deferred route enters itself in when it is compiled or released.
     void setCollector(nKVMRX100::tDeferredRoutingSettings& collector) { _collector = &collector; }
-    // Has the expert make a deferred route after all.
-    void createRouteSpecifiers(tStatus2&);
     // For the terminals that are set from now on.
     void setSegment(uint32_t segment) { _segment = segment; }
     // Whether clocks, triggers and sync pulses also go to their destination's twin in the other segment.

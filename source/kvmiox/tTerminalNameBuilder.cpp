@@ -1,6 +1,5 @@
 #include "kvmiox/tTerminalNameBuilder.h"
 
-#include "kvkiwano/configurationStore.h"
 #include "kvkiwano/format.h"
 #include "kvkiwano/numbers.h"
 #include "numbers/attributes.h"
@@ -212,18 +211,6 @@ tCaseInsensitiveWString tTerminalNameBuilder::inSegment(tWideView name, uint32_t
     tCaseInsensitiveWString copy(name);
     tTerminalNameBuilder(_terminals, _product, _chassis, segment, _device).addSegmentPrefix(copy, status);
     return status.isError() ? tCaseInsensitiveWString() : std::move(copy);
-}
-
-void addSegmentPrefixForDeviceName(tCaseInsensitiveWString& name, const nKVRTE220::iTerminalUtilities& terminals,
-                                   tWideView host, const tGUID& device, const tGUID& chassis, uint32_t segment,
-                                   tStatus2& status)
-{
-    const tDVHConfigurationScope store(nKVDVC100::tDVHConfiguration::initialize(host, 0, status),
-                                       tDVHConfigurationScope::revertAndFinalize, status);
-    if (!store) return;
-    const uint32_t productID = store->getDeviceConfiguration().getProductNumber(chassis, status);
-    if (const tProductDescriptor* product = getProductDescriptorByID(productID, status))
-        tTerminalNameBuilder(terminals, *product, chassis, segment, device).addSegmentPrefix(name, status);
 }
 
 }

@@ -86,8 +86,4 @@ private:
     uint32_t _segment;
 };
 
-// For those who work for several chassis, and so have no context: looks the chassis up in the store of the host.
-void addSegmentPrefixForDeviceName(tCaseInsensitiveWString& name, const nKVRTE220::iTerminalUtilities&, tWideView host,
-                                   const tGUID& device, const tGUID& chassis, uint32_t segment, tStatus2&);
-
 }

@@ -141,13 +141,14 @@ void tTimingExpert::chooseDivisor(f64k timebaseRate, tCountLimits divisors, tSta
         return;
     }
     const double undivided = timebaseRate.getValue(status);
-    const uint32_t divisor = roundUpToUInt32(undivided / _sampleRate.userDesiredValue);
+    // In 64 bits, or one that is too large would pass for the largest.
+    const auto divisor = clampedCast<uint64_t>(undivided / _sampleRate.userDesiredValue + 0.5);
     if (divisor < divisors.least)
         report(status, statuses::sampleClockRateTooHigh, sourceFile, 359)
             .attributeWithValue(_sampleRate.getID(), _sampleRate.userDesiredValue)
             .item(reportItem::maximum, undivided / divisors.least);
     if (divisor > divisors.most) report(status, statuses::timebaseDivisorClamped, sourceFile, 364);
-    _divisor.setValueIfChanged(std::min(divisor, divisors.most), status);
+    _divisor.setValueIfChanged(static_cast<uint32_t>(std::min<uint64_t>(divisor, divisors.most)), status);
 }
 
 void tTimingExpert::checkRateOfNamedTimebase(tStatus2& status)

@@ -54,7 +54,7 @@ inline constexpr tWideView anyTimestamp = u"Timestamp?";
 namespace internalChannelNames
 {
 inline constexpr tWideView external = u"_external_channel";
-inline constexpr tWideView coldJunction = u"_cjtemp";
+inline constexpr tWideView coldJunction = u"_cjtemp"; // and perhaps a number
 inline constexpr tWideView groundReference = u"_aignd_vs_aignd";
 inline constexpr tWideView counterStatus = u"_ctrStatus";
 }

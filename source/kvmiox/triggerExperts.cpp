@@ -259,7 +259,8 @@ uint32_t tStartTriggerExpert::coerceDelay(const tClocks& clocks, tStatus2& statu
     const double tickRate = inSeconds || inPeriods ? clocks.timebaseRate.getValue(status) : 1;
     const double unitRate = inPeriods ? clocks.sampleRate.getValue(status) : 1;
     const auto delayOf = [&](uint32_t ticks) { return unitRate * ticks / tickRate; };
-    const double delay = _delay.getValue(status);
+    // The current value is what an earlier timebase made of it.
+    const double delay = _delay.userDesiredValue;
     if (status.isError()) return 0;
 
     const double exact = delay * tickRate / unitRate;
@@ -280,7 +281,7 @@ uint32_t tStartTriggerExpert::coerceDelay(const tClocks& clocks, tStatus2& statu
 f64k tStartTriggerExpert::getDelayRate(f64k sampleRate, tStatus2& status)
 {
     const int32_t units = _delayUnits.getValue(status);
-    const double delay = _delay.getValue(status);
+    const double delay = _delay.userDesiredValue;
     if (status.isError()) return {};
     if (units == delayUnits::sampleClockPeriods) return sampleRate / delay;
     return units == delayUnits::seconds ? 1 / delay : f64k();

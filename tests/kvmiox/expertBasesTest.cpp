@@ -105,6 +105,9 @@ TEST(ChannelExpert, aLimitOutsideTheHardwaresRangeIsRefusedInTheUsersTerms)
     tChain inverting(-10);
     inverting.scale.minimum.userDesiredValue = -120;
     EXPECT_EQ(descriptionText(inverting.validate(12)), "166:attribute 6110 | 36:-120 | 152:-100 | 153:100 | newline");
+    inverting.scale.minimum.userDesiredValue = -50;
+    inverting.scale.minimum.currentValue = 12;
+    EXPECT_EQ(inverting.validate(12).code(), -200536);
     EXPECT_EQ(tChain(0).validate(12).code(), -200357);
 }
 
@@ -208,4 +211,25 @@ TEST(WaitForNextSampleClock, aTaskWaitsOnlyWhileItHoldsItsHardwareAndAgainAfterT
         EXPECT_EQ(bench.codes(tRequest::service), (std::vector<uint32_t>{401, 400, 401}));
         task.unreserve();
     }
+}
+
+TEST(WaitForNextSampleClock, isLateByAWarningOrAnError)
+{
+    tTestBench bench{"kFPX-Q108", "kMOD-Q142"};
+    tTestTask task(u"mod1/ai0");
+    task.clock(1000).set(attributes::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint).start();
+    auto* expert = task.task.getInterface<nKVEXL200::iWaitForNextSampleClockExpert>(task.status);
+    ASSERT_NE(expert, nullptr);
+    for (const auto& [code, expected] : {std::pair(209792, true), {-209792, true}, {200000, false}})
+    {
+        bool isLate = !expected;
+        bench.refuse(tRequest::service, 1, code);
+        expert->waitForNextSampleClock(1, isLate, task.status);
+        EXPECT_EQ(task.takeCode(), code);
+        EXPECT_EQ(isLate, expected) << code;
+    }
+
+    bool isLate = false;
+    tWaitForNextSampleClockExpert().waitForNextSampleClock(1, isLate, task.status);
+    EXPECT_EQ(task.takeCode(), -50004) << "one that has no task";
 }

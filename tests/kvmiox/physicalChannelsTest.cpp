@@ -220,6 +220,7 @@ TEST(PhysicalChannels, areRefusedForAModuleOutsideTheSlotsOrInAnUnsupportedChass
     module.position = 8;
     channelsOf(module, listing);
     EXPECT_EQ(listing.code(), -50150);
+    EXPECT_EQ(listing.line(), 35u);
 
     module.position = 0;
     bench.device("rack1").productID = 0x715E;

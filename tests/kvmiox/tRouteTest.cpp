@@ -235,6 +235,11 @@ TEST_F(Routes, thatAreDeferredAreMadeAllOrNoneAndWatchTheirModules)
     routes.initialize(narrow, rows, nullptr, status);
     routes.setCollector(deferred.settings);
     routes.compile(status);
+    const nKVMRX100::tSharedRoute unwanted = nKVMRX100::tSharedRoute::create(status);
+    deferred.settings.addRouteSpecifier(unwanted, status);
+    routes.compile(status);
+    for (int i = 0; i < 2; ++i) deferred.settings.removeRouteSpecifier(unwanted, status);
+    EXPECT_EQ(deferred.settings.routes.size(), 3u);
     for (const char* module : {"mod1", "mod3", "mod1"}) deferred.settings.addDevice(device(module).guid, status);
     deferred.commit(1, status);
     task.reserve(status);
@@ -431,6 +436,16 @@ TEST(RoutesOfTasks, startFromTheEngineThatEachTaskGot)
     first.commit();
     EXPECT_EQ(sourceOf("PFI1"), firstFree);
     EXPECT_EQ(sourceOf("PFI0"), secondFree);
+}
+
+TEST(RoutesOfTasks, tellTheirSyncPulseLineOnlyWhileTheyHoldOne)
+{
+    tTestBench bench{"kFPX-Q108", "kMOD-Q165", "kMOD-Q165", "kMOD-Q165", "kMOD-Q165"};
+    tTestTask first(u"mod1/ai0, mod2/ai0"), second(u"mod3/ai0, mod4/ai0");
+    second.clock(5e3, 10).get<std::string>(attributes::syncPulseTerminal);
+    EXPECT_EQ(second.takeCode(), -200983);
+    EXPECT_EQ(first.clock(5e3, 10).reserve().get<std::string>(attributes::syncPulseTerminal), "/rack1/SyncPulse0");
+    EXPECT_EQ(second.reserve().get<std::string>(attributes::syncPulseTerminal), "/rack1/SyncPulse1");
 }
 
 }

@@ -89,8 +89,10 @@ TEST_F(TerminalNames, onlyWhatAChassisHasInEachSegmentGetsItsNumber)
     EXPECT_EQ(text(tTerminalNameBuilder(narrow, 1).qualifyTerminalName(u"ai/SampleClock", status)),
               "/rack2/ai/SampleClock");
 
+    // Built without a context, as by those who work for several chassis.
     tCaseInsensitiveWString name = u"ai/StartTrigger";
-    addSegmentPrefixForDeviceName(name, *narrow.terminals, u"", wide.chassis, wide.chassis, 1, status);
+    tTerminalNameBuilder(*narrow.terminals, *wide.product, wide.chassis, 1, wide.chassis)
+        .addSegmentPrefix(name, status);
     EXPECT_EQ(text(name), "Segment2/ai/StartTrigger");
 }
 
@@ -216,6 +218,25 @@ TEST(ChassisAddress, isAJsonStringAndTheHostsOwnForAChassisThatIsOne)
     caps.loopback = true;
     EXPECT_EQ(getPreferredChassisIPAddress(caps, tGUID(), {}, status), "\"localhost\"");
     EXPECT_EQ(status.code(), 0);
+}
+
+TEST(ModuleVariant, ofAnUnknownProductIsTheDefaultElseOneThatIsNoProduct)
+{
+    using tVariant = nKVMRX100::tModuleVariant;
+    const struct
+    {
+        tVariant first, second;
+        uint32_t found; // its module ID, 0 for none
+    } cases[] = {{{.moduleID = 1, .isDefault = true}, {.moduleID = 2, .productID = 7}, 2},
+                 {{.moduleID = 1, .productID = 8, .isDefault = true}, {.moduleID = 2}, 1},
+                 {{.moduleID = 1}, {.moduleID = 2}, 2},
+                 {{.moduleID = 1, .productID = 8}, {.moduleID = 2, .productID = 9}, 0}};
+    for (const auto& c : cases)
+    {
+        const nKVMRX100::tKMODCartridgeCaps caps{.variants = {c.first, c.second}};
+        const tVariant* found = findCapabilityRecord(caps, 7);
+        EXPECT_EQ(found ? found->moduleID : 0, c.found) << &c - cases;
+    }
 }
 
 TEST(ModuleVariant, isToldByTheStoresImageOrOfASimulatedModuleByItsProduct)

@@ -29,7 +29,7 @@ uint32_t toPhysicalSlotIndex(const tProductDescriptor& chassis, uint32_t logical
     // A module that has no slot ends here too.
     if (position >= backplane->slotPositions)
     {
-        report(status, statuses::internalFault);
+        report(status, statuses::internalFault, "source\\kvmiop\\talsa\\tKMODSlotIndexUtilities", 35);
         return 0;
     }
     return static_cast<uint32_t>(position);

@@ -38,7 +38,6 @@ struct tAccessory
 
     uint32_t productKey; // 0: a kind of connector that is no product
     const char16_t* name;
-    uint32_t pinCount;
     std::span<const int32_t> commonPins{}; // by the index of the channel
     uint32_t variantClass = 0;             // not 0: fits only connectors of this class, or of none
     std::span<const tPinLabel> pinLabels{};

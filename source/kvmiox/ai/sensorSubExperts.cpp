@@ -91,8 +91,8 @@ void tAIBridgeSubExpert::coordinateBridgeInput(const tModuleAICaps& ai, tTextAtt
 
     const bool sourceIsSet = inputSource.state != attributeState::installedDefault;
     const bool couplingIsSet = coupling.state != attributeState::installedDefault;
-    const bool isGround = inputSource.getValue(status) == inputNames::ground;
-    const bool isExternal = inputSource.currentValue == inputNames::external;
+    const bool isGround = inputSource.getValue(status) == internalChannelNames::groundReference;
+    const bool isExternal = inputSource.currentValue == internalChannelNames::external;
     const int32_t coupled = coupling.getValue(status);
 
     if (sourceIsSet && couplingIsSet && ((coupled == ground && !isGround) || (coupled == dc && !isExternal)))
@@ -104,7 +104,8 @@ void tAIBridgeSubExpert::coordinateBridgeInput(const tModuleAICaps& ai, tTextAtt
     }
     if (!sourceIsSet)
     {
-        const tWideView follows = coupling.currentValue == ground ? inputNames::ground : inputNames::external;
+        const tWideView follows =
+            coupling.currentValue == ground ? internalChannelNames::groundReference : internalChannelNames::external;
         inputSource.setValueIfChanged(tCaseInsensitiveWString(follows), status);
         if (coupling.currentValue == ac && ai.kind == moduleKind::withAccessories)
             report(status, statuses::acNeedsCurrentExcitation, bridgeFile, 134)

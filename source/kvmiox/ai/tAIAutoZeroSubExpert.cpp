@@ -58,13 +58,15 @@ void tAIAutoZeroSubExpert::attributeChanged(const iAttribute&, iAttribute& now, 
 
 void tAIAutoZeroSubExpert::addCompanionChannel(tStatus2& status)
 {
-    const auto name = tCaseInsensitiveWString::joined({u"_", _context->name, u"/", inputNames::ground});
+    const auto name =
+        tCaseInsensitiveWString::joined({u"_", _context->name, u"/", internalChannelNames::groundReference});
     if (!checkAllocation(name, status)) return;
     if (_task->hasChannel(name, status))
         _task->addChannelOwner(name, *_owner, status);
     else
-        _task->createChannel({name, _context->name, {tCaseInsensitiveWString(inputNames::ground)}, u"_AICustomScale"},
-                             *_owner, status);
+        _task->createChannel(
+            {name, _context->name, {tCaseInsensitiveWString(internalChannelNames::groundReference)}, u"_AICustomScale"},
+            *_owner, status);
     if (status.isError()) return;
 
     _companion = _task->getChannelExpert(name, status);

@@ -60,8 +60,8 @@ void tAITerminalSubExpert::initialize(const tExpertContext& context, tMIOAttribu
             .item(reportItem::deviceGUID, physical.endpointDevice)
             .item(reportItem::physicalChannelName, _channelName);
     _isInternal = std::ranges::any_of(channels.internalInput, [&](const tChannelCaps& caps) { return &caps == _caps; });
-    _measuresGround = _isInternal && _channelName == inputNames::ground;
-    _measuresColdJunction = _isInternal && _channelName.startsWith(inputNames::coldJunction);
+    _measuresGround = _isInternal && _channelName == internalChannelNames::groundReference;
+    _measuresColdJunction = _isInternal && _channelName.startsWith(internalChannelNames::coldJunction);
 }
 
 uint32_t tAITerminalSubExpert::getMeasurementClass(tStatus2& status) const

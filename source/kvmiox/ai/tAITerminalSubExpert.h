@@ -3,6 +3,7 @@
 
 #include "kvmiorlp/tChannelCaps.h"
 #include "kvmiox/tMIOAttributeMap.h"
+#include "kvmiox/terminalNames.h"
 #include "numbers/attributes.h"
 
 namespace nKVEXL200
@@ -14,13 +15,6 @@ namespace nKVMEX100
 {
 
 struct tExpertContext;
-
-namespace inputNames
-{
-inline constexpr tWideView external = u"_external_channel";
-inline constexpr tWideView ground = u"_aignd_vs_aignd";
-inline constexpr tWideView coldJunction = u"_cjtemp"; // and perhaps a number
-}
 
 // What the front end switches to for a channel.
 struct tScanlistCodes

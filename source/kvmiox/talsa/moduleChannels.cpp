@@ -82,12 +82,6 @@ const tChannelCaps* findChannelRecord(const tProductDescriptor& module, const tP
     return expectFound(found ? found : findDigital(module, name), name, 390, status);
 }
 
-const tChannelCaps* findCounterChannelRecord(const tProductDescriptor& module, const tProductDescriptor& chassis,
-                                             tWideView name, tStatus2& status)
-{
-    return expectFound(findIn(countersOf(module, chassis), name), name, 496, status);
-}
-
 const tChannelCaps* findDigitalChannelRecord(const tProductDescriptor& product, tWideView name, tStatus2& status)
 {
     return expectFound(findDigital(product, name), name, 444, status);

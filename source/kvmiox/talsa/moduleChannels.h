@@ -34,9 +34,6 @@ nKVMRX100::tChannelList linesOfPort(const nKVMRX100::tChannelCapsBlock&, const n
 const nKVMRX100::tChannelCaps* findChannelRecord(const nKVMRX100::tProductDescriptor& module,
                                                  const nKVMRX100::tProductDescriptor& chassis, tWideView name,
                                                  tStatus2&);
-const nKVMRX100::tChannelCaps* findCounterChannelRecord(const nKVMRX100::tProductDescriptor& module,
-                                                        const nKVMRX100::tProductDescriptor& chassis, tWideView name,
-                                                        tStatus2&);
 // Also "line3" and "PFI3", for the fourth of all lines.
 const nKVMRX100::tChannelCaps* findDigitalChannelRecord(const nKVMRX100::tProductDescriptor&, tWideView name,
                                                         tStatus2&);

@@ -3,6 +3,7 @@
 #include "fixtures/tasks.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvmiox/accessories/accessoryTable.h"
+#include "kvobxu/byteStreams.h"
 #include "os/allocationScript.h"
 
 using namespace nKVMEX100;
@@ -153,6 +154,39 @@ TEST(Accessories, aChannelReadsThroughItsTerminalBlockAlsoAfterAChange)
 
     task.stop().set(attributes::autoZeroMode, autoZeroMode2);
     EXPECT_EQ(task.get<int32_t>(onChannels(u"_mod1/_aignd_vs_aignd"), cjcCapability), 11456);
+}
+
+TEST(Accessories, leaveToTheModuleWhatIsNotTheirOwn)
+{
+    tTestBench bench{"kMOD-Q154"};
+    addAccessory(bench, bench.device("mod1"), tbQ154);
+    tTestTask task(u"mod1/ai3");
+    task.set(cjcChannelName, u"_cjtemp0").set(aiMaximum, 0.05).verify();
+    const auto nodes = task.task.experts().nodes();
+    ASSERT_EQ(nodes.size(), 4u);
+    nKVEXL200::iDeviceExpert &module = *nodes[1].expert, &sensors = *nodes[3].expert;
+
+    nKVEXL200::iAttribute* ofModule = module.queryDeviceAttributePtr(aiStatus11Channels, task.status);
+    ASSERT_NE(ofModule, nullptr);
+    EXPECT_EQ(sensors.queryDeviceAttributePtr(aiStatus11Channels, task.status), ofModule);
+    EXPECT_EQ(sensors.queryDeviceAttributePtr(aiStatus11Channels, u"mod1/ai3", task.status), ofModule);
+
+    // What the user has set on the terminal block comes first, and then what they have set on the module.
+    tVector<uint8_t> exported, expected;
+    nKVOBX100::tByteWriter out(exported), expectedOut(expected);
+    task.task.channels()[0]->expert->exportChannelAttributes(out, task.status);
+    for (const uint32_t id : {cjcChannelName, aiMaximum})
+        task.attribute(nKVEXL200::anywhere, id)->exportUserDesiredValue(expectedOut, task.status);
+    EXPECT_FALSE(expected.empty());
+    EXPECT_EQ(exported, expected);
+
+    for (const char* name : {"nKVMEX100::tConnectionDeviceExpert", "nKVMEX100::tCJCAccessoryDeviceExpert"})
+    {
+        const auto orphan = newInstanceOf<nKVEXL200::iDeviceExpert>(name, task.status);
+        ASSERT_TRUE(orphan);
+        orphan->setParentExpert(sensors, task.status);
+        EXPECT_EQ(task.takeCode(), -89000) << "the sensors tell no product";
+    }
 }
 
 TEST(Accessories, aChannelThatIsRefusedHalfWayLeavesNoLinkBehind)

@@ -44,7 +44,7 @@ constexpr tRouteRow routeRows[] = {
      .source = valueOf(id::sampleClockSource),
      .destination = inSlot(u"ConvertPulse"),
      .polarity = invertedUnlessFalling(id::sampleClockActiveEdge)},
-    {.deferred = true, .source = inSlot(u"ConvertPulse"), .destination = onDevice(u"ci/SampleClock")}};
+    {.deferred = true, .source = inSlot(u"ConvertPulse"), .destination = onDevice(terminalNames::ciSampleClock)}};
 
 // In the record, where 0 to 7 are the module's own lines.
 constexpr uint32_t armedByChassis = 9, armedByOtherModule = 10;

@@ -3,6 +3,7 @@
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/syncRecords.h"
+#include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvtmx5ru/tFilterLineManager.h"
 
@@ -77,6 +78,37 @@ TEST(DigitalTiming, aTimebaseThatWasChosenForOneRateDoesNotBindTheNext)
     EXPECT_EQ(task.get<double>(sampleClockRate), 1e6);
 }
 
+TEST(DigitalTiming, aRunningOutputRaisesARateBelowTheSlowestWithAWarning)
+{
+    constexpr double slowest = 80e6 / 0xFFFFFFFF;
+    tTestBench bench{parallel};
+    tTestTask task(u"mod1/port0", lineOutputs);
+    task.clock(1000).write({{1, 2}}).start();
+    EXPECT_EQ(task.set(sampleClockRate, 1e-3).takeCode(), 200027);
+    EXPECT_DOUBLE_EQ(task.peek<double>(onTiming(), sampleClockRate), slowest);
+}
+
+TEST(DigitalTiming, aStartDelayBecomesWholeTicksFromWhatTheUserAskedFor)
+{
+    const tSettings slow{{sampleClockTimebaseSource, u"100kHzTimebase"}};
+    const tSettings fast{{sampleClockTimebaseSource, u"20MHzTimebase"}};
+    // Each step follows the verification of the one before.
+    const std::pair<tSettings, double> steps[] = {
+        {slow + delayOf(21e-6, units::seconds), 30e-6},
+        {fast, 21e-6},
+        {delayOf(2.99999999, units::timebaseTicks), 3},
+        {delayOf(2.75, units::timebaseTicks), 2},
+        {{{startDelayUnits, units::seconds}}, 2.75},
+        {slow + delayOf(0.029, units::sampleClockPeriods), 0.02},
+        {fast, 0.029},
+    };
+    tTestBench bench{parallel};
+    tTestTask task(u"mod1/port0", lineInputs);
+    task.clock(1000, 100);
+    for (const auto& step : steps)
+        EXPECT_DOUBLE_EQ(setAll(task, step.first).get<double>(startDelay), step.second) << &step - steps;
+}
+
 TEST(DigitalTiming, whatAnEngineCannotDoIsRefusedInBothDirections)
 {
     for (const bool isInput : {true, false})
@@ -92,6 +124,7 @@ TEST(DigitalTiming, whatAnEngineCannotDoIsRefusedInBothDirections)
              {{{sampleClockTimebaseSource, u"100kHzTimebase"}, {sampleClockRate, 70e3}},
               -200332,
               "43:attribute 4932 | 83:70000 | 115:50000"},
+             {{{sampleClockTimebaseSource, u"80MHzTimebase"}, {sampleClockRate, 0.001}}, 200017, "", 364},
              {{{sampleClockTimebaseSource, u"PFI1"}}, -200132, "43:attribute 4867"},
              {{{sampleClockTimebaseSource, u"20MHzTimebase"}, {sampleClockTimebaseRate, 80e6}}, -200308, "", 186},
              {{{sampleClockTimebaseSource, u""}, {sampleClockTimebaseRate, 5e6}}, -200308, "", 207},
@@ -237,6 +270,8 @@ TEST(DigitalTiming, theRateOfAnOutputChangesWhileItRunsAndAlsoBetweenRuns)
     EXPECT_EQ(task.set(sampleClockRate, 50e6).takeCode(), -200490);
     bench.refuse(tRequest::primitiveOperation, 1, scriptedRefusal);
     EXPECT_EQ(task.set(sampleClockRate, 1e6).takeCode(), scriptedRefusal);
+    bench.answerInTurn(bench.log(tRequest::primitiveOperation)[0].target, 257, {{bytesOf(uint32_t{0})}});
+    EXPECT_EQ(task.set(sampleClockRate, 2e6).takeCode(), 0) << "the engine says no, without an error";
     EXPECT_EQ(task.peek<double>(onTiming(), sampleClockRate), 80e6 / 27);
     EXPECT_EQ(task.peek<uint32_t>(onTiming(), sampleClockTimebaseDivisor), 27u);
 
@@ -335,6 +370,54 @@ TEST(DigitalTiming, aFilterGoesWithItsSignalAndLeavesWithTheClock)
         EXPECT_TRUE(task.records<nKVTMX5X100::tFilterLineSettings>().empty());
         EXPECT_TRUE(task.records<tKMODDeferredFilterRouteSettings>().empty());
     }
+}
+
+// Of all deferred routes, run together.
+std::string passthroughGroupsOf(const tTestTask& task)
+{
+    std::string groups;
+    for (const auto* record : task.records<tDeferredRoutingSettings>())
+        for (const tSharedRoute& route : record->routes) groups += route->options.passthroughGroup.value.c_str();
+    return groups;
+}
+
+TEST(DigitalTiming, onlyASignalFromInsideTheChassisIsRoutedThroughAFilterOfItsSegment)
+{
+    const struct
+    {
+        tSettings settings;
+        uint32_t sourceID, filterID;
+        std::string terminal;
+    } signals[] = {{startEdge, startTriggerDigitalSource, startTriggerFilterEnable, "di/StartTrigger"},
+                   {referenceEdge, referenceTriggerDigitalSource, referenceTriggerFilterEnable, "di/ReferenceTrigger"},
+                   {pauseLevel, pauseTriggerDigitalSource, pauseTriggerFilterEnable, "di/PauseTrigger"},
+                   {{}, sampleClockSource, sampleClockFilterEnable, "di/SampleClock"}};
+    const struct
+    {
+        const char* chassis;
+        size_t slot;
+        tWideView source;
+        std::string group;
+    } cases[] = {{usb, 0, u"te0/StartTrigger", "FilterableInternalTrigger"},
+                 {twoSegments, 8, u"te0/StartTrigger", "Segment2FilterableInternalTrigger"},
+                 {usb, 0, u"PFI0", ""}};
+    for (const auto& c : cases)
+        for (const auto& signal : signals)
+        {
+            SCOPED_TRACE(signal.terminal + ", case " + std::to_string(&c - cases));
+            tTestBench bench(chassisWith(c.chassis, parallel, {c.slot}));
+            tTestTask task(u"mod1/port0", lineInputs);
+            setAll(task.clock(1000, 100), signal.settings).set(signal.sourceID, tCaseInsensitiveWString(c.source));
+            task.set(signal.filterID, 1).set(signal.filterID + 1, 1e-5).commit();
+
+            const auto& lines = theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines;
+            ASSERT_EQ(lines.size(), 1u);
+            EXPECT_EQ(lines[0].from.line != lines[0].to.line, !c.group.empty());
+            EXPECT_EQ(lines[0].from.line != nKVTMX5X100::noLine, !c.group.empty());
+            EXPECT_EQ(lines[0].to.line != nKVTMX5X100::noLine, !c.group.empty());
+            EXPECT_EQ(passthroughGroupsOf(task), c.group);
+            EXPECT_EQ(passthroughGroupsOf(task.set(signal.filterID, 0).commit()), "");
+        }
 }
 
 TEST(DigitalTiming, exportedSignalsShowOnTheirTerminals)
