@@ -242,6 +242,13 @@ TEST(CounterModules, workOutTheirTimesFromTheLimits)
     EXPECT_EQ(task.get<double>(effectiveFilterWidth), 0.001069);
     task.set(effectiveFilterWidthUnits, values::digitalWidthUnits::sampleClockPeriods);
     EXPECT_DOUBLE_EQ(task.get<double>(effectiveFilterWidth), 1.069);
+    const auto filter = [&] {
+        const nKVMRX100::tFilterSettingsBlock block = recordOf(task).counters.front().filter;
+        return std::pair(block.order, block.enabled);
+    };
+    EXPECT_EQ(filter(), std::pair(2u, true));
+    task.set(counterFilterEnable, 0);
+    EXPECT_EQ(filter(), std::pair(2u, false));
 }
 
 TEST(CounterModules, takeTheLimitsInTheUnitsOfTheirMeasurement)
@@ -271,6 +278,28 @@ TEST(CounterModules, takeTheLimitsInTheUnitsOfTheirMeasurement)
         EXPECT_EQ(std::tuple(counter.divisor, counter.measurementTicks, counter.timeoutTicks),
                   std::tuple(8u, 781'250u, 1'171'875u))
             << &c - cases;
+    }
+}
+
+TEST(CounterModules, haveTheKindOfEncoderAndThePhaseOfItsIndexInTheirRecord)
+{
+    const struct
+    {
+        int32_t usage;
+        tSettings settings;
+        std::array<int32_t, 3> modeDecodingAndPhase;
+    } cases[] = {{usage::angularPosition, {{positionEncoderType, 10090}, {positionIndexPhase, 10040}}, {1, 0, 3}},
+                 {usage::angularPosition, {{positionEncoderType, 10091}, {positionIndexPhase, 10041}}, {1, 1, 2}},
+                 {usage::linearPosition, {{positionEncoderType, 10092}, {positionIndexPhase, 10042}}, {1, 2, 1}},
+                 {usage::linearPosition, {{positionEncoderType, 10313}, {positionIndexPhase, 10043}}, {2, 0, 0}},
+                 {usage::angularVelocity, {{velocityEncoderType, 10091}}, {9, 1, 0}},
+                 {usage::linearVelocity, {{velocityEncoderType, 10313}}, {10, 0, 0}}};
+    tTestBench bench{eightCounters};
+    for (const auto& c : cases)
+    {
+        tTestTask task(u"mod1/ctr0", {.usage = c.usage});
+        const nKVMRX100::tCounterConfiguration counter = recordOf(setAll(task, c.settings)).counters.front();
+        EXPECT_EQ((std::array{counter.mode, counter.decoding, counter.indexPhase}), c.modeDecodingAndPhase);
     }
 }
 

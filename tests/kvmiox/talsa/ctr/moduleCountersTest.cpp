@@ -144,7 +144,9 @@ TEST(CounterModuleExperts, makeTheirRoutesBeforeTheirBlocksAndTakeThemDownLast)
     for (const char* route :
          {"/rack1/te1/SampleClock -> /rack1/Slot2/ActionBitZero", "/mod1/ci/TriggerToBp -> /rack1/Slot2/Ready",
           "/rack1/Slot2/Ready -> /rack1/Slot2/Timer", "/rack1/Slot2/Timer -> /rack1/Slot2/Oversample",
-          "/rack1/Slot2/Oversample -> /mod1/ci/ArmStartTrigger", "/rack1/Slot2/ConvertPulse -> /mod1/ci/SampleClock"})
+          "/rack1/Slot2/Oversample -> /mod1/ci/ArmStartTrigger",
+          "/rack1/te1/SampleClock -> /rack1/Slot2/ConvertPulse (2)",
+          "/rack1/Slot2/ConvertPulse -> /mod1/ci/SampleClock"})
         EXPECT_EQ(std::ranges::count(connections(), route), 1) << route << testing::PrintToString(connections());
 
     using tSteps = std::vector<std::pair<uint32_t, uint32_t>>;
