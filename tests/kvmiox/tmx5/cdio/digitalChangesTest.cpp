@@ -111,4 +111,14 @@ TEST(DigitalChanges, aLineOfAnotherChassisCannotBeWatched)
     EXPECT_TRUE(descriptionText(refusal).ends_with("108:\"mod2/port0/line1\"")) << descriptionText(refusal);
 }
 
+TEST(DigitalChanges, aFiniteTaskWithoutABufferEndsAfterItsCount)
+{
+    tTestBench bench{parallel};
+    tTestTask task(u"mod1/port0", lineInputs);
+    setAll(task.clock(1000, 2), changeDetection + unbuffered).commit();
+    tLineClock().showOn(bench.device("mod1"));
+    EXPECT_EQ(task.read(3, 1).at(0), (tValues{1, 3}));
+    EXPECT_EQ(task.takeCode(), statuses::sampleMissing);
+}
+
 }

@@ -2,7 +2,6 @@
 #include "digitalCases.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/timingRecords.h"
-#include "kvmior/records/transferRecords.h"
 
 using namespace attributes;
 using namespace digitalCases;
@@ -111,6 +110,51 @@ TEST(DigitalCommands, theEngineIsCommittedAfterItsStreamAndUncommittedBeforeIt)
         task.unreserve();
         EXPECT_EQ(commandsTo(bench), c.uncommit);
     }
+}
+
+TEST(DigitalCommands, anEngineIsToldWhereItsModulesStandAndHowTheSamplesReachThem)
+{
+    const struct
+    {
+        const char *chassis, *module;
+        std::vector<size_t> slots;
+        uint32_t segment, bothSegments, inputBytes, outputBypassesAdaptor;
+    } cases[] = {{usb, parallel, {0, 5}, 0, 0, 4, 1},
+                 {usb, serialOutput, {0, 5}, 0, 0, 8, 0},
+                 {twoSegments, parallel, {1, 9}, 0, 1, 8, 1},
+                 {twoSegments, parallel, {8, 9}, 1, 0, 4, 1},
+                 {controller, parallel, {0, 5}, 0, 0, 4, 0}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench(chassisWith(c.chassis, c.module, c.slots));
+        tTestTask reading(u"mod1/port0, mod2/port0", eachAnInput), writing(u"mod1/port0, mod2/port0", eachAnOutput);
+        const auto& input = theRecord<tTMX5InputTimingControllerSettings>(reading.clock(1000).verify()).timing;
+        EXPECT_EQ(std::tuple(input.engineIndex, input.bothSegments, input.clock.rawDataWidth),
+                  std::tuple(c.segment, c.bothSegments, c.inputBytes));
+        const auto& output = theRecord<tOutputTimingControllerSettings>(writing.clock(1000).verify()).output;
+        EXPECT_EQ(std::tuple(output.engineIndex, output.bothSegments, output.bypassesAdaptor),
+                  std::tuple(c.segment, c.bothSegments, c.outputBypassesAdaptor));
+    }
+}
+
+TEST(DigitalCommands, anOutputThatTurnsToSinglePointsIsNoLongerPrimed)
+{
+    tTestBench bench{controller, parallel};
+    tTestTask task(u"mod1/port0", lineOutputs);
+    EXPECT_EQ(task.clock(1000).verify().records<tVardoChassisDOPrimingSettings>().size(), 1u);
+    EXPECT_TRUE(setAll(task, singlePoint).verify().records<tVardoChassisDOPrimingSettings>().empty());
+    EXPECT_EQ(theRecord<tOutputTimingControllerSettings>(task).controller.linkedSettingsID, noRuntimePrimitiveID);
+}
+
+// The slots behind the fourth are in the first of the chassis's own ports.
+TEST(DigitalCommands, primingListsTheLinesInTheOrderOfTheirSlots)
+{
+    tTestBench bench(chassisWith(usb, parallel, {1, 6}));
+    tTestTask task(u"mod1/port0/line0:1, mod2/port0/line7", eachAnOutput);
+    const auto& priming = theRecord<tVardoChassisDOPrimingSettings>(task.clock(1000).verify()).priming;
+    EXPECT_EQ(priming.slotMask, 0b100'0010u);
+    EXPECT_EQ(priming.slotLines, (tVector<uint32_t>{0x03, 0x80}));
 }
 
 }
