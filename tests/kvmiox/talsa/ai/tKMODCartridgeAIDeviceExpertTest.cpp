@@ -1,4 +1,5 @@
 // What the experts of an analog-input module hand to the driver, and what they tell of their channels.
+#include "fixtures/oneModuleTasks.h"
 #include "fixtures/tasks.h"
 #include "fixtures/typedStreams.h"
 #include "kvaqxfu/iTimingExpert.h"
@@ -18,23 +19,6 @@ namespace
 {
 
 constexpr const char* frontEndName = "nKVMRX100::tKMODCartridgeAIScanningFrontEndSupervisor";
-
-template <class Record> const Record& only(tTestTask& task)
-{
-    const auto records = task.records<Record>();
-    EXPECT_EQ(records.size(), 1u);
-    return *records.at(0);
-}
-
-template <class Record> uint32_t idOf(tTestTask& task)
-{
-    return only<Record>(task).getRuntimePrimitiveID(task.status);
-}
-
-nKVEXL200::iDeviceExpert& moduleExpert(tTestTask& task)
-{
-    return *task.task.experts().nodes()[1].expert;
-}
 
 TEST(ModuleRecords, ofAnSPIModuleNameItsSlotAndEachOther)
 {

@@ -1,4 +1,5 @@
 // What the experts of modules in a counter task hand to the driver, and what they answer to the framework.
+#include "fixtures/oneModuleTasks.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/physicalChannels.h"
@@ -26,23 +27,6 @@ namespace
 
 const std::string withThresholds = "kMOD-Q195", eightCounters = "kMOD-Q197", lender = "kMOD-Q199";
 constexpr int32_t reporting = values::counterStatusReporting::on;
-
-template <class Record> const Record& only(tTestTask& task)
-{
-    const auto records = task.records<Record>();
-    EXPECT_EQ(records.size(), 1u);
-    return *records.at(0);
-}
-
-template <class Record> uint32_t idOf(tTestTask& task)
-{
-    return only<Record>(task).getRuntimePrimitiveID(task.status);
-}
-
-iDeviceExpert& moduleExpert(tTestTask& task)
-{
-    return *task.task.experts().nodes()[1].expert;
-}
 
 template <class Interface> Interface& interfaceOfModule(tTestTask& task)
 {
