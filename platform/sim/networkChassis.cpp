@@ -87,10 +87,16 @@ void startModuleDetection(const tGUID& guid)
     tSimulation& simulation = *tSimulation::inUse();
     tDevice* chassis = simulation.findDevice(guid);
     if (!chassis) return;
-    std::chrono::nanoseconds due = simulation.clock.elapsed();
+    const std::chrono::nanoseconds now = simulation.clock.elapsed();
+    std::chrono::nanoseconds next = now;
     for (tDevice& module : simulation.devices())
-        if (module.kind == tDeviceKind::module && module.parent == guid && !simulation.hasVanished(module.name))
-            module.states.get<tModuleDetection>().due = due += chassis->states.get<tNetworkChassis>().detectionTime;
+    {
+        if (module.kind != tDeviceKind::module || module.parent != guid || simulation.hasVanished(module.name)) continue;
+        auto& due = module.states.get<tModuleDetection>().due;
+        // The mark of an earlier detection stays until somebody clears it.
+        if (due && *due <= now) module.properties[storeProperty::moduleDetectedAgain] = 1;
+        due = next += chassis->states.get<tNetworkChassis>().detectionTime;
+    }
 }
 
 }

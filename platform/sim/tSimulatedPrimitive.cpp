@@ -2,6 +2,7 @@
 
 #include "numbers/controls.h"
 #include "sim/controlOperations.h"
+#include "sim/tRecordWatch.h"
 
 namespace nSimulation
 {
@@ -39,6 +40,11 @@ void tSimulatedPrimitive::setSettings(const nKVRTL100::iPrimitiveSettings* recor
     if (status.isError()) return;
     _id = record->getRuntimePrimitiveID(status);
     if (auto copy = cloneOf(*record, status)) _settings = std::move(copy);
+
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation) return;
+    const auto guard = simulation->lock();
+    if (const auto& onRecord = simulation->states.get<tRecordWatch>().onRecord) onRecord(*record);
 }
 
 void tSimulatedPrimitive::control(uint32_t code, nKVRTL100::iControlParameterBlock* in,

@@ -1,6 +1,7 @@
 #include "fixtures/products.h"
 #include "kvfwku/tDriverBroker.h"
 #include "loading/tUtility.h"
+#include "sim/networkChassis.h"
 #include "simulatedProducts.h"
 
 using DeviceExports = tUtility;
@@ -80,6 +81,26 @@ TEST_F(DeviceExports, aNetworkChassisTellsWhenItNeedsAResetAndTakesOne)
     EXPECT_EQ(needsReset(), 0u);
     nKVRTL120::tDriverBroker::stopDriver(far.guid, own);
     EXPECT_EQ(takeCode(), 0);
+}
+
+TEST_F(DeviceExports, theResetOfANetworkChassisEndsWhenItsModulesAreBack)
+{
+    using namespace std::chrono_literals;
+    nSimulation::tDevice& far = addChassis(simulation, productNamed("kMOD-Q136"), "far");
+    auto& found =
+        addModule(simulation, far, 0, productNamed("kMOD-Q142"), "mod2").states.get<nSimulation::tModuleDetection>();
+    far.states.get<nSimulation::tNetworkChassis>().detectionTime = 2s;
+    tStatus2 own;
+    nKVRTL120::tDriverBroker::startDriver(far.guid, own);
+    const tPlainGUID device = guidOf(far);
+    EXPORTED(deviceReset)(&device, &status);
+    EXPECT_EQ(takeCode(), 0);
+    EXPECT_LE(found.due.value_or(0s), simulation.clock.elapsed());
+
+    simulation.answer("far", 1, {}, -50405);
+    EXPORTED(deviceReset)(&device, &status);
+    EXPECT_EQ(takeCode(), -201423);
+    nKVRTL120::tDriverBroker::stopDriver(far.guid, own);
 }
 
 TEST_F(DeviceExports, imagesAndMessagesArriveByteForByte)

@@ -144,6 +144,16 @@ uint32_t tMIOEEPROMRuntimeManager::readCalibrationReference(tStatus2& status)
     return static_cast<uint32_t>(numberIn(_readItem(eepromItem::calibrationReference, status)));
 }
 
+void tMIOEEPROMRuntimeManager::checkConstants(uint32_t area, tStatus2& status) const
+{
+    const tKFPXContentMap map = _contentMap(status);
+    const tEEPROMItem constants = map.locateData(0, 0, area, status);
+    if (status.isError()) return;
+    tStatus2 finding;
+    map.verify(constants.section, finding);
+    if (finding.code() != 0) report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _device);
+}
+
 void tMIOEEPROMRuntimeManager::writeTextItem(uint32_t item, tWideView text, tStatus2& status)
 {
     checkAllocation(text, status);

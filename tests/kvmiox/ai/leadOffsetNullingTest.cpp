@@ -25,10 +25,12 @@ struct LeadOffsetNulling : testing::Test
         newInstanceOf<nKVCLB110::iThermocoupleLeadOffsetNullingCalibration>(
             "nKVMEX100::tThermocoupleLeadOffsetNullingCalibration", status)
             ->performLeadOffsetNulling(task.task, channels, status);
+        explanation = descriptionText(status);
         return status.code();
     }
     double offsetOf(tWideView channel) { return task.peek<double>(onChannels(channel), attributes::leadOffset); }
 
+    std::string explanation;
     tTestBench bench{"kMOD-Q154"};
     tTestTask task{u"mod1/ai0:2", {.usage = values::usageTypeAI::thermocouple, .name = u"oven"}};
 };
@@ -52,9 +54,11 @@ TEST_F(LeadOffsetNulling, changesNoOffsetUnlessAllWereMeasured)
     const auto heldByTheUser = bench.leftovers();
     EXPECT_EQ(null({}), -200087);
     EXPECT_EQ(null({u"oven0", u"oven1", u"Oven1"}), -200003);
+    EXPECT_EQ(explanation, "31:header | 69:\"oven1\"");
     bench.answer("nKVMRX100::tKMODCartridgeAIScanningFrontEndSupervisor", controls::primitive::readAIStatus11,
                  tBytes(12, 1));
     EXPECT_EQ(null({u"oven0", u"oven1"}), -201372);
+    EXPECT_EQ(explanation, "408:\"mod1/ai0, mod1/ai1\"");
     EXPECT_EQ(offsetOf(u"oven0"), 0);
     EXPECT_EQ(bench.leftovers(), heldByTheUser);
 }

@@ -198,6 +198,8 @@ void tEEPROMCalibrationManager::restoreExternalCalibration(tStatus2& status)
 {
     _checkAdjustable(status);
     _whileOpen(status, [&] {
+        // The copy gets a new checksum, and takes the place of constants that may be sound.
+        _storage.checkConstants(eepromItem::externalCalibrationArea, status);
         _whileWriting(status, [&] { _storage.copyCalibrationSection(status); });
         _copyToStore(status);
     });
@@ -253,7 +255,11 @@ private:
     }
     void _commit(uint32_t area, tStatus2& status)
     {
-        if (_checkCalibrator(status)) _calibrator->commit(area, status);
+        if (!_checkCalibrator(status)) return;
+        // A verification brings no constants, but gives those that are there a new checksum.
+        if (!_product->calibrationCaps->supportsAdjustment)
+            _whileOpen(status, [&] { _storage.checkConstants(area, status); });
+        _calibrator->commit(area, status);
         _whileOpen(status, [&] { _copyToStore(status); });
     }
     void _endSession(bool commits, tStatus2& status) override

@@ -144,11 +144,12 @@ void tQ145CalibrationManager::_commit(uint32_t area, tStatus2& status)
     _whileOpen(status, [&] {
         // Whoever has read a date in between has selected its area.
         _storage.setCalibrationType(area, status);
+        // First, so that a commit that is cut off never leaves a new date beside the old constants.
+        _board->storeConstants(status);
         if (isExternal) _storage.writeCalibrationReference(clampedCast<uint32_t>(reference), status);
         _storage.writeCalibrationTemperature(degrees, status);
         _storage.writeCalibrationTime(now, status);
         _whileWriting(status, [&] {
-            _board->storeConstants(status);
             _storage.commitWrites(status);
             if (isExternal) _storage.copyCalibrationSection(status);
         });

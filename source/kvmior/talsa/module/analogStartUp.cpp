@@ -26,12 +26,18 @@ tVector<uint8_t> readWholeEEPROM(const tProductDescriptor& product, nKVRTL120::t
     return image;
 }
 
+// A wrong checksum over them is a warning.
 uint32_t addressOfConstants(std::span<const uint8_t> image, uint32_t eepromSize, const tGUID& module, tStatus2& status)
 {
+    constexpr auto constants = nKVMDP100::tEEPROMSection::selfCalibrationData;
     const nKVMDP100::tKFPXVectorEEPROMData data(image, status);
     nKVMDP100::tKFPX_EEPROMDataRetriever reader(&data, eepromSize, false, module, status);
     reader.parseHeader(status);
-    return reader.locateSection(nKVMDP100::tEEPROMSection::selfCalibrationData, status).address;
+    const nKVMDP100::tEEPROMLocation place = reader.locateSection(constants, status);
+    if (uint64_t{place.address} + place.size >= image.size())
+        report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, module);
+    reader.verifySection(constants, status);
+    return place.address;
 }
 
 }

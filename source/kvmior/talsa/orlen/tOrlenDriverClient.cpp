@@ -72,6 +72,7 @@ protected:
 private:
     uint32_t _sendReconnecting(uint32_t code, uint32_t addressOption, tStatus2&);
     void _checkReservation(tStatus2&);
+    void _resetReserved(tStatus2&);
     size_t _countConfiguredModules(tStatus2&);
     tStorageSession _openStore(tStatus2&) const;
     void _noteReservation(bool isHeld, tStatus2&) const;
@@ -129,6 +130,11 @@ void tOrlenDriverClient::reset(tStatus2& status)
 {
     if (!checkDeviceEnabled(status)) return;
     _checkReservation(status);
+    _resetReserved(status);
+}
+
+void tOrlenDriverClient::_resetReserved(tStatus2& status)
+{
     tellDevice(*_proxy, controls::device::prepareReset, status);
     if (status.isError()) return;
 
@@ -236,9 +242,11 @@ bool tOrlenDriverClient::isExemptFromReservation(tStatus2& status)
 void tOrlenDriverClient::resetDevice(tStatus2& status)
 {
     if (!_isReal(status) || !checkDeviceEnabled(status)) return;
+    // This connects, which marks the modules as found: so the marks are cleared only afterwards.
+    _checkReservation(status);
     const tModuleDetectionWatch detection(_proxy->getHostname(), _guid(), status);
     const size_t present = detection.clearMarks(tModuleDetectionWatch::present, status);
-    reset(status);
+    _resetReserved(status);
     detection.waitFor(std::min(present, _countConfiguredModules(status)), status);
 }
 

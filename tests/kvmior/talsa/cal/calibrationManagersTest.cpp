@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr uint32_t self = 0, external = 1;
+constexpr size_t externalBlock = 88, externalConstants = externalBlock + 15;
 constexpr tConverterErrors drift{.gain = 0.02, .offset = 37};
 constexpr double threeCodesOfTenVolts = 3 * 20.0 / 65536;
 
@@ -149,6 +150,9 @@ void expectNoCutOffToPassForGood(tRequest kind, uint32_t stride,
     setConverterErrors(bench.module, "ai1", drift);
     const tBytes factory = bench.eeprom;
     const double old = bench.readingOf(7, 10);
+    const auto dateOf = [&](uint32_t type) { return bench.manager->getCalibrationDate(type, bench.status).seconds; };
+    const int64_t oldDate = dateOf(external);
+    bench.clock.sleep(1000h);
     for (uint32_t n = 1;; n += stride)
     {
         SCOPED_TRACE("request " + std::to_string(n));
@@ -174,6 +178,13 @@ void expectNoCutOffToPassForGood(tRequest kind, uint32_t stride,
         const double reading = bench.readingOf(7, 10);
         EXPECT_TRUE(reading == old || std::abs(reading - 7) < threeCodesOfTenVolts) << reading;
         EXPECT_TRUE(finding == 0 || (code < 0 && (finding == 200046 || finding == 200047))) << finding;
+        // A new date must not vouch for the old constants. An adjustment's are in the external area first.
+        const bool hasOldAdjustment = std::equal(&left[externalConstants], &left[externalConstants + 8],
+                                                 &factory[externalConstants]);
+        if (finding == 0 && reading == old && hasOldAdjustment)
+        {
+            EXPECT_TRUE(dateOf(self) == oldDate && dateOf(external) == oldDate);
+        }
         bench.eeprom = storedImage(bench.module) = factory;
         if (wasCutOff) continue;
         EXPECT_EQ(code, 0);
@@ -218,6 +229,61 @@ TEST(CalibrationManagers, reportAVerificationThatWasCutOffUnlessItIsStored)
     });
 }
 
+TEST(CalibrationManagers, doNotPassDamagedConstantsOffAsSound)
+{
+    const std::pair<const char*, void (*)(tCalibratedModule&)> cases[] = {
+        {"kMOD-Q145", [](tCalibratedModule& b) { b.manager->restoreExternalCalibration(b.status); }},
+        {"kMOD-Q142", [](tCalibratedModule& b) { b.open(), b.commit(); }}};
+    for (const auto& [product, copyToTheSelfCalibration] : cases)
+    {
+        SCOPED_TRACE(product);
+        tCalibratedModule bench(product);
+        const tBytes sound = bench.eeprom;
+        bench.eeprom[externalConstants] ^= 1;
+        const tBytes damaged = bench.eeprom;
+        copyToTheSelfCalibration(bench);
+        EXPECT_EQ(bench.takeCode(), -200152);
+        bench.endManager();
+        EXPECT_TRUE(bench.eeprom == damaged);
+        EXPECT_TRUE(storedImage(bench.module) == sound);
+    }
+}
+
+TEST(SelfCalibratingModules, tellTheRangeOfTheirReferenceAndOfferNoPoints)
+{
+    tCalibratedModule bench("kMOD-Q145");
+    bench.givePoint(measurementStep, 0.5);
+    EXPECT_EQ(descriptionText(std::exchange(bench.status, {})), "179:1 | 180:9");
+
+    for (const char* product : {"kMOD-Q145", "kMOD-Q142"})
+    {
+        struct : nKVVLU100::iValueReceiver
+        {
+            void setValue(const nKVVLU100::iValue&, tStatus2&) override { ADD_FAILURE(); }
+        } points;
+        tCalibratedModule other(product);
+        castTo<nKVCLB110::iCalibrationDataPointStrategy>(other.manager)->getDataPoints({}, points, other.status);
+        EXPECT_EQ(other.takeCode(), -200445);
+    }
+}
+
+TEST(SelfCalibratingModules, doSoInANetworkChassisButNotFromAnotherComputer)
+{
+    for (const bool isRemote : {false, true})
+    {
+        tStartedModule bench{"kMOD-Q136", "kMOD-Q145"};
+        if (isRemote)
+            for (tDevice& device : bench.devices()) device.host = bench.addHost("far").name;
+        setConverterErrors(bench.module, "ai1", drift);
+        const tBytes before = bench.eeprom;
+        auto* broker = bench.ask<nKVCLB100::iCalibrationManagerBroker>();
+        broker->createCalibrationManager(bench.status)->selfCalibrate(bench.status);
+        broker->destroyCalibrationManager(bench.status);
+        EXPECT_EQ(bench.takeCode(), isRemote ? -50150 : 0);
+        EXPECT_EQ(storedImage(bench.module) == before, isRemote);
+    }
+}
+
 TEST(SelfCalibratingModules, reportALackOfMemory)
 {
     tCalibratedModule bench("kMOD-Q145");
@@ -248,7 +314,16 @@ TEST(CalibrationManagers, andTheirHelpersAreCreatedByName)
         {"nKVMRX100::iPCalBoardCalibrator", -88306},
         {"nKVCLBP4MRX100::tBaseDataSupplier", -88306},
         {"nKVMRX100::tQ145CalibrationManager", 0},
+        {"nKVMRX100::tQ147_Q148CalibrationManager", 0},
         {"nKVMRX100::tQ149CalibrationManager", 0},
+        {"nKVMRX100::tQ150_Q151CalibrationManager", 0},
+        {"nKVMRX100::tQ152CalibrationManager", 0},
+        {"nKVMRX100::tQ164_Q168CalibrationManager", 0},
+        {"nKVMRX100::tQ180_Q181CalibrationManager", 0},
+        {"nKVMRX100::tAD7768CalibrationManager", 0},
+        {"nKVMRX100::tMIOEEPROMRuntimeManager", 0},
+        {"nKVMRX100::tKFPXCartridgeEEPROMRuntimeManager", 0},
+        {"nKVMRX100::tLM50CalibrationTemperature", 0},
         {"nKVMRX100::tQ145BoardCalibrator", 0},
         {"nKVCLBP4MRX100::tCalibrationManager", 0},
         {"nKVCLBP4MRX100::tDataCollector", 0},
@@ -312,6 +387,11 @@ TEST(CalibrationManagers, keepAShortTextAndTellWhatIsNotStored)
     bench.commit();
     bench.manager->getCalibrationTemperature(external, bench.status);
     EXPECT_EQ(bench.takeCode(), -200544);
+    bench.manager->getCalibrationTemperature(self, bench.status);
+    EXPECT_EQ(bench.takeCode(), -200542);
+    std::fill_n(&bench.eeprom[externalBlock], 8, 0);
+    bench.manager->getCalibrationDate(external, bench.status);
+    EXPECT_EQ(bench.takeCode(), -200543);
 
     bench.endManager();
     bench.module.saysItIsSimulated = true;

@@ -263,6 +263,8 @@ TEST(CommittalStrategies, storeNothingOfAFitThatIsNoGood)
     EXPECT_EQ(fitOutput<tAOLinearFitGainMidScaleOffsetCommittalStrategy>(data).first, -201485);
     data.setReferenceValue(0, 20000, status);
     EXPECT_EQ(fitOutput<tAOLinearFitGainMidScaleOffsetCommittalStrategy>(data).first, -201368);
+    data.verifyComplete(status);
+    EXPECT_EQ(descriptionText(std::exchange(status, {})), "404:3 | 405:2");
     data.setPoint(1, 0, 0, status);
     EXPECT_EQ(status.code(), -200444);
 }
@@ -288,6 +290,22 @@ TEST(CommittalStrategies, findTheLimitsOfTheRangeThatIsNamed)
     EXPECT_EQ(std::exchange(status, {}).code(), -200157);
     output.validateConstant(contextOf({{10717, 14685}, {4486, 20}}), 0, status);
     EXPECT_EQ(status.code(), -50003);
+}
+
+TEST(CommittalStrategies, keepOfAConstantWhatItsStorageTypeHolds)
+{
+    using tValidation = tBaseCalConstantValidationStrategy;
+    const std::tuple<uint32_t, double, double, int32_t> cases[] = {
+        {1, 0x1.0000001p0, 1, 0}, {2, -2.7, -2, 0},  {4, -2.7, -2, 0}, {5, 2.7, 2, 0},
+        {7, -1, 0xFFFFFFFF, 0},   {0, 1, 0, -50003}, {8, 1, 0, -50003}};
+    for (const auto& [type, value, kept, code] : cases)
+    {
+        tStatus2 status;
+        iValue stored = 0;
+        tValidation::storeConstantAsType(value, stored, type, status);
+        EXPECT_EQ(tValidation::valueAsDouble(stored, type, status), kept) << type;
+        EXPECT_EQ(status.code(), code) << type;
+    }
 }
 
 TEST(CommittalStrategies, fitBothDirectionsOfAPowerChannel)

@@ -156,8 +156,12 @@ TEST(ModuleTemperature, comesThroughATaskOrPastOneThatHasTheModule)
     EXPECT_EQ(temperaturesOf(bench), std::vector{25.0});
     EXPECT_EQ(std::ranges::count(bench.codes(tRequest::deviceOperation), 77u), 0);
 
+    tVector<nKVTDM100::tTempSensor> sensors;
+    bench.ask<iDeviceTempSensor>()->getSensors(sensors, bench.status);
+    EXPECT_TRUE(sensors.size() == 1 && sensors[0].index == 1);
+
     bench.refuse(tRequest::runtimeStep, 1, 200);
-    temperaturesOf(bench);
+    EXPECT_EQ(temperaturesOf(bench), std::vector{25.0});
     EXPECT_EQ(bench.takeCode(), 200);
 
     tTestTask other(u"mod1/power");
@@ -168,6 +172,17 @@ TEST(ModuleTemperature, comesThroughATaskOrPastOneThatHasTheModule)
     bench.answer("mod1", 77, {}, scriptedRefusal);
     EXPECT_EQ(temperaturesOf(bench), std::vector<double>());
     EXPECT_EQ(bench.takeCode(), -50103);
+}
+
+TEST(ModuleTemperature, aLackOfMemoryIsReported)
+{
+    tStartedModule bench{"KTS-Q241"};
+    bench.ask<iDeviceTempSensor>();
+    expectEveryRefusedAllocationReported([&] {
+        temperaturesOf(bench);
+        EXPECT_EQ(bench.leftovers(), std::vector<std::string>());
+        return bench.takeCode();
+    });
 }
 
 TEST(ModuleTEDS, bytesAreWrittenAndReadBackWhileTheModulesBlocksAreUp)

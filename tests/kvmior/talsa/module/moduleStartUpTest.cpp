@@ -89,6 +89,17 @@ TEST(ModuleStartUp, outputsAreNotDrivenByAnEEPROMThatMakesNoSense)
     }
 }
 
+TEST(ModuleStartUp, zeroingByConstantsUnderAWrongChecksumIsAWarning)
+{
+    tStartedModule bench{"kMOD-Q190"};
+    ASSERT_TRUE(bench.start());
+    // The first offset of the self-calibration.
+    bench.eeprom[104 + 32 + 15 + 1] ^= 1;
+    bench.client->reset(bench.status);
+    EXPECT_EQ(bench.takeCode(), 200046);
+    EXPECT_NE(analogOutputOf(bench.module, 0).codeAt(now()), 0);
+}
+
 TEST(ModuleStartUp, theOutputsOfAnotherComputerAreReachedOverTheNetwork)
 {
     tTestSimulation simulation;
@@ -182,11 +193,29 @@ TEST(ModuleStartUp, anyRefusalDuringAResetIsReported)
     for (const auto& [product, kind] : cases)
     {
         tStartedModule bench{product};
-        bench.expectEveryRefusalReported(kind, [&] {
+        const auto reset = [&] {
             if (const auto client = createClientOf(bench.module, bench.status)) client->reset(bench.status);
             return bench.takeCode();
-        });
+        };
+        bench.expectEveryRefusalReported(kind, reset);
+        expectEveryRefusedAllocationReported(reset);
     }
+}
+
+TEST(ModuleStartUp, aRefusedDeviceOperationIsReportedUnlessTheStoreKnowsTheAnswer)
+{
+    tStartedModule bench{"kMOD-Q190"};
+    const auto flow = [&] {
+        analogOutputOf(bench.module, 0).put(1234);
+        if (bench.start()) bench.client->reset(bench.status);
+        bench.client = nullptr;
+        return bench.takeCode();
+    };
+    bench.refuseEachInTurn(tRequest::deviceOperation, flow, [&](const tLogEntry& refused, int32_t code) {
+        const bool wentOn = code == 0 && refused.code == 11 && analogOutputOf(bench.module, 0).codeAt(now()) == 0;
+        EXPECT_TRUE(code == scriptedRefusal || wentOn) << code;
+        bench.expectClean();
+    });
 }
 
 TEST(ModuleStartUp, anyRefusalIsReportedAndTheNextStartWorks)

@@ -161,6 +161,41 @@ TEST(NetworkChassis, theDriverStartsWithWhatTheStoreSaysAndKeepsItTrue)
     EXPECT_EQ(unknownToTheMachine.takeCode(), -50202);
 }
 
+TEST(NetworkChassis, aReleaseAtTheStartWaitsAsLongAsTheFrameworkSays)
+{
+    const tScratchRegistry registry;
+    registry.append(registry.frameworkHeading + std::string("NetworkConfigTimeout = 700\n"));
+    tFarChassis chassis;
+    chassis.rack.properties = {{heldFlag, 0}, {pendingRequest, 15956}};
+    chassis.network.answerTime = 1h;
+    EXPECT_EQ(chassis.timeOf([&] { chassis.start(); }), 700ms);
+    EXPECT_EQ(chassis.takeCode(), 0);
+}
+
+TEST(NetworkChassis, afterAnyRefusalAtTheStartTheStoreClaimsNoChassisThatIsNotHeld)
+{
+    tFarChassis chassis;
+    bool isClaimed = false;
+    const auto flow = [&] {
+        chassis.rack.properties = {{heldFlag, 0}, {pendingRequest, 15955}};
+        chassis.network.holder = tNetworkChassis::nobody;
+        tDriverBroker::startDriver(chassis.rack.guid, chassis.status);
+        isClaimed = chassis.rack.properties[heldFlag] != 0;
+        withDroppedStatus([&](tStatus2& own) { tDriverBroker::stopDriver(chassis.rack.guid, own); });
+        return chassis.takeCode();
+    };
+    for (const tRequest kind : {tRequest::deviceOperation, tRequest::service, tRequest::storeLookUp})
+        chassis.refuseEachInTurn(kind, flow, [&](const tLogEntry&, int32_t code) {
+            EXPECT_TRUE(code == 0 || code == scriptedRefusal) << code;
+            EXPECT_TRUE(!isClaimed || chassis.network.holder == tNetworkChassis::thisHost);
+            chassis.start();
+            EXPECT_EQ(chassis.takeCode(), 0);
+            chassis.client = nullptr;
+            tDriverBroker::stopDriver(chassis.rack.guid, chassis.status);
+            chassis.expectClean();
+        });
+}
+
 TEST(NetworkChassis, oneThatAnotherHostHoldsIsRefusedUntilItIsTakenOver)
 {
     tFarChassis chassis;
@@ -274,6 +309,11 @@ TEST(NetworkChassis, aResetWaitsForTheModulesAndAFailedOneLeavesDetectionRunning
     chassis.start();
     EXPECT_EQ(chassis.timeOf([&] { chassis.state().resetDevice(chassis.status); }), 300ms);
     EXPECT_EQ(chassis.takeOperations(), "58 72 m3 1 m4");
+
+    // Any other is connected first, so its modules are found twice.
+    chassis.rack.isExemptFromReservation = false;
+    EXPECT_EQ(chassis.timeOf([&] { chassis.state().resetDevice(chassis.status); }), 600ms);
+    EXPECT_EQ(chassis.takeOperations(), "58 3 32 m4 72 m3 1 m4");
 
     for (const int32_t code : {-201250, -50405, -50401, -50400, -50803, -50802, scriptedRefusal})
     {
@@ -432,6 +472,21 @@ TEST_F(NetworkChassisUpdates, registersEachRealChassisWhateverTheOthersLack)
     provider->releaseResources(objects, status);
     EXPECT_TRUE(registered.empty());
     EXPECT_EQ(status.code(), 0);
+}
+
+TEST_F(NetworkChassisUpdates, registersAChassisRightlyOrTellsOfItOrPassesItOver)
+{
+    const tDevice& chassis = add("rack");
+    provider->registerResources(objects, status);
+    const tRegisteredChassis::tEntry right = registered.at(identityOf(chassis));
+    const auto flow = [&] {
+        registered.clear();
+        provider->registerResources(objects, status);
+        return std::exchange(status, {}).code();
+    };
+    refuseEachInTurn(tRequest::storeLookUp, flow, [&](const tLogEntry&, int32_t code) {
+        EXPECT_TRUE(code == scriptedRefusal || registered.empty() || registered[identityOf(chassis)] == right);
+    });
 }
 
 TEST_F(NetworkChassisUpdates, registersAChassisAfreshOnlyForAChangedRequest)
