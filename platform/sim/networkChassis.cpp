@@ -91,7 +91,8 @@ void startModuleDetection(const tGUID& guid)
     std::chrono::nanoseconds next = now;
     for (tDevice& module : simulation.devices())
     {
-        if (module.kind != tDeviceKind::module || module.parent != guid || simulation.hasVanished(module.name)) continue;
+        if (module.kind != tDeviceKind::module || module.parent != guid || simulation.hasVanished(module.name))
+            continue;
         auto& due = module.states.get<tModuleDetection>().due;
         // The mark of an earlier detection stays until somebody clears it.
         if (due && *due <= now) module.properties[storeProperty::moduleDetectedAgain] = 1;

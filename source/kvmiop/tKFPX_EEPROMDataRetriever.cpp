@@ -67,10 +67,7 @@ constexpr auto remainders = [] {
 uint32_t readNumber(std::span<const uint8_t> bytes, size_t size, tStatus2& status)
 {
     if (bytes.size() < size) report(status, statuses::eepromUnreadable);
-    if (status.isError()) return 0;
-    uint32_t number = 0;
-    for (const uint8_t byte : bytes.first(size)) number = number << 8 | byte;
-    return number;
+    return status.isError() ? 0 : static_cast<uint32_t>(numberIn(bytes.first(size)));
 }
 
 bool hasLongChecksum(tEEPROMSection section)

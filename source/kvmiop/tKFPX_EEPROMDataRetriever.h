@@ -20,6 +20,14 @@ int32_t readI32(std::span<const uint8_t>, tStatus2&);
 uint16_t checksum16(std::span<const uint8_t>, uint16_t soFar = 0xFFFF);
 uint8_t checksum8(std::span<const uint8_t>, uint8_t soFar = 0xFF);
 
+// An EEPROM has the most significant byte first.
+constexpr uint64_t numberIn(std::span<const uint8_t> bytes)
+{
+    uint64_t number = 0;
+    for (const uint8_t byte : bytes) number = number << 8 | byte;
+    return number;
+}
+
 class iKFPX_EEPROMData
 {
 public:

@@ -67,7 +67,7 @@ void tMIOEEPROMRuntimeManager::open(tStatus2& status)
     _runtime.emplace(place, status);
     _startRuntime(status);
     if (status.isError()) return _runtime.reset();
-    _loadCopy(status);
+    readWholeImage(_copy, status);
     if (status.isError()) withOwnStatus(status, [&](tStatus2& own) { close(own); });
 }
 
@@ -93,14 +93,14 @@ void tMIOEEPROMRuntimeManager::_startRuntime(tStatus2& status)
     _runtime->send({{_id, controls::supervisor::commit}}, status);
 }
 
-void tMIOEEPROMRuntimeManager::_loadCopy(tStatus2& status)
+void tMIOEEPROMRuntimeManager::readWholeImage(tVector<uint8_t>& image, tStatus2& status)
 {
     beginRead(status);
     if (status.isError()) return;
     const uint32_t size = getImageSize(status);
-    if (!status.isError()) _copy.resize(size);
-    checkAllocation(_copy, status);
-    readEEPROMImage(_copy, status);
+    if (!status.isError()) image.resize(size);
+    checkAllocation(image, status);
+    readEEPROMImage(image, status);
     withOwnStatus(status, [&](tStatus2& own) { endWrite(own); });
 }
 

@@ -54,6 +54,8 @@ public:
     // These two leave the copy as it is.
     void readEEPROMBytes(uint32_t address, std::span<uint8_t>, tStatus2&);
     void readEEPROMImage(std::span<uint8_t> fromItsStart, tStatus2&);
+    // Begins and ends the reading itself.
+    void readWholeImage(tVector<uint8_t>&, tStatus2&);
     // Byte by byte. What isn't read is all ones, as in a blank EEPROM.
     uint16_t readWord(uint32_t address, tStatus2&);
     uint64_t readU64BigEndian(uint32_t address, bool fromDevice, tStatus2&);
@@ -74,7 +76,6 @@ public:
 private:
     bool _checkOpen(tStatus2&) const;
     void _startRuntime(tStatus2&);
-    void _loadCopy(tStatus2&);
     void _control(uint32_t code, nKVRTL100::iControlParameterBlock* in, std::span<uint8_t> answer, tStatus2&);
     void _ask(uint32_t code, std::initializer_list<uint32_t> arguments, std::span<uint8_t> answer, tStatus2&);
     uint32_t _askNumber(uint32_t code, tStatus2&);

@@ -7,19 +7,13 @@
 #include "os/iClock.h"
 
 using nKVCLB110::tCalibrationContext;
+using nKVMDP100::numberIn;
 using nKVVLU100::iValue;
 
 namespace nKVMRX100
 {
 namespace
 {
-
-uint64_t numberIn(std::span<const uint8_t> bytes)
-{
-    uint64_t number = 0;
-    for (const uint8_t byte : bytes) number = number << 8 | byte;
-    return number;
-}
 
 uint64_t wholeSecondsOf(tSSTimeAbsolute time, tStatus2& status)
 {

@@ -17,12 +17,8 @@ tVector<uint8_t> readWholeEEPROM(const tProductDescriptor& product, nKVRTL120::t
     const auto eeprom = createEEPROMRuntimeManager(product, module, status);
     if (!eeprom) return image;
     eeprom->open(status);
-    eeprom->beginRead(status);
-    const uint32_t size = eeprom->getImageSize(status);
-    if (!status.isError()) image.resize(size);
-    checkAllocation(image, status);
-    eeprom->readEEPROMImage(image, status);
-    eeprom->finishAccess(status);
+    eeprom->readWholeImage(image, status);
+    withOwnStatus(status, [&](tStatus2& own) { eeprom->close(own); });
     return image;
 }
 

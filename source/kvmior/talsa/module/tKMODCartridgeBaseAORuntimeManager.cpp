@@ -1,5 +1,6 @@
 #include "kvmior/talsa/module/tKMODCartridgeBaseAORuntimeManager.h"
 
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 #include "kvmior/records/resourceNames.h"
 
 namespace nKVMRX100
@@ -53,10 +54,7 @@ uint32_t tKMODCartridgeBaseAORuntimeManager::_constantAt(uint64_t address, size_
 {
     if (address + size > image.size())
         report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _runtime->place().module);
-    if (status.isError()) return 0;
-    uint32_t number = 0;
-    for (const uint8_t byte : image.subspan(address, size)) number = number << 8 | byte;
-    return number;
+    return status.isError() ? 0 : static_cast<uint32_t>(nKVMDP100::numberIn(image.subspan(address, size)));
 }
 
 bool tKMODCartridgeBaseAORuntimeManager::_checkConfigured(tStatus2& status) const

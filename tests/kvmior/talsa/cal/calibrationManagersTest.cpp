@@ -179,8 +179,8 @@ void expectNoCutOffToPassForGood(tRequest kind, uint32_t stride,
         EXPECT_TRUE(reading == old || std::abs(reading - 7) < threeCodesOfTenVolts) << reading;
         EXPECT_TRUE(finding == 0 || (code < 0 && (finding == 200046 || finding == 200047))) << finding;
         // A new date must not vouch for the old constants. An adjustment's are in the external area first.
-        const bool hasOldAdjustment = std::equal(&left[externalConstants], &left[externalConstants + 8],
-                                                 &factory[externalConstants]);
+        const bool hasOldAdjustment =
+            std::equal(&left[externalConstants], &left[externalConstants + 8], &factory[externalConstants]);
         if (finding == 0 && reading == old && hasOldAdjustment)
         {
             EXPECT_TRUE(dateOf(self) == oldDate && dateOf(external) == oldDate);
