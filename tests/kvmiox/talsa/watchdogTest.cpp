@@ -311,6 +311,23 @@ TEST(Watchdog, refusesWhatItCannotDo)
     }
 }
 
+TEST(Watchdog, givesADeltaSigmaModuleItsCodesCutTowardsZero)
+{
+    tTestBench bench{networkChassis, deltaSigmaModule};
+    tTestWatchdog watchdog;
+    const auto expiration = [&] {
+        const auto* record = watchdog.verify().record<tKMODCartridgeAO_DSAWatchdogSettings>();
+        return record ? record->expiration : tKMODCartridgeAO_DSAWatchdogSettings::tExpirationRecord();
+    };
+    watchdog.output(u"mod1/ao0", 1).output(u"mod1/ao1", -1);
+    const auto opposite = expiration();
+    ASSERT_EQ(opposite.dacCodes.size(), 2u);
+    EXPECT_GT(static_cast<int32_t>(opposite.dacCodes[0]), 0);
+    EXPECT_EQ(opposite.dacCodes[0] + opposite.dacCodes[1], 0u);
+    EXPECT_EQ(opposite.calibrationCoefficients.size(), 2u);
+    EXPECT_EQ(watchdog.record<tKMODCartridgeProcessorSettings>()->runtimeData.hasWatchdog, 1u);
+}
+
 TEST(Watchdog, tellsWhatIsWrongWithTheStatesOfADeltaSigmaModule)
 {
     tTestBench bench{networkChassis, deltaSigmaModule};

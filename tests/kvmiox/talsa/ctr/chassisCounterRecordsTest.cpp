@@ -1,6 +1,5 @@
 // What a task on counter modules tells the driver of its chassis, and in which order.
 #include "fixtures/triggeredTasks.h"
-#include "kvaqxfu/iTimingExpert.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/syncRecords.h"

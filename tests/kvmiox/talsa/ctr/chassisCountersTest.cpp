@@ -349,6 +349,26 @@ TEST(ChassisCounters, theArmStartTriggerArmsAllModulesTogetherWhereverItComesFro
     }
 }
 
+// Its expert stays in the task, and is even the first.
+TEST(ChassisCounters, aModuleWhoseChannelWasRefusedTakesNoPart)
+{
+    for (const char* chassis : {"kMOD-Q123", "kMOD-Q135"})
+    {
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, counters, "", "", "", "", "", "", counters};
+        tCountingTask task(bench, u"mod2/ctr0");
+        EXPECT_NE(task.add(u"mod1/ctr0", {.usage = values::usageTypeCI::semiPeriod}).takeCode(), 0);
+        task.clock(500, 3);
+        task.begin();
+        EXPECT_EQ(task.read(3, 1), (tSamples{{0, 2, 4}}));
+
+        setAll(task.stop(), armedBy(u"/mod1/PFI3"));
+        task.begin();
+        task.toggle("mod1", "PFI3", {1});
+        EXPECT_EQ(task.read(3, 1), (tSamples{{0, 1, 3}}));
+    }
+}
+
 TEST(ChassisCounters, theArmStartTriggerIsFilteredWhereItComesIn)
 {
     using nKVMRX100::tKMODCartridgeCICounterSettings;
