@@ -76,6 +76,7 @@ enum class tDMASetting : uint32_t
     onboardBytes,  // what may have left the buffer without being out yet
     primingBytes,  // what the timing chip fetches before it starts
     leastBytes,    // of one transfer
+    packetFormat,  // of digital output
     mappedIntoUser // the user writes to the chip's memory
 };
 

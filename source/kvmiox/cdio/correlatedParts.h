@@ -75,8 +75,6 @@ struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
     tDigitalTransferSettings output{{values::dataTransferActiveTransferMode::dma},
                                     {values::outputDataTransferCondition::fullDepth}};
     tChannelSetting<uint32_t> usesOnlyOnboardMemory;
-    bool fifoOnly = false;
-    uint64_t fifoSampleCount = 0;
 
     // The task's ports.
     bool serial = false;

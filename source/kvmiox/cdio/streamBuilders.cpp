@@ -277,7 +277,7 @@ void tOutput::tellDMAExpert(tStatus2& status)
         setLinkVariant(*_dma, _parts.context(), status);
     }
     _dma->set({{channelCount, 1}, {onboardBytes, caps.dataWidth * caps.outputFIFO}}, status);
-    tellPacketLayout(*_dma, caps.dataWidth, status);
+    tellOutputPacketLayout(*_dma, caps.dataWidth, status);
 }
 
 void tOutput::describeEnd(tStatus2& status)

@@ -117,6 +117,12 @@ void tellPacketLayout(tDMAExpert& dma, uint32_t wordBytes, tStatus2& status)
             status);
 }
 
+void tellOutputPacketLayout(tDMAExpert& dma, uint32_t wordBytes, tStatus2& status)
+{
+    tellPacketLayout(dma, wordBytes, status);
+    dma.set({{tDMASetting::packetFormat, 0x1000F}}, status);
+}
+
 void tellBursts(tDMAExpert& dma, tStatus2& status)
 {
     dma.set({{tDMASetting::largestBurst, 255}, {tDMASetting::burstKind, 2}}, status);

@@ -70,6 +70,7 @@ private:
 void tellWaitMode(nKVUKPDX100::tDMAExpert&, const tCDIODeviceNode&, tStatus2&);
 // Digital samples travel in words of the product's width.
 void tellPacketLayout(nKVUKPDX100::tDMAExpert&, uint32_t wordBytes, tStatus2&);
+void tellOutputPacketLayout(nKVUKPDX100::tDMAExpert&, uint32_t wordBytes, tStatus2&);
 void tellBursts(nKVUKPDX100::tDMAExpert&, tStatus2&);
 void tellUsbRequests(nKVUKPDX100::tDMAExpert&, const tDigitalTransferSettings&, tStatus2&);
 

@@ -213,19 +213,16 @@ void tCDIODeviceExpert::compileOutputTransfer(const tDirection& way, tStatus2& s
 void tCDIODeviceExpert::chooseOutputBufferSize(const tDirection& way, tStatus2& status)
 {
     constexpr uint64_t defaultBuffer = 1000;
-    tCDIODeviceNode& node = *_correlated.node;
     const uint64_t buffer = way.buffer.size.currentValue;
-    node.fifoOnly = false;
-    node.fifoSampleCount = _samplesPerChannel.getValue(status);
-
     if (way.mechanism() == programmedIO)
         return buffer == 0 ? way.refuseRequestSettings(way.withDefaultBuffer, status) : way.refuseBuffer(1666, status);
     if (buffer == 0) return static_cast<void>(way.buffer.size.setValueIfChanged(defaultBuffer, status));
     if (_regenerationMode.getValue(status) != values::regenerationMode::doNotAllow) return;
 
     const uint32_t depth = _correlated.capabilities->streamCaps().outputFIFO;
-    node.fifoOnly = _acquisitionType.currentValue == values::acquisitionType::finite && node.fifoSampleCount <= depth;
-    if (node.fifoOnly || way.mechanism() == mechanisms::dma || way.mechanism() == mechanisms::usbBulk) return;
+    const bool fitsIntoFIFO = _acquisitionType.currentValue == values::acquisitionType::finite &&
+                              _samplesPerChannel.getValue(status) <= depth;
+    if (fitsIntoFIFO || way.mechanism() == mechanisms::dma || way.mechanism() == mechanisms::usbBulk) return;
 
     // What isn't streamed refills the FIFO in one go, from samples that are all new.
     const uint32_t threshold = fifoThresholdOf(way.transfer.condition.value, depth);

@@ -157,6 +157,12 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
          with(clockedOut(), {{id::doTransferMechanism, interrupts},
                              {id::regenerationMode, noRegeneration},
                              {id::outputBufferSize, 1023}})},
+        // All samples fit into the FIFO, so only the builder refuses.
+        {-50003, 169, out,
+         with(clockedOut(), {{id::doTransferMechanism, interrupts},
+                             {id::regenerationMode, noRegeneration},
+                             {id::acquisitionType, finite},
+                             {id::outputBufferSize, 1023}})},
         // Enough for half the FIFO, so only the builder refuses.
         {-50003, 169, out,
          with(clockedOut(), {{id::doTransferMechanism, interrupts},
@@ -278,6 +284,7 @@ TEST(CorrelatedDigital, clockedInputRoutesItsClockAndStartsItsStreamFirst)
     EXPECT_EQ(stream.number(tDMASetting::sleepMilliseconds), 29u);
     EXPECT_EQ(stream.number(tDMASetting::requestSize), 32768u);
     EXPECT_FALSE(stream.isEndless());
+    EXPECT_FALSE(stream.overwrites());
     const tCDI_DMATransferSettings& transfer = *task.records<tCDI_DMATransferSettings>().at(0);
     EXPECT_EQ(transfer.firstDMAResult, stream.getRuntimePrimitiveID(task.status));
     EXPECT_EQ(transfer.endpoint.getName().units(), "TandemEndpointManager");
@@ -292,6 +299,7 @@ TEST(CorrelatedDigital, clockedInputRoutesItsClockAndStartsItsStreamFirst)
                       link + "4101", buffer + "3", buffer + "4", link + "4", port + "4"}));
     EXPECT_EQ(task.peek<int>(onTiming(), id::inputOverflow), 0);
     EXPECT_EQ(task.takeCode(), -200973);
+    EXPECT_TRUE(task.set(id::overwriteMode, 10252).verify().records<tDMAStreamSettings>().at(0)->overwrites());
 }
 
 TEST(CorrelatedDigital, clockedOutputTellsItsTransferWhereItEnds)
@@ -317,6 +325,7 @@ TEST(CorrelatedDigital, clockedOutputTellsItsTransferWhereItEnds)
         const tDMAStreamSettings& stream = *task.records<tDMAStreamSettings>().at(0);
         EXPECT_EQ(stream.number(tDMASetting::samplesPerChannel), one.samplesOverTheBus);
         EXPECT_EQ(stream.number(tDMASetting::onboardBytes), 4 * 2047u);
+        EXPECT_EQ(stream.number(tDMASetting::packetFormat), 0x1000Fu);
     }
 }
 
@@ -367,6 +376,34 @@ TEST(CorrelatedDigital, changeDetectionWatchesLinesInsideAndOutsideTheTask)
     detection = task.set(id::risingEdgeLines, list(u"")).verify().records<tChangeDetectionSettings>().at(0);
     EXPECT_EQ(detection->risingEdgeLines, 0u);
     EXPECT_EQ(outsideLines(), 0x80000000u);
+}
+
+TEST(CorrelatedDigital, changeDetectionIsStartedLastAndAfterTheOutsideLinesBecameInputs)
+{
+    tBench bench;
+    tTestTask task(u"rack1/_port0/line0", lineInputs);
+    setAll(task, onChange(u"rack1/_port0/line4")).start();
+    const std::string port = "tKMODChassisDigSupervisor ", link = "tTandemInputBulkTransferSupervisor ",
+                      buffer = "tDMAInputStreamSupervisor ", detection = "tChangeDetectionSupervisor ";
+    EXPECT_EQ(bench.takeOperations(), (tTexts{port + "1", link + "1", port + "1", detection + "1", buffer + "1",
+                                              buffer + "2", link + "4100", link + "2", detection + "2"}));
+    // The outside lines have no command on the way down, and go with the runtime.
+    task.unreserve();
+    EXPECT_EQ(bench.takeOperations(), (tTexts{link + "3", link + "4101", detection + "3", buffer + "3", buffer + "4",
+                                              detection + "4", link + "4", port + "4", port + "4"}));
+}
+
+TEST(CorrelatedDigital, aTaskOnAnotherHostIgnoresALossOfSynchronisation)
+{
+    tBench bench;
+    EXPECT_EQ(tTestTask(u"rack1/_port0", lineInputs).peek<int32_t>(onChannels(), id::syncUnlockBehavior), 15862);
+
+    bench.device("rack1").host = bench.addHost("far").name;
+    tStatus2 status;
+    nKVEXL200::tTask task("far");
+    task.createChannels(u"rack1/_port0", lineInputs, status);
+    EXPECT_EQ(task.getAttribute(onChannels(), id::syncUnlockBehavior, status).convertTo<int32_t>(status), 16129);
+    EXPECT_EQ(status.code(), 0);
 }
 
 TEST(CorrelatedDigital, changeDetectionWithoutABufferReadsThePortsAtEachChange)

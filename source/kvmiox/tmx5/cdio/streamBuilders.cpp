@@ -314,7 +314,7 @@ void tOutput::_configureLink(tStatus2& status)
     _dma->set({{channelCount, 1}}, status);
     setOnboardBytes(*_dma, _context(), _fifoSizeInBytes() / _wordBytes() * _wordBytes(), status);
     _dma->set({{transferClass, usbOutputClass}}, status);
-    tellPacketLayout(*_dma, _wordBytes(), status);
+    tellOutputPacketLayout(*_dma, _wordBytes(), status);
     if (!isOnUsb) setNetworkAddress(*_dma, _context(), networkOutputClass, status);
 
     nKVMRX100::tOutputDMATransferSettings& record = _record.settings;

@@ -1,9 +1,11 @@
 // What a digital module's expert hands on: to the runtime, to the framework's scalers, and into a stored task.
+#include "kvmior/records/moduleRecords.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/genericDigital.h"
 #include "kvaqxfu/digitalExpressions.h"
 #include "kvaqxfu/streamProviders.h"
 #include "kvmior/records/digitalLineRecords.h"
+#include "kvmior/records/tDeferredRoutingSettings.h"
 #include "sim/routing.h"
 
 #include <set>
@@ -56,6 +58,38 @@ TEST(DigitalModuleRecords, theClockReachesTheTerminalsOfItsSlot)
         tTestTask task(u"mod1/port0/line5", type);
         task.clock(1000, 2).set(id::acquisitionType, acquisition).commit();
         EXPECT_EQ(routesOfSecondSlot(), routes) << module << " " << type.type << " " << acquisition;
+    }
+}
+
+TEST(DigitalModuleRecords, theFIFOIsAsWideAsTheModuleAndOnlyThatOfAnInputJoinsTheBatch)
+{
+    const std::tuple<const char*, bool, int, int> cases[] = {
+        {"kMOD-Q199", false, 1, 8}, {"kMOD-Q199", true, 1, 8}, {"kMOD-Q201", false, 2, 32}, {"kMOD-Q201", true, 2, 32}};
+    for (const auto& [module, isOutput, interfaceKind, bits] : cases)
+    {
+        SCOPED_TRACE(testing::Message() << module << " " << isOutput);
+        tTestBench bench{"kFPX-Q108", module};
+        tTestTask task(u"mod1/port0/line1", isOutput ? lineOutputs : lineInputs);
+        const auto& fifo = *task.clock(1000, 2).verify().records<tKMODCartridgeFIFOSettings>().at(0);
+        const uint32_t batch = task.records<tTandemBatchSettings>().at(0)->getRuntimePrimitiveID(task.status);
+        EXPECT_EQ(static_cast<int>(fifo.interfaceKind), interfaceKind);
+        EXPECT_EQ(fifo.sampleBits, bits);
+        EXPECT_EQ(fifo.runtimeData.batchID, isOutput ? noRuntimePrimitiveID : batch);
+    }
+}
+
+TEST(DigitalModuleRecords, onlyTheRemovalOfASerialOutputEndsTheRoutesOfItsClock)
+{
+    const std::tuple<const char*, nKVEXL200::tChannelOptions, long> cases[] = {
+        {"kMOD-Q201", lineOutputs, 1}, {"kMOD-Q201", lineInputs, 0}, {"kMOD-Q199", lineOutputs, 0}};
+    for (const auto& [module, type, expected] : cases)
+    {
+        tTestBench bench{"kFPX-Q108", module};
+        tTestTask task(u"mod1/port0", type);
+        long named = 0;
+        for (const auto* routes : task.clock(1000, 2).verify().records<tDeferredRoutingSettings>())
+            named += std::ranges::count(routes->devices, bench.device("mod1").guid);
+        EXPECT_EQ(named, expected) << module << " " << type.type;
     }
 }
 
