@@ -350,6 +350,8 @@ TEST(CalibrationManagers, letOneSessionInAtATimeByEitherPassword)
     bench.manager->changePassword(u"no", u"abcd", bench.status);
     EXPECT_EQ(bench.takeCode(), -200110);
     bench.manager->changePassword(u"KV", u"abcd", bench.status);
+    // The other password, which stands before it, stays.
+    EXPECT_EQ((tBytes{bench.eeprom[51], bench.eeprom[61]}), (tBytes{'K', 'a'}));
     bench.restart();
 
     setConverterErrors(bench.module, "ai1", drift);

@@ -217,6 +217,28 @@ TEST(Calibrators, driveTheStorageInOrderAndAlwaysCloseIt)
     }
 }
 
+TEST(Calibrators, fitConstantsOnlyOfPointsSinceTheirLastReset)
+{
+    struct : iCalDataSupplier, iCalDataPostProcessor, iCalConstantCommittalStrategy
+    {
+        void supply(const tCalibrationContext&, tPointData&, tStatus2&) override {}
+        void process(const tCalibrationContext&, const tPointData&, tStatus2&) override {}
+        void commit(uint32_t, iCalibrationStorage&, tStatus2&) override { ++fits; }
+        int fits = 0;
+    } strategies;
+    tCalibratedModule bench("kMOD-Q142");
+    tOwnCalibrator calibrator(bench, strategies, strategies, strategies, {});
+    const auto fitsAfterCommit = [&] { return calibrator.commit(14694, bench.status), strategies.fits; };
+    calibrator.take(u"mod2/ai0", steps::measurementStep, 8960, 0);
+    EXPECT_EQ(bench.takeCode(), -200444);
+    EXPECT_EQ(fitsAfterCommit(), 0);
+    calibrator.take(u"mod1/ai0", steps::measurementStep, 8960, 0);
+    EXPECT_EQ(fitsAfterCommit(), 1);
+    calibrator.reset(bench.status);
+    EXPECT_EQ(fitsAfterCommit(), 1);
+    EXPECT_EQ(bench.takeCode(), 0);
+}
+
 // The outputs of this module have 16 bits for 20 V, gains in picovolts and offsets in tenths of a microvolt.
 template <class Fit> std::pair<int32_t, tRecordingStorage> fitOutput(const tCalibrationData& data)
 {
@@ -451,6 +473,11 @@ TEST_F(PowerCalibration, pairsTheMetersReadingWithBothCodes)
     EXPECT_EQ(setpoints.pairsOf(0)->reference, (tVector<double>{1365, 1364}));
     EXPECT_EQ(readings.pairsOf(0)->reference, (tVector<double>{8192, 2048}));
     EXPECT_EQ(switchings(), "10101010");
+
+    std::map<uint32_t, uint16_t> lastSent;
+    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
+        if (entry.code == 4112 || entry.code == 4113) lastSent[entry.code] = numberAt<uint16_t>(entry.in, 0);
+    EXPECT_EQ(lastSent, (std::map<uint32_t, uint16_t>{{4112, 1365}, {4113, 1364}}));
 }
 
 TEST_F(PowerCalibration, switchesOffWhateverFails)

@@ -310,7 +310,13 @@ TEST(NetworkChassis, aResetWaitsForTheModulesAndAFailedOneLeavesDetectionRunning
     EXPECT_EQ(chassis.timeOf([&] { chassis.state().resetDevice(chassis.status); }), 300ms);
     EXPECT_EQ(chassis.takeOperations(), "58 72 m3 1 m4");
 
-    // Any other is connected first, so its modules are found twice.
+    // One that the chassis doesn't know of isn't waited for.
+    const uint32_t productID = std::exchange(chassis.modules[2]->productID, 0);
+    EXPECT_EQ(chassis.timeOf([&] { chassis.state().resetDevice(chassis.status); }), 200ms);
+    chassis.modules[2]->productID = productID;
+    chassis.clearLog();
+
+    // A chassis that needs a reservation is connected first, so its modules are found twice.
     chassis.rack.isExemptFromReservation = false;
     EXPECT_EQ(chassis.timeOf([&] { chassis.state().resetDevice(chassis.status); }), 600ms);
     EXPECT_EQ(chassis.takeOperations(), "58 3 32 m4 72 m3 1 m4");
