@@ -157,6 +157,13 @@ TEST_F(Routes, acrossTwoSegmentsGetABridgeFirst)
         connected(route);
         EXPECT_EQ(takeRouteLog(), made);
     }
+    route.compile(u"PFI0", u"ai/StartTrigger", status);
+    tOperations up, down;
+    route.addCommitControlOperations(up, status);
+    route.addUncommitControlOperations(down, status);
+    ASSERT_EQ(down.items.size(), 2u);
+    EXPECT_EQ(down.items[1].runtimePrimitiveID, up.items[0].runtimePrimitiveID) << "the bridge goes last";
+
     route.setCrossSegmentRouting(false);
     route.compile(u"PFI0", u"ai/StartTrigger", status);
     EXPECT_EQ(connected(route), tLines{"/rack1/PFI0 -> /rack1/Segment2/ai/StartTrigger"});

@@ -6,6 +6,7 @@
 #include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvtmx5ru/tFilterLineManager.h"
+#include "sim/routing.h"
 
 #include <cmath>
 
@@ -298,6 +299,30 @@ TEST(DigitalTiming, aChassisKeepsAnEngineForEachDirection)
 
         tTestTask second(u"mod2/port0/line4:7", lineOutputs);
         EXPECT_EQ(second.clock(1000).commit().takeCode(), statuses::deviceTaken);
+    }
+}
+
+TEST(DigitalTiming, timebaseAndExportsAreRoutedInTheSegmentsOfTheTask)
+{
+    const tSettings outerTimebase{{sampleClockTimebaseSource, u"PFI0"}, {sampleClockTimebaseRate, 12e3}};
+    const struct
+    {
+        std::vector<size_t> slots;
+        tSettings settings;
+        std::string connection;
+    } cases[] = {
+        {{8, 9}, {{startTriggerExportTerminals, nameList(u"PFI1")}}, "/rack1/Segment2/di/StartTrigger -> /rack1/PFI1"},
+        {{8, 9},
+         outerTimebase + tSettings{{sampleClockTimebaseActiveEdge, values::edge::falling}},
+         "/rack1/PFI0 -> /rack1/Segment2/di/SampleClockTimebase (2)"},
+        {{0, 9}, outerTimebase, "/rack1/PFI0 -> /rack1/Segment1/di/SampleClockTimebase"},
+        {{0, 9}, outerTimebase, "/rack1/PFI0 -> /rack1/Segment2/di/SampleClockTimebase"}};
+    for (const auto& c : cases)
+    {
+        tTestBench bench(chassisWith(twoSegments, parallel, c.slots));
+        tTestTask task(u"mod1/port0", lineInputs);
+        setAll(task.add(u"mod2/port0", lineInputs).clock(1000, 5), c.settings).commit();
+        EXPECT_EQ(std::ranges::count(connections(), c.connection), 1) << c.connection;
     }
 }
 
