@@ -23,6 +23,14 @@ inline nKVVLU100::iValue nameList(const char16_t* name)
     return tVector<tCaseInsensitiveWString>{name};
 }
 
+inline const tSettings startEdge{{attributes::startTriggerType, values::triggerType::digitalEdge},
+                                 {attributes::startTriggerDigitalSource, u"PFI0"}};
+inline const tSettings referenceEdge{{attributes::referenceTriggerType, values::triggerType::digitalEdge},
+                                     {attributes::referenceTriggerDigitalSource, u"PFI0"}};
+inline const tSettings pauseLevel{{attributes::pauseTriggerType, values::triggerType::digitalLevel},
+                                  {attributes::pauseTriggerDigitalSource, u"PFI0"}};
+inline const tSettings onDemand{{attributes::sampleTimingType, values::sampleTimingType::onDemand}};
+inline const tSettings retriggered{{attributes::startTriggerRecordSwitch, 1}};
 inline const tSettings changeDetection{{attributes::sampleTimingType, values::sampleTimingType::changeDetection},
                                        {attributes::risingEdgeLines, nameList(u"mod1/port0/line0")}};
 inline const tSettings unbuffered{{attributes::inputBufferSize, 0}};

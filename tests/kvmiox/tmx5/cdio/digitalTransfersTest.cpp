@@ -22,7 +22,6 @@ namespace waitModes = values::waitMode;
 namespace
 {
 
-const tSettings onDemand{{sampleTimingType, values::sampleTimingType::onDemand}};
 const tSettings continuous{{acquisitionType, values::acquisitionType::continuous}};
 const tSettings clocked = tSettings{{sampleTimingType, values::sampleTimingType::sampleClock}} + continuous;
 const tSettings onboard{{doUseOnlyOnboardMemory, 1}};

@@ -1,0 +1,150 @@
+// The ways of a digital task's clocks and triggers: through filters, into both segments, and out to terminals.
+#include "digitalCases.h"
+#include "kvmior/records/syncRecords.h"
+#include "kvmior/records/tDeferredRoutingSettings.h"
+#include "kvtmx5ru/tFilterLineManager.h"
+#include "sim/routing.h"
+
+using namespace attributes;
+using namespace digitalCases;
+using namespace nKVMRX100;
+using namespace nSimulation;
+namespace triggerType = values::triggerType;
+
+namespace
+{
+
+TEST(DigitalRoutes, aFilterGoesWithItsSignalAndLeavesWithTheClock)
+{
+    for (const char* chassis : {usb, controller})
+    {
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, parallel};
+        tTestTask task(u"mod1/port0", lineInputs);
+        setAll(task.clock(1000, 5), startEdge).set(sampleClockSource, u"PFI1");
+        task.set(startTriggerFilterEnable, 1).set(startTriggerFilterMinimumPulseWidth, 1e-5);
+        task.set(sampleClockFilterEnable, 1).set(sampleClockFilterMinimumPulseWidth, 2e-5).commit();
+
+        std::map<std::string, double> widths;
+        for (const auto& line : theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines)
+            widths[asciiOf(line.source)] = line.minimumPulseWidth;
+        EXPECT_EQ(widths, (std::map<std::string, double>{{"PFI0", 1e-5}, {"PFI1", 2e-5}}));
+        std::vector<std::string> attached;
+        for (const auto* record : task.records<tKMODDeferredFilterRouteSettings>())
+            for (const auto& name : record->terminalNames) attached.push_back(asciiOf(name));
+        const std::vector<std::string> ofAnyEngine{"/rack1/?/StartTrigger", "/rack1/?/SampleClock"};
+        EXPECT_EQ(attached, chassis == controller ? ofAnyEngine : std::vector<std::string>());
+
+        task.set(startTriggerType, triggerType::none).commit();
+        EXPECT_EQ(theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines.size(), 1u);
+        setAll(task, onDemand).read();
+        EXPECT_TRUE(task.records<nKVTMX5X100::tFilterLineSettings>().empty());
+        EXPECT_TRUE(task.records<tKMODDeferredFilterRouteSettings>().empty());
+    }
+}
+
+// Of all deferred routes, run together.
+std::string passthroughGroupsOf(const tTestTask& task)
+{
+    std::string groups;
+    for (const auto* record : task.records<tDeferredRoutingSettings>())
+        for (const tSharedRoute& route : record->routes) groups += route->options.passthroughGroup.value.c_str();
+    return groups;
+}
+
+TEST(DigitalRoutes, onlyASignalFromInsideTheChassisIsRoutedThroughAFilterOfItsSegment)
+{
+    const struct
+    {
+        tSettings settings;
+        uint32_t sourceID, filterID;
+        std::string terminal;
+    } signals[] = {{startEdge, startTriggerDigitalSource, startTriggerFilterEnable, "di/StartTrigger"},
+                   {referenceEdge, referenceTriggerDigitalSource, referenceTriggerFilterEnable, "di/ReferenceTrigger"},
+                   {pauseLevel, pauseTriggerDigitalSource, pauseTriggerFilterEnable, "di/PauseTrigger"},
+                   {{}, sampleClockSource, sampleClockFilterEnable, "di/SampleClock"}};
+    const struct
+    {
+        const char* chassis;
+        size_t slot;
+        tWideView source;
+        std::string group;
+    } cases[] = {{usb, 0, u"te0/StartTrigger", "FilterableInternalTrigger"},
+                 {twoSegments, 8, u"te0/StartTrigger", "Segment2FilterableInternalTrigger"},
+                 {usb, 0, u"PFI0", ""}};
+    for (const auto& c : cases)
+        for (const auto& signal : signals)
+        {
+            SCOPED_TRACE(signal.terminal + ", case " + std::to_string(&c - cases));
+            tTestBench bench(chassisWith(c.chassis, parallel, {c.slot}));
+            tTestTask task(u"mod1/port0", lineInputs);
+            setAll(task.clock(1000, 100), signal.settings).set(signal.sourceID, tCaseInsensitiveWString(c.source));
+            task.set(signal.filterID, 1).set(signal.filterID + 1, 1e-5).commit();
+
+            const auto& lines = theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines;
+            ASSERT_EQ(lines.size(), 1u);
+            EXPECT_EQ(lines[0].from.line != lines[0].to.line, !c.group.empty());
+            EXPECT_EQ(lines[0].from.line != nKVTMX5X100::noLine, !c.group.empty());
+            EXPECT_EQ(lines[0].to.line != nKVTMX5X100::noLine, !c.group.empty());
+            EXPECT_EQ(passthroughGroupsOf(task), c.group);
+            EXPECT_EQ(passthroughGroupsOf(task.set(signal.filterID, 0).commit()), "");
+        }
+}
+
+TEST(DigitalRoutes, exportedSignalsShowOnTheirTerminals)
+{
+    const struct
+    {
+        tSettings settings;
+        uint32_t exportID;
+        uint64_t pulses;
+        double last;
+    } cases[] = {{{}, sampleClockExportTerminals, 5, 4},
+                 {startEdge, startTriggerExportTerminals, 1, 20.5},
+                 {referenceEdge, referenceTriggerExportTerminals, 1, 20.5},
+                 {changeDetection, changeDetectionExportTerminals, 5, 8.5},
+                 {changeDetection + unbuffered, changeDetectionExportTerminals, 5, 8.5}};
+    for (const char* chassis : {usb, controller})
+        for (const auto& c : cases)
+        {
+            if (chassis == controller && &c == &cases[4]) continue; // it has no changes without a buffer
+            SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&c - cases));
+            tTestBench bench{chassis, parallel};
+            tTestTask task(u"mod1/port0", lineInputs);
+            setAll(task.clock(1000, 5), c.settings).set(c.exportID, nameList(u"PFI2")).commit();
+            const tLineClock clock;
+            clock.showOn(bench.device("mod1"));
+            clock.toggle(bench.device("rack1"), "PFI0", {20.5});
+            task.read(5);
+            const tEdges edges =
+                terminalOf(bench.device("rack1"), "PFI2").signal().countEdges(tEdge::rising, clock.at(0), now(), 100);
+            EXPECT_EQ(edges.count, c.pulses);
+            EXPECT_NEAR(secondsOf(edges.last), secondsOf(clock.at(c.last)), 1e-6);
+        }
+}
+
+TEST(DigitalRoutes, timebaseAndExportsAreRoutedInTheSegmentsOfTheTask)
+{
+    const tSettings outerTimebase{{sampleClockTimebaseSource, u"PFI0"}, {sampleClockTimebaseRate, 12e3}};
+    const struct
+    {
+        std::vector<size_t> slots;
+        tSettings settings;
+        std::string connection;
+    } cases[] = {
+        {{8, 9}, {{startTriggerExportTerminals, nameList(u"PFI1")}}, "/rack1/Segment2/di/StartTrigger -> /rack1/PFI1"},
+        {{8, 9},
+         outerTimebase + tSettings{{sampleClockTimebaseActiveEdge, values::edge::falling}},
+         "/rack1/PFI0 -> /rack1/Segment2/di/SampleClockTimebase (2)"},
+        {{0, 9}, outerTimebase, "/rack1/PFI0 -> /rack1/Segment1/di/SampleClockTimebase"},
+        {{0, 9}, outerTimebase, "/rack1/PFI0 -> /rack1/Segment2/di/SampleClockTimebase"}};
+    for (const auto& c : cases)
+    {
+        tTestBench bench(chassisWith(twoSegments, parallel, c.slots));
+        tTestTask task(u"mod1/port0", lineInputs);
+        setAll(task.add(u"mod2/port0", lineInputs).clock(1000, 5), c.settings).commit();
+        EXPECT_EQ(std::ranges::count(connections(), c.connection), 1) << c.connection;
+    }
+}
+
+}
