@@ -1,86 +1,16 @@
-#include "fixtures/genericDigital.h"
 #include "fixtures/refusedAllocations.h"
-#include "kvaqxfu/physicalChannels.h"
-#include "kvchcu/chassisControlRecords.h"
-#include "kvdgru/digitalStreams.h"
 #include "kvmior/records/digitalLineRecords.h"
-#include "kvmior/records/digitalTransferRecords.h"
+#include "kvmiox/cdio/correlatedCases.h"
 #include "kvmiox/cdio/tCDIOChannelExpert.h"
 #include "kvobxu/byteStreams.h"
 #include "kvukpu/tDMAStreamSettings.h"
-#include "sim/routing.h"
 
+using namespace correlatedCases;
 using namespace nKVMRX100;
-using namespace nKVDGR100;
-using nKVUKPRL100::tDMASetting;
 using nKVUKPRL100::tDMAStreamSettings;
-namespace id = attributes;
 
 namespace
 {
-
-using tSettings = std::vector<std::pair<uint32_t, nKVVLU100::iValue>>;
-using tTexts = std::vector<std::string>;
-
-constexpr int32_t finite = 10178, singlePoint = 12522, clockedType = 10388, changesType = 12504;
-constexpr int32_t dma = 10054, interrupts = 10204, programmedIO = 10264, usbBulk = 12590, noRegeneration = 10158;
-
-nKVVLU100::iValue text(const char16_t* units)
-{
-    return tCaseInsensitiveWString(units);
-}
-
-nKVVLU100::iValue list(const char16_t* units)
-{
-    return tVector<tCaseInsensitiveWString>{units};
-}
-
-tSettings operator+(tSettings first, const tSettings& second)
-{
-    first.insert(first.end(), second.begin(), second.end());
-    return first;
-}
-
-tSettings clockedOut()
-{
-    return {{id::sampleTimingType, clockedType}, {id::sampleClockSource, text(u"PFI0")}};
-}
-
-tSettings clockedIn()
-{
-    return clockedOut() + tSettings{{id::dioChannelFlag, 1}};
-}
-
-tSettings onChange(const char16_t* rising = u"rack1/_port0/line1")
-{
-    return {{id::sampleTimingType, changesType}, {id::dioChannelFlag, 1}, {id::risingEdgeLines, list(rising)}};
-}
-
-tTestTask& setAll(tTestTask& task, const tSettings& settings)
-{
-    for (const auto& [attribute, value] : settings) task.set(attribute, value);
-    return task;
-}
-
-struct tBench : tTestBench
-{
-    explicit tBench(std::vector<std::string> products = {"kMOD-Q123"}) : tTestBench(products)
-    {
-        useCorrelatedDigitalExpert(device("rack1"));
-    }
-
-    // "tChangeDetectionSupervisor 1", for each operation since the last call.
-    tTexts takeOperations()
-    {
-        tTexts operations;
-        for (const nSimulation::tLogEntry& entry : log(tRequest::primitiveOperation))
-            if (entry.target.find("Rout") == std::string::npos)
-                operations.push_back(entry.target.substr(entry.target.rfind(':') + 1) + " " +
-                                     std::to_string(entry.code));
-        clearLog();
-        return operations;
-    }
-};
 
 TEST(CorrelatedDigital, noShippedProductHasTheSheetOfTheGenericExpert)
 {
@@ -127,8 +57,9 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
         {0, 0, out, with(clockedOut(), {{id::sampleClockSource, text(u"100kHzTimebase")}, {id::sampleClockRate, 1e5}})},
         {200036, 1189, out, with(clockedOut(), {{id::sampleClockRate, 10.1e6}})},
         {-200839, 1134, in, clockedOut()},
-        {-200077, 1178, out, with(clockedOut(), {{id::acquisitionType, finite}, {id::samplesPerChannel, 0}})},
-        {-200077, 1178, in, with(clockedIn(), {{id::acquisitionType, finite}, {id::samplesPerChannel, 4294967295.0}})},
+        {-200077, 1178, out, with(clockedOut(), {{id::acquisitionType, finiteType}, {id::samplesPerChannel, 0}})},
+        {-200077, 1178, in,
+         with(clockedIn(), {{id::acquisitionType, finiteType}, {id::samplesPerChannel, 4294967295.0}})},
         // Mechanisms and buffers
         {-201026, 1265, in, with(clockedIn(), {{id::diTransferMechanism, programmedIO}})},
         {-201026, 1384, out, with(clockedOut(), {{id::doTransferMechanism, programmedIO}})},
@@ -152,7 +83,7 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
          with(clockedOut(), {{id::doUseOnlyOnboardMemory, 1}, {id::regenerationMode, noRegeneration}})},
         {-200341, 1433, out,
          with(clockedOut(),
-              {{id::doUseOnlyOnboardMemory, 1}, {id::acquisitionType, finite}, {id::samplesPerChannel, 2048}})},
+              {{id::doUseOnlyOnboardMemory, 1}, {id::acquisitionType, finiteType}, {id::samplesPerChannel, 2048}})},
         {-200294, 1741, out,
          with(clockedOut(), {{id::doTransferMechanism, interrupts},
                              {id::regenerationMode, noRegeneration},
@@ -161,7 +92,7 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
         {-50003, 169, out,
          with(clockedOut(), {{id::doTransferMechanism, interrupts},
                              {id::regenerationMode, noRegeneration},
-                             {id::acquisitionType, finite},
+                             {id::acquisitionType, finiteType},
                              {id::outputBufferSize, 1023}})},
         // Enough for half the FIFO, so only the builder refuses.
         {-50003, 169, out,
@@ -249,7 +180,7 @@ TEST(CorrelatedDigital, theDefaultBufferHoldsTheTaskOrOneSecond)
     } cases[] = {{{{id::samplesPerChannel, 500}}, 10000},
                  {{{id::samplesPerChannel, 50000}}, 50000},
                  {{{id::sampleClockRate, 2e5}}, 200000},
-                 {{{id::acquisitionType, finite}, {id::samplesPerChannel, 20}}, 34},
+                 {{{id::acquisitionType, finiteType}, {id::samplesPerChannel, 20}}, 34},
                  {{{id::inputBufferSize, 7}}, 7}};
     const tBench bench;
     for (const auto& one : cases)
@@ -260,137 +191,6 @@ TEST(CorrelatedDigital, theDefaultBufferHoldsTheTaskOrOneSecond)
     }
     tTestTask output(u"rack1/_port0", lineOutputs);
     EXPECT_EQ(setAll(output, clockedOut()).get<uint64_t>(id::outputBufferSize), 1000u);
-}
-
-TEST(CorrelatedDigital, clockedInputRoutesItsClockAndStartsItsStreamFirst)
-{
-    tBench bench;
-    tTestTask task(u"rack1/_port0", lineInputs);
-    setAll(task, clockedIn() + tSettings{{id::sampleClockActiveEdge, 10171},
-                                         {id::sampleClockExportTerminals, list(u"PFI1")},
-                                         {id::acquisitionType, finite},
-                                         {id::inputBlockSize, 250},
-                                         {id::inputWaitTime, 0.0295}});
-    task.start();
-    EXPECT_EQ(nSimulation::connections(),
-              (tTexts{"/rack1/PFI0 -> /rack1/di/SampleClock (2)", "/rack1/di/SampleClock -> /rack1/PFI1"}));
-    EXPECT_EQ(task.get<int32_t>(id::diTransferMechanism), dma);
-    EXPECT_EQ(task.records<tKMODChassisImmedDigSettings>().at(0)->mode, 6u);
-    EXPECT_EQ(task.records<tKMODChassisImmedDigSettings>().at(0)->onDemand, 0u);
-    EXPECT_EQ(task.records<nKVCHC100::tChassisDeviceResetSentinelSettings>().size(), 1u);
-
-    const tDMAStreamSettings& stream = *task.records<tDMAStreamSettings>().at(0);
-    EXPECT_EQ(stream.number(tDMASetting::blockScans), 250u);
-    EXPECT_EQ(stream.number(tDMASetting::sleepMilliseconds), 29u);
-    EXPECT_EQ(stream.number(tDMASetting::requestSize), 32768u);
-    EXPECT_FALSE(stream.isEndless());
-    EXPECT_FALSE(stream.overwrites());
-    const tCDI_DMATransferSettings& transfer = *task.records<tCDI_DMATransferSettings>().at(0);
-    EXPECT_EQ(transfer.firstDMAResult, stream.getRuntimePrimitiveID(task.status));
-    EXPECT_EQ(transfer.endpoint.getName().units(), "TandemEndpointManager");
-    EXPECT_EQ(transfer.finite, 1);
-    EXPECT_EQ(task.get<int>(id::inputOverflow), 0);
-
-    task.unreserve();
-    const std::string port = "tKMODChassisDigSupervisor ", link = "tTandemInputBulkTransferSupervisor ",
-                      buffer = "tDMAInputStreamSupervisor ";
-    EXPECT_EQ(bench.takeOperations(),
-              (tTexts{port + "1", link + "1", buffer + "1", buffer + "2", link + "4100", link + "2", link + "3",
-                      link + "4101", buffer + "3", buffer + "4", link + "4", port + "4"}));
-    EXPECT_EQ(task.peek<int>(onTiming(), id::inputOverflow), 0);
-    EXPECT_EQ(task.takeCode(), -200973);
-    EXPECT_TRUE(task.set(id::overwriteMode, 10252).verify().records<tDMAStreamSettings>().at(0)->overwrites());
-}
-
-TEST(CorrelatedDigital, clockedOutputTellsItsTransferWhereItEnds)
-{
-    const struct
-    {
-        tSettings settings;
-        std::array<int32_t, 3> modeCountAndThreshold;
-        uint64_t samplesOverTheBus;
-    } cases[] = {
-        {{}, {0, 0, 0}, 1000},
-        {{{id::acquisitionType, finite}, {id::samplesPerChannel, 300}}, {1, 300, 2047}, 300},
-        {{{id::acquisitionType, finite}, {id::doTransferCondition, 10239}}, {1, 1000, 1024}, 1000},
-        {{{id::doUseOnlyOnboardMemory, 1}, {id::outputBufferSize, 64}}, {2, 64, 2047}, 64},
-    };
-    const tBench bench;
-    for (const auto& one : cases)
-    {
-        tTestTask task(u"rack1/_port0", lineOutputs);
-        setAll(task, clockedOut() + one.settings).verify();
-        const tCDO_DMATransferSettings& transfer = *task.records<tCDO_DMATransferSettings>().at(0);
-        EXPECT_EQ((std::array{transfer.endMode, transfer.endCount, transfer.fifoThreshold}), one.modeCountAndThreshold);
-        const tDMAStreamSettings& stream = *task.records<tDMAStreamSettings>().at(0);
-        EXPECT_EQ(stream.number(tDMASetting::samplesPerChannel), one.samplesOverTheBus);
-        EXPECT_EQ(stream.number(tDMASetting::onboardBytes), 4 * 2047u);
-        EXPECT_EQ(stream.number(tDMASetting::packetFormat), 0x1000Fu);
-    }
-}
-
-TEST(CorrelatedDigital, clockedOutputReadsItsLinesBackWhileItRuns)
-{
-    tBench bench;
-    bench.answer(portSupervisor, portOperation::read, bytesOf(uint32_t{0xFFFF'A5FF}));
-    tTestTask task(u"rack1/_port0/line8:15", lineOutputs);
-    setAll(task, clockedOut()).write({{1, 2, 3}});
-    EXPECT_EQ(task.read(), tSamples{{0xA5}});
-    EXPECT_EQ(nSimulation::connections(), tTexts{"/rack1/PFI0 -> /rack1/do/SampleClock"});
-
-    task.unreserve();
-    tTexts operations = bench.takeOperations();
-    std::erase_if(operations, [](const std::string& one) { return one.find("Output") == std::string::npos; });
-    const std::string link = "tTandemOutputBulkTransferSupervisor ", buffer = "tDMAOutputStreamSupervisor ";
-    EXPECT_EQ(operations, (tTexts{buffer + "1", link + "1", link + "4100", buffer + "2", link + "2", link + "3",
-                                  buffer + "3", link + "4101", link + "4", buffer + "4"}));
-}
-
-TEST(CorrelatedDigital, changeDetectionWatchesLinesInsideAndOutsideTheTask)
-{
-    const tBench bench;
-    tTestTask task(u"rack1/_port0/line0:3", lineInputs);
-    setAll(task, onChange(u"rack1/_port0/line1, rack1/_port0/line8:9") +
-                     tSettings{{id::fallingEdgeLines, list(u"rack1/_port0/line1:2, rack1/_port0/line31")},
-                               {id::changeDetectionExportTerminals, list(u"PFI1")}});
-    task.commit();
-    EXPECT_EQ(nSimulation::connections(), (tTexts{"/rack1/ChangeDetectionEvent -> /rack1/PFI1",
-                                                  "/rack1/ChangeDetectionEvent -> /rack1/di/SampleClock"}));
-    const tChangeDetectionSettings* detection = task.records<tChangeDetectionSettings>().at(0);
-    EXPECT_EQ(detection->risingEdgeLines, 0x302u);
-    EXPECT_EQ(detection->fallingEdgeLines, 0x80000006u);
-    EXPECT_EQ(detection->dmaSourceID,
-              task.records<tCDI_DMATransferSettings>().at(0)->getRuntimePrimitiveID(task.status));
-    const auto outsideLines = [&] {
-        for (const auto* port : task.records<tKMODChassisImmedDigSettings>())
-            if (port->claimedLines == 0) return port->wordPairs.empty() ? port->lines : 0;
-        return 0u;
-    };
-    EXPECT_EQ(outsideLines(), 0x80000300u);
-
-    // Each builder that takes over publishes them again.
-    EXPECT_EQ(task.set(id::sampleTimingType, 10390).verify().records<tChangeDetectionSettings>().size(), 0u);
-    task.set(id::sampleTimingType, changesType).verify();
-    EXPECT_EQ(outsideLines(), 0x80000300u);
-
-    detection = task.set(id::risingEdgeLines, list(u"")).verify().records<tChangeDetectionSettings>().at(0);
-    EXPECT_EQ(detection->risingEdgeLines, 0u);
-    EXPECT_EQ(outsideLines(), 0x80000000u);
-}
-
-TEST(CorrelatedDigital, changeDetectionIsStartedLastAndAfterTheOutsideLinesBecameInputs)
-{
-    tBench bench;
-    tTestTask task(u"rack1/_port0/line0", lineInputs);
-    setAll(task, onChange(u"rack1/_port0/line4")).start();
-    const std::string port = "tKMODChassisDigSupervisor ", link = "tTandemInputBulkTransferSupervisor ",
-                      buffer = "tDMAInputStreamSupervisor ", detection = "tChangeDetectionSupervisor ";
-    EXPECT_EQ(bench.takeOperations(), (tTexts{port + "1", link + "1", port + "1", detection + "1", buffer + "1",
-                                              buffer + "2", link + "4100", link + "2", detection + "2"}));
-    // The outside lines have no command on the way down, and go with the runtime.
-    task.unreserve();
-    EXPECT_EQ(bench.takeOperations(), (tTexts{link + "3", link + "4101", detection + "3", buffer + "3", buffer + "4",
-                                              detection + "4", link + "4", port + "4", port + "4"}));
 }
 
 TEST(CorrelatedDigital, aTaskOnAnotherHostIgnoresALossOfSynchronisation)
@@ -406,88 +206,11 @@ TEST(CorrelatedDigital, aTaskOnAnotherHostIgnoresALossOfSynchronisation)
     EXPECT_EQ(status.code(), 0);
 }
 
-TEST(CorrelatedDigital, changeDetectionWithoutABufferReadsThePortsAtEachChange)
-{
-    tBench bench;
-    tTestTask task(u"rack1/_slot2/port0/line0:3", lineInputs);
-    setAll(task, onChange() + tSettings{{id::inputBufferSize, 0}}).verify();
-    EXPECT_EQ(task.get<int32_t>(id::diTransferMechanism), programmedIO);
-    EXPECT_TRUE(task.records<tSplittingCombiningSettings>().empty());
-    EXPECT_TRUE(task.records<tDMAStreamSettings>().empty());
-    EXPECT_EQ(task.records<tChangeDetectionSettings>().at(0)->immediateSourceID,
-              task.records<tImmedDigStreamSettings>().at(0)->getRuntimePrimitiveID(task.status));
-    EXPECT_EQ(task.records<tKMODChassisImmedDigSettings>().at(0)->resource.getName().units(), "ImmedDigLatchingPrim");
-
-    task.add(u"rack1/_port0", lineInputs).start();
-    const tSplittingCombiningSettings& combining = *task.records<tSplittingCombiningSettings>().at(0);
-    ASSERT_EQ(combining.parts.size(), 2u);
-    EXPECT_EQ((std::array{combining.parts[0].bytes, combining.parts[1].bytes}), (std::array{4u, 1u}));
-    const tChangeDetectionSettings& detection = *task.records<tChangeDetectionSettings>().at(0);
-    EXPECT_EQ(detection.immediateSourceID, combining.getRuntimePrimitiveID(task.status));
-    EXPECT_EQ(detection.sampleBytes, 5u);
-    EXPECT_EQ(detection.usesDMA, 0u);
-
-    bench.answer("nKVMRX100::tChangeDetectionSupervisor", 256, bytesOf(uint32_t{7}));
-    EXPECT_EQ(task.get<int>(id::inputOverflow), 1);
-}
-
-TEST(CorrelatedDigital, afterAChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
-{
-    const tBench bench;
-    const auto supervisorsOf = [](tTestTask& task) {
-        tTexts names;
-        for (const auto& record : task.verify().task.records()) names.emplace_back(record.supervisorClassName.units());
-        std::ranges::sort(names);
-        return names;
-    };
-    const tSettings timings[] = {{{id::sampleTimingType, 10390}, {id::acquisitionType, finite}},
-                                 clockedIn() + tSettings{{id::acquisitionType, finite}},
-                                 onChange() + tSettings{{id::acquisitionType, finite}},
-                                 onChange() + tSettings{{id::acquisitionType, singlePoint}}};
-    for (const tSettings& before : timings)
-        for (const tSettings& after : timings)
-        {
-            SCOPED_TRACE(std::to_string(&before - timings) + " to " + std::to_string(&after - timings));
-            tTestTask fresh(u"rack1/_port0/line4:7", lineInputs), changed(u"rack1/_port0/line4:7", lineInputs);
-            setAll(changed, before).verify();
-            EXPECT_EQ(supervisorsOf(setAll(changed, after)), supervisorsOf(setAll(fresh, after)));
-        }
-}
-
-TEST(CorrelatedDigital, aClockedTaskThatTurnsRoundGetsTheStreamOfItsNewDirection)
-{
-    const tBench bench;
-    tTestTask task;
-    task.task.createChannel({u"former", u"rack1", {u"_port0"}}, u"owner", task.status);
-    task.set(onChannels(u"former"), id::channelType, values::channelType::digitalInput);
-    task.set(onChannels(u"former"), id::dioChannelFlag, 1);
-    setAll(task, clockedOut()).verify();
-    task.task.removeChannel(u"former", u"owner", task.status);
-
-    task.add(u"rack1/_port0", lineOutputs).verify();
-    EXPECT_TRUE(task.records<tCDI_DMATransferSettings>().empty());
-    EXPECT_EQ(task.records<tCDO_DMATransferSettings>().size(), 1u);
-}
-
-TEST(CorrelatedDigital, withoutTheChassissShareItsRecordsKnowNoSlotsAndNoReset)
-{
-    tBench bench;
-    usePlainCorrelatedDigitalExpert(bench.device("rack1"));
-    tTestTask task(u"rack1/_port0/line0", lineInputs);
-    setAll(task, onChange(u"rack1/_port0/line4")).verify();
-    std::vector<uint32_t> lines;
-    for (const auto* port : task.records<nKVDGR110::tImmedDigSettings>()) lines.push_back(port->lines);
-    EXPECT_EQ(lines, (std::vector{0x01u, 0x10u}));
-    EXPECT_TRUE(task.records<tKMODChassisImmedDigSettings>().empty());
-    EXPECT_TRUE(task.records<nKVCHC100::tChassisDeviceResetSentinelSettings>().empty());
-    EXPECT_FALSE(task.attribute(onChannels(), id::slotNumber));
-}
-
 TEST(CorrelatedDigital, aStoredTaskHasWhatTheUserSetOfDeviceAndTiming)
 {
     const tBench bench;
     tTestTask task(u"rack1/_port0", lineInputs);
-    setAll(task, {{id::acquisitionType, finite}, {id::inputWaitTime, 0.5}, {id::sampleClockRate, 50.0}}).verify();
+    setAll(task, {{id::acquisitionType, finiteType}, {id::inputWaitTime, 0.5}, {id::sampleClockRate, 50.0}}).verify();
     nKVEXL200::iDeviceExpert& device = *task.task.experts().nodes()[0].expert;
     auto& timing = *castTo<nKVEXL200::iTimingExpert>(&device);
     EXPECT_EQ(storedAttributes([&](iObjectWriter& out) { device.exportDeviceAttributes(out, task.status); }),

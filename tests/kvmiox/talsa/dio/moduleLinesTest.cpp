@@ -8,6 +8,8 @@
 #include "numbers/controls.h"
 #include "sim/routing.h"
 
+#include <cmath>
+
 using namespace nKVMRX100;
 using namespace nSimulation;
 using namespace std::chrono_literals;
