@@ -103,10 +103,11 @@ void tAOOutputRange::choose(const tExpertContext& context, tScalingChannelExpert
     channel.validateScaling(_minimum, {low, high}, defaultTolerance, _maximum.getID(), output, status);
     if (status.isError()) return;
 
-    const std::optional<tLimits> expected = isExplicit
-                                                ? hasOffset ? choosePolarity(offsetValue, status) : chooseOffset(status)
-                                            : hasOffset ? chooseAroundOffset(offsetValue, status)
-                                                        : chooseNarrowest(status);
+    std::optional<tLimits> expected;
+    if (isExplicit)
+        expected = hasOffset ? choosePolarity(offsetValue, status) : chooseOffset(status);
+    else
+        expected = hasOffset ? chooseAroundOffset(offsetValue, status) : chooseNarrowest(status);
     if (expected)
     {
         offset.chooseCode(status);

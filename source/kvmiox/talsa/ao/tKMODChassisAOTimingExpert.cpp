@@ -91,7 +91,7 @@ void tExpert::heedModulesIn(uint32_t slots, tStatus2& status)
     if (status.isError()) return;
     _modules.clear();
     for (iKMODCartridgeAOTimingExpert* module : _joinedModules)
-        if (slots & bitOfSlot(module->getContext().slotIndex) && !_modules.tryAppend(module))
+        if ((slots & bitOfSlot(module->getContext().slotIndex)) != 0 && !_modules.tryAppend(module))
             report(status, statuses::outOfMemory);
     _syncPulse.findModulesThatNeedPulse(_modules, status);
 }

@@ -91,6 +91,19 @@ TEST(OutputClock, aClockFromOutsideIsFollowedOnItsEdgeAndCanBePassedOn)
         }
 }
 
+TEST(OutputClock, aTimebaseIsInvertedToCountItsFallingEdges)
+{
+    tOutputBench bench{fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    task.clock(250).set(sampleClockTimebaseSource, u"PFI0").set(sampleClockTimebaseRate, 500.0);
+    for (const auto& [edge, polarity] : {std::pair(values::edge::falling, " (2)"), {values::edge::rising, ""}})
+    {
+        task.set(sampleClockTimebaseActiveEdge, edge).commit();
+        const std::string route = std::string("/rack1/PFI0 -> /rack1/ao/SampleClockTimebase") + polarity;
+        EXPECT_EQ(std::ranges::count(connections(), route), 1) << route;
+    }
+}
+
 TEST(OutputClock, aTimebaseTakesTheFastPathsWhenItIsSharedOrComesFromAfar)
 {
     const struct
@@ -126,8 +139,12 @@ TEST(OutputClock, refusesWhatTheChassisCannotMake)
     tOutputBench bench{fourOutputs, "kMOD-Q124"};
     expectRefusals(
         u"mod1/ao0:3", 1000,
-        {{{{sampleClockRate, 6e6}}, statuses::sampleClockRateTooHigh},
-         {{{sampleClockTimebaseDivisor, 13u}}, statuses::sampleClockRateTooHigh},
+        {{{{sampleClockRate, 6e6}},
+          statuses::sampleClockRateTooHigh,
+          "43:attribute 4932 | 83:6e+06 | 136:5.71429e+06 | 45:4"},
+         {{{sampleClockTimebaseDivisor, 13u}},
+          statuses::sampleClockRateTooHigh,
+          "43:attribute 6379 | 83:13 | 116:14 | 136:"},
          {{{sampleClockTimebaseDivisor, 14u}}, statuses::rateAboveModuleMaximum},
          {{{sampleClockRate, 100.1e3}}, statuses::rateAboveModuleMaximum},
          {{{sampleClockRate, 100e3}}, 0},
@@ -380,7 +397,9 @@ TEST(OutputEngines, aControllerHandsOutAFreeOneUnlessTheTaskNeedsACertainOne)
     expectRefusals(u"mod4/ao0", 1000,
                    {{{{requestedTimingEngine, 7u}}, 0},
                     {{{requestedTimingEngine, 7u}, singlePoint}, statuses::conflictingSettings},
-                    {{{requestedTimingEngine, 5u}, {aoUseOnlyOnboardMemory, 1u}}, statuses::conflictingSettings},
+                    {{{requestedTimingEngine, 5u}, {aoUseOnlyOnboardMemory, 1u}},
+                     statuses::conflictingSettings,
+                     "166:attribute 10790 | 36:5 | 19:6 | 86:attribute 6202 | 83:1"},
                     {{singlePoint, {sampleTimingType, onDemand}}, statuses::singlePointOnDemand}});
     tOutputTask last(u"mod4/ao0");
     EXPECT_EQ(engineOf(last.clock(1000)).controller.engineMask, 0xFFu);

@@ -3,7 +3,6 @@
 #include "kvmior/records/analogOutputRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmior/records/transferRecords.h"
-#include "kvmior/records/userSideRecords.h"
 #include "kvmiox/talsa/ao/outputBench.h"
 #include "kvukpu/tDMAStreamSettings.h"
 
@@ -124,6 +123,34 @@ TEST(OutputTransfers, oneTaskGoesThroughAllOfThemAndKeepsOnlyTheRecordsOfTheLast
                               task.records<tAOImmedTransferSettings>().size()}),
                   step.records);
         task.stop();
+    }
+}
+
+TEST(OutputTransfers, eachTellsTheEngineHowItsSamplesCome)
+{
+    const struct
+    {
+        tSettings settings;
+        // Continuous, buffered, streams samples, from memory, in bulk, on demand, single points.
+        std::string flags;
+        uint64_t samples;
+    } cases[] = {
+        {{}, "0110100", 5},
+        {fromMemory + tSettings{{acquisitionType, values::acquisitionType::continuous}}, "1111100", UINT64_MAX},
+        {{{acquisitionType, singlePoints}}, "1000001", 0},
+        {{{sampleTimingType, onDemand}, {useOutputControllerOnDemand, 1u}}, "0010110", 0}};
+    tOutputBench bench{controller, fourOutputs};
+    for (const auto& [settings, flags, samples] : cases)
+    {
+        tOutputTask task(u"mod1/ao0");
+        const auto& engine =
+            onlyRecord<tOutputTimingControllerSettings>(setAll(task.clock(1000, 5), settings).verify()).output;
+        std::string told = std::to_string(engine.continuous) + std::to_string(engine.buffered);
+        for (const uint32_t flag : {engine.streamsSamples, engine.onboardMemoryOnly, engine.usesBulkTransfer,
+                                    engine.runsOnDemand, engine.singlePoint})
+            told += std::to_string(flag);
+        EXPECT_EQ(told, flags);
+        EXPECT_EQ(engine.samplesPerChannel, samples) << flags;
     }
 }
 
@@ -329,16 +356,4 @@ TEST(OutputTransfers, aChannelThatCouldNotBeMadeHasNoPlaceInTheScan)
         ASSERT_EQ(making.code(), task.task.channels().size() == 1 ? statuses::outOfMemory : 0);
     }
     EXPECT_EQ(numbersOf(onlyRecord<tMultiAO_DACSettings>(task.verify()).addresses), (tNumbers{2, 1}));
-}
-
-TEST(OutputTransfers, aClockedTaskOfAControllerIsWatchedForLossOfSynchronisation)
-{
-    tOutputBench bench{controller, fourOutputs};
-    tOutputTask task(u"mod1/ao0");
-    task.clock(1000).set(syncUnlockBehavior, values::syncUnlockBehavior::monitor).verify();
-    EXPECT_EQ(onlyRecord<tKMODChassisSyncMonitorSettings>(task).driverID,
-              onlyRecord<tOutputTimingControllerSettings>(task).getRuntimePrimitiveID(task.status));
-    EXPECT_EQ(task.get<uint32_t>(outputSyncUnlocked), 0u);
-    task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore).verify();
-    EXPECT_TRUE(task.records<tKMODChassisSyncMonitorSettings>().empty());
 }

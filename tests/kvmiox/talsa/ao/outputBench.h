@@ -122,6 +122,11 @@ struct tOutputBench : tTestBench
     nSimulation::tTime zero{};
 };
 
+inline bool mentions(const tStatus2& status, const std::string& text)
+{
+    return descriptionText(status).find(text) != std::string::npos;
+}
+
 template <class Record> const Record& onlyRecord(const tTestTask& task)
 {
     static const Record none;

@@ -36,6 +36,7 @@ TEST(OutputSyncPulse, aDeltaSigmaModuleClocksTheWholeTask)
         EXPECT_EQ(task.get<double>(sampleClockRate), each.rate);
         EXPECT_EQ(task.get<std::string>(sampleClockTimebaseSource), each.timebase);
         EXPECT_EQ(task.get<std::string>(sampleClockSource), "/mod2/ao/SampleClock");
+        EXPECT_EQ(task.get<int32_t>(sampleClockActiveEdge), values::edge::falling);
 
         bench.start(task, tSamples(3, staircase(3)));
         const tTimes steps = bench.stepTimes(1000);
@@ -137,6 +138,16 @@ TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerT
               "PulseChangeDetection 4, ");
     EXPECT_TRUE(
         setAll(task, startAtPFI0).verify().records<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>().empty());
+}
+
+TEST(OutputSyncPulse, isNeitherMadeNorSetOffByASlave)
+{
+    tOutputBench bench{deltaSigmaOutputs};
+    tOutputTask task(u"mod1/ao0");
+    bench.start(task.clock(25600).set(syncRole, values::syncRole::slave), {{1}});
+    EXPECT_EQ(onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task.stop()).generatesPulse, 0u);
+    EXPECT_EQ(bench.commands({"PulseChangeDetection"}),
+              "PulseChangeDetection 1, PulseChangeDetection 4100, PulseChangeDetection 4101, ");
 }
 
 TEST(OutputSyncPulse, comesFromATimeTriggerThatIsGivenBackWhenItIsNoLongerWanted)

@@ -1,0 +1,100 @@
+// What the chassis of an analog-output task does besides timing and transfer.
+#include "fixtures/tContextBench.h"
+#include "fixtures/typedStreams.h"
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/tItemList.h"
+#include "kvmior/records/timingRecords.h"
+#include "kvmior/records/userSideRecords.h"
+#include "kvmiox/talsa/ao/outputBench.h"
+#include "kvobxu/tClass.h"
+#include "numbers/controls.h"
+
+using namespace attributes;
+using namespace nKVMRX100;
+
+TEST(OutputChassis, thatKeepsTimeIsWatchedForLossOfSynchronisationWhileItsTaskRuns)
+{
+    tOutputBench bench{controller, fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    task.clock(1000).set(syncUnlockBehavior, values::syncUnlockBehavior::monitor).verify();
+    EXPECT_EQ(onlyRecord<tKMODChassisSyncMonitorSettings>(task).driverID,
+              onlyRecord<tOutputTimingControllerSettings>(task).getRuntimePrimitiveID(task.status));
+    EXPECT_EQ(task.get<uint32_t>(outputSyncUnlocked), 0u);
+
+    const uint32_t monitor = onlyRecord<tKMODChassisSyncMonitorSettings>(task).getRuntimePrimitiveID(task.status);
+    nKVEXL200::tItemList<nKVRTL100::tControlOperation> start, stop;
+    auto* chassis = task.task.getInterface<nKVEXL200::iControlProviderExpert>(task.status);
+    ASSERT_TRUE(chassis);
+    chassis->addStartControlOperations(start, task.status);
+    chassis->addStopControlOperations(stop, task.status);
+    EXPECT_EQ(start.items.back(), (nKVRTL100::tControlOperation{monitor, controls::supervisor::start}));
+    EXPECT_EQ(stop.items.front(), (nKVRTL100::tControlOperation{monitor, controls::supervisor::stop}));
+
+    task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore).verify();
+    EXPECT_TRUE(task.records<tKMODChassisSyncMonitorSettings>().empty());
+}
+
+TEST(OutputChassis, keepsTheMessagesOfAWatchdogsTaskFromItsFirstCommandToItsLast)
+{
+    tOutputBench bench{controller, fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    task.set(watchdogTaskFlag, 0u).reserve();
+    bench.clearLog();
+    task.commit().unreserve();
+    std::vector<uint32_t> sent;
+    for (const nSimulation::tLogEntry& entry : bench.log(tRequest::primitiveOperation)) sent.push_back(entry.code);
+    ASSERT_GT(sent.size(), 2u);
+    EXPECT_EQ(sent.front(), controls::primitive::joinWatchdog);
+    EXPECT_EQ(sent.back(), controls::primitive::leaveWatchdog);
+}
+
+TEST(OutputChassis, ofAnotherHostIsNotWatchedAndPutsOutNoSinglePoints)
+{
+    tOutputBench bench{controller, fourOutputs};
+    bench.addHost("far");
+    for (nSimulation::tDevice& device : bench.devices()) device.host = "far";
+    nKVEXL200::tTask task("far");
+    tStatus2 status;
+    task.createChannels(u"mod1/ao0", status);
+    task.setAttribute(onTiming(), sampleTimingType, values::sampleTimingType::sampleClock, status);
+    task.verify(status);
+    EXPECT_EQ(task.getAttribute(onChannels(), syncUnlockBehavior, status).convertTo<int32_t>(status),
+              values::syncUnlockBehavior::ignore);
+    task.setAttribute(onTiming(), acquisitionType, singlePoints, status);
+    ASSERT_EQ(status.code(), 0) << descriptionText(status);
+    task.verify(status);
+    EXPECT_EQ(status.code(), statuses::notSupported);
+    EXPECT_TRUE(mentions(status, "247:\"far\"")) << descriptionText(status);
+}
+
+TEST(OutputChassis, withoutChannelsHasNothingToCheckAndCannotCompile)
+{
+    tContextBench bench{fourOutputs};
+    const auto chassis = newInstanceOf<nKVEXL200::iDeviceExpert>("nKVMEX100::tKMODChassisAODeviceExpert", bench.status);
+    ASSERT_TRUE(chassis);
+    chassis->initialize(bench.task, bench.entryOf("rack1"), bench.status);
+    chassis->analyzeChannels(bench.status);
+    chassis->analyzeTiming(bench.status);
+    EXPECT_EQ(bench.takeCode(), 0);
+    chassis->compile(bench.status);
+    EXPECT_EQ(bench.takeCode(), statuses::internalFault);
+}
+
+TEST(OutputChassis, andItsChannelsExportWhatTheUserHasSetAndNothingThatWasCoerced)
+{
+    tOutputBench bench{fourOutputs};
+    tTestTask task(u"mod1/ao0");
+    task.set(aoMaximum, 5.0).set(aoUsbRequestCount, 2u).set(outputBufferSize, uint64_t{70});
+    task.set(sampleTimingType, values::sampleTimingType::sampleClock).set(sampleClockRate, 7000.0).verify();
+
+    tTypedWriter writer;
+    nKVEXL200::iDeviceExpert& chassis = *task.task.experts().nodes().front().expert;
+    task.task.channels()[0]->expert->exportChannelAttributes(writer, task.status);
+    chassis.exportDeviceAttributes(writer, task.status);
+    task.task.getInterface<nKVEXL200::iTimingExpert>(task.status)->exportTimingAttributes(writer, task.status);
+    // Of each the ID and the value, without its kind and state.
+    std::string exported;
+    for (size_t i = 0; i + 3 < writer.values.size(); i += 4)
+        exported += writer.values[i].substr(4) + ":" + writer.values[i + 3] + " ";
+    EXPECT_EQ(exported, "4486:f64=5.000000 12289:u32=2 6253:u64=70 4932:f64=7000.000000 4935:i32=10388 ");
+}
