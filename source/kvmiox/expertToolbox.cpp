@@ -46,15 +46,15 @@ void reportAttributeError(tAttribute<double>& attribute, const char* path, uint3
         .attributeWithValue(attribute.getID(), valueToReport(attribute));
 }
 
-void reportEnumAttributePairError(tAttribute<int32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
+void reportAttributeError(tAttribute<int32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
 {
     report(status, statuses::channelsDiffer, path, line)
         .attributeWithValue(attribute.getID(), valueToReport(attribute));
 }
 
-void reportEnumAttributeError(tAttribute<int32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
+void reportAttributeError(tAttribute<uint32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
 {
-    const nKVDIAG100::tEnumOrNumber value{static_cast<uint32_t>(valueToReport(attribute))};
+    const nKVDIAG100::tEnumOrNumber value{valueToReport(attribute)};
     report(status, statuses::channelsDiffer, path, line).attributeWithValue(attribute.getID(), value);
 }
 

@@ -14,8 +14,8 @@ uint32_t parseTrailingNumber(tWideView name, tStatus2&);
 
 // For an attribute whose value differs from the one that another channel of the module has fixed.
 void reportAttributeError(nKVEXL200::tAttribute<double>&, const char* path, uint32_t line, tStatus2&);
-void reportEnumAttributePairError(nKVEXL200::tAttribute<int32_t>&, const char* path, uint32_t line, tStatus2&);
-// The same, but a negative value is shown as a number.
-void reportEnumAttributeError(nKVEXL200::tAttribute<int32_t>&, const char* path, uint32_t line, tStatus2&);
+void reportAttributeError(nKVEXL200::tAttribute<int32_t>&, const char* path, uint32_t line, tStatus2&);
+// The value is shown as one of an enumeration, unless it is negative as a signed number.
+void reportAttributeError(nKVEXL200::tAttribute<uint32_t>&, const char* path, uint32_t line, tStatus2&);
 
 }

@@ -40,10 +40,12 @@ TEST(ExpertToolbox, reportsADifferingAttributeEvenWhenFetchingItFails)
     } failingDevice;
     tAttribute<int32_t> coupling(100);
     coupling.retrieval = &failingDevice;
+    tAttribute<uint32_t> index(100);
+    index.currentValue = 0xFFFFFFFF;
 
     tStatus2 asNumber, asEnum;
-    reportEnumAttributeError(coupling, "caller", 12, asNumber);
-    reportEnumAttributePairError(coupling, "caller", 12, asEnum);
+    reportAttributeError(index, "caller", 12, asNumber);
+    reportAttributeError(coupling, "caller", 12, asEnum);
     EXPECT_EQ(std::pair(asNumber.code(), asNumber.line()), std::pair(statuses::channelsDiffer, 12u));
     EXPECT_EQ(descriptionText(asNumber), "43:attribute 100 | 83:4294967295");
     EXPECT_EQ(descriptionText(asEnum), "43:attribute 100 | 83:enum of 100 -1");

@@ -66,6 +66,18 @@ TEST(ByteStreams, takeNoMoreMemoryThanTheirLengthJustifies)
     EXPECT_TRUE(list.empty());
 }
 
+TEST(ByteStreams, endAtAListWhoseCountDoesNotFit)
+{
+    tStatus2 status;
+    tVector<uint8_t> written;
+    tByteWriter out(written);
+    writeCount(out, 0xFFFFFFFF, status);
+    EXPECT_EQ(status.code(), 0);
+    writeCount(out, size_t{1} << 32, status);
+    EXPECT_EQ(status.code(), -50175);
+    EXPECT_EQ(written.size(), 4u);
+}
+
 TEST(GUID, isNewEachTime)
 {
     tStatus2 status;

@@ -4,6 +4,7 @@
 #include "kvkiwano/statusGuards.h"
 #include "kvmiop/tKFPXQ158Enums.h"
 #include "kvmiox/expertInterfaces.h"
+#include "kvmiox/expertToolbox.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
 
@@ -20,11 +21,10 @@ constexpr uint32_t anyBound = 1;
 constexpr uint32_t clamped = 1;
 
 // The first channel that comes fixes the value.
-template <class T> void agree(std::optional<T>& common, const tAttribute<T>& attribute, uint32_t line, tStatus2& status)
+template <class T> void agree(std::optional<T>& common, tAttribute<T>& attribute, uint32_t line, tStatus2& status)
 {
     if (common.value_or(attribute.userDesiredValue) != attribute.userDesiredValue)
-        report(status, statuses::channelsDiffer, tChannel::sourceFile, line)
-            .attributeWithValue(attribute.getID(), attribute.currentValue);
+        reportAttributeError(attribute, tChannel::sourceFile, line, status);
     common = attribute.userDesiredValue;
 }
 
