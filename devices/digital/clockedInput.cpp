@@ -85,7 +85,7 @@ void tInputController::configure(tStatus2& status)
     _transfer = transferOf(_record.controller.dataID);
     tTMX5InputDMATransferSettings endpoint;
     _endpoint = _transfer ? nullptr : readRecordOf(*_runtime, _record.controller.transferID, endpoint, status);
-    if (_endpoint) _transfer = transferOf(endpoint.channel.dmaResult);
+    if (_endpoint) _transfer = transferOf(endpoint.channel.dmaChannelID);
     // In a controller a buffered transfer starts the engine by itself.
     if (_transfer && !_endpoint && !_record.timing.singlePoint)
         _transfer->onStartOrStop = [this](bool isStarted) { isStarted ? _start() : _stop(); };

@@ -69,7 +69,7 @@ public:
     // A controller's engine sees to serial modules itself, when it knows this primitive.
     bool isDoneFor(const tOutputTimingControllerSettings& engine) const
     {
-        return _isDone || (isForSerialPorts() && engine.controller.linkedSettingsID == getID());
+        return _isDone || (isForSerialPorts() && engine.controller.primingID == getID());
     }
 
 private:

@@ -245,7 +245,7 @@ void tOutputController::configure(tStatus2& status)
     _transfer = transferOf(_record.controller.dataID);
     tOutputDMATransferSettings endpoint;
     _endpoint = _transfer ? nullptr : readRecordOf(*_runtime, _record.controller.transferID, endpoint, status);
-    for (const uint32_t id : {endpoint.firstDMAResult, endpoint.channel.dmaResult})
+    for (const uint32_t id : {endpoint.dmaBufferID, endpoint.channel.dmaChannelID})
         if (_endpoint && !_transfer) _transfer = transferOf(id);
     if (_transfer) _transfer->onStartOrStop = [this] { _startOrStop(); };
 }

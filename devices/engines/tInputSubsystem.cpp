@@ -37,7 +37,7 @@ void tInputSubsystem::configure(tStatus2& status)
     _readModules(status);
     if (_setup.mode.transferKind == dataTransfer::polled) return;
 
-    const uint32_t id = _setup.usesEndpoint ? _setup.data->firstDMAResult : _setup.data->dataID;
+    const uint32_t id = _setup.usesEndpoint ? _setup.data->dmaBufferID : _setup.data->dataID;
     _transfer = castTo<tInputTransfer>(_runtime->getPrimitiveSupervisor(id, status), status);
     if (_transfer) _transfer->onStartOrStop = [this](bool isStarted) { isStarted ? _start() : _stop(); };
 }

@@ -47,8 +47,8 @@ struct tAIScanningFrontEndSettings : tSettingsRecord<tAIScanningFrontEndSettings
     // Of modules that also supply power.
     struct tPowerOutput
     {
-        uint32_t firstSetpointCode = 0;
-        uint32_t secondSetpointCode = 0;
+        uint32_t voltageCode = 0;
+        uint32_t currentCode = 0;
         uint32_t outputSetting = 1;
         uint32_t idleBehavior = values::excitationIdleOutputBehavior::leftOn;
         uint32_t sense = 16095;
@@ -57,8 +57,7 @@ struct tAIScanningFrontEndSettings : tSettingsRecord<tAIScanningFrontEndSettings
         uint32_t readsTemperature = 0;
         void fields(tFields& f)
         {
-            f(firstSetpointCode, secondSetpointCode, outputSetting, idleBehavior, sense, reset, isCalibrating,
-              readsTemperature);
+            f(voltageCode, currentCode, outputSetting, idleBehavior, sense, reset, isCalibrating, readsTemperature);
         }
     };
     struct tFrontEndConfiguration
@@ -90,14 +89,14 @@ struct tAnalogTriggerSettings : tSettingsRecord<tAnalogTriggerSettings>
     uint32_t upperCode = 0;
     uint32_t lowerCode = 0;
     int32_t acCoupled = 0;
-    uint32_t parameter = 0;
+    uint32_t reserved = 0;
     uint32_t miscID = noRuntimePrimitiveID;
     uint32_t processorID = noRuntimePrimitiveID;
     uint32_t spiID = noRuntimePrimitiveID;
     tGeneralIdentifier resource;
     void fields(tFields& f)
     {
-        f(enabled, mode, upperCode, lowerCode, acCoupled, parameter, miscID, processorID, spiID, resource);
+        f(enabled, mode, upperCode, lowerCode, acCoupled, reserved, miscID, processorID, spiID, resource);
     }
 };
 

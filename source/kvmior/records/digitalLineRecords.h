@@ -74,10 +74,10 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
         void fields(tFields& f) { f(slot, lines); }
     };
 
-    tVector<tSlotLines>& getWordPairs(tStatus2& status)
+    tVector<tSlotLines>& getLinesBySlot(tStatus2& status)
     {
-        checkAllocation(wordPairs, status);
-        return wordPairs;
+        checkAllocation(linesBySlot, status);
+        return linesBySlot;
     }
     void setName(tWideView name, tStatus2& status)
     {
@@ -86,7 +86,7 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
         checkAllocation(ownerName, status);
     }
 
-    tVector<tSlotLines> wordPairs;
+    tVector<tSlotLines> linesBySlot;
     tCaseInsensitiveWString ownerName;
     int32_t ownerCode = 0;
     // Of a module that serves its lines itself, over its serial link.
@@ -101,7 +101,7 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
     uint32_t timingControllerID = noRuntimePrimitiveID;
     void fields(tFields& f)
     {
-        f(wordPairs, ownerName, ownerCode, spiID, moduleValueSteps, linePeriodTicks, streamDirection, moduleResource,
+        f(linesBySlot, ownerName, ownerCode, spiID, moduleValueSteps, linePeriodTicks, streamDirection, moduleResource,
           onDemand, usesOnlyOnboardMemory, backplane, timingControllerID);
     }
 };

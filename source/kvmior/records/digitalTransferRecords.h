@@ -11,11 +11,11 @@ struct tCDI_DMATransferSettings : tSettingsRecord<tCDI_DMATransferSettings>
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDI_DMATransferSettings";
 
     tGeneralIdentifier resource;
-    uint32_t firstDMAResult = specialValue::none;
-    uint32_t secondDMAResult = specialValue::none;
+    uint32_t dmaBufferID = noRuntimePrimitiveID;
+    uint32_t dmaChannelID = noRuntimePrimitiveID;
     int32_t finite = 0;
     tGeneralIdentifier endpoint; // only over USB
-    void fields(tFields& f) { f(resource, firstDMAResult, secondDMAResult, finite, endpoint); }
+    void fields(tFields& f) { f(resource, dmaBufferID, dmaChannelID, finite, endpoint); }
 };
 
 struct tCDO_DMATransferSettings : tSettingsRecord<tCDO_DMATransferSettings>
@@ -23,16 +23,13 @@ struct tCDO_DMATransferSettings : tSettingsRecord<tCDO_DMATransferSettings>
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDO_DMATransferSettings";
 
     tGeneralIdentifier resource;
-    uint32_t firstDMAResult = specialValue::none;
-    uint32_t secondDMAResult = specialValue::none;
+    uint32_t dmaBufferID = noRuntimePrimitiveID;
+    uint32_t dmaChannelID = noRuntimePrimitiveID;
     int32_t endMode = 0; // 0 endless, 1 finite, 2 repeats what is on board
     int32_t endCount = 0;
     int32_t fifoThreshold = 0;
     tGeneralIdentifier endpoint; // only over USB
-    void fields(tFields& f)
-    {
-        f(resource, firstDMAResult, secondDMAResult, endMode, endCount, fifoThreshold, endpoint);
-    }
+    void fields(tFields& f) { f(resource, dmaBufferID, dmaChannelID, endMode, endCount, fifoThreshold, endpoint); }
 };
 
 struct tDigitalFIFOTransfer

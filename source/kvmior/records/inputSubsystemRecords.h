@@ -40,8 +40,8 @@ struct tTalsaAISubsystemData
     tGeneralIdentifier otherSegmentAdaptor;
     uint32_t controllerTransferValue = 0;
     tGeneralIdentifier endpoint;
-    uint32_t firstDMAResult = specialValue::none;
-    uint32_t secondDMAResult = specialValue::none;
+    uint32_t dmaBufferID = noRuntimePrimitiveID;
+    uint32_t dmaChannelID = noRuntimePrimitiveID;
     uint32_t simulated = 0;
     uint32_t exportedSignalLine = specialValue::none;
     tVector<uint32_t> moduleTimingControllerIDs;
@@ -55,7 +55,7 @@ struct tTalsaAISubsystemData
     void fields(tFields& f)
     {
         f(subsystem, inputSubsystem, usesAdaptors, ownSegmentAdaptor, isController, otherSegmentAdaptor,
-          controllerTransferValue, endpoint, firstDMAResult, secondDMAResult, simulated, exportedSignalLine);
+          controllerTransferValue, endpoint, dmaBufferID, dmaChannelID, simulated, exportedSignalLine);
         f(moduleTimingControllerIDs, frontEndOrCounterIDs, streamFPGAID, hasWatchdog, bothSegments, engineMask, dataID,
           transferBeforeTiming);
     }
@@ -86,14 +86,14 @@ struct tTalsaAISubsystemSettings : tSettingsRecord<tTalsaAISubsystemSettings>
         uint32_t clockedWithoutTrigger = 1;
         tWordsAndFlagRecord control;
         tTimingEngineBlock timing;
-        uint32_t usbPretriggerWord = 0;
+        uint32_t usbPretriggerRequests = 0;
         tWordAndBytesRecord ownSegmentStream;
         tWordAndBytesRecord otherSegmentStream;
         tEndpointUse endpoint;
         uint32_t slotMask = 0;
         void fields(tFields& f)
         {
-            f(mode, clockedWithoutTrigger, control, timing, usbPretriggerWord, ownSegmentStream, otherSegmentStream,
+            f(mode, clockedWithoutTrigger, control, timing, usbPretriggerRequests, ownSegmentStream, otherSegmentStream,
               endpoint, slotMask);
         }
     };
@@ -111,14 +111,14 @@ struct tTalsaCISubsystemSettings : tSettingsRecord<tTalsaCISubsystemSettings>
         tWordsAndFlagRecord control;
         tCounterConfigurationList counters;
         tTimingEngineBlock timing;
-        uint32_t usbPretriggerWord = 0;
+        uint32_t usbPretriggerRequests = 0;
         tWordAndBytesRecord otherSegmentStream;
         tCountAndWordsRecord events;
         tWordAndBytesRecord ownSegmentStream;
         tEndpointUse endpoint;
         void fields(tFields& f)
         {
-            f(mode, control, counters, timing, usbPretriggerWord, otherSegmentStream, events, ownSegmentStream,
+            f(mode, control, counters, timing, usbPretriggerRequests, otherSegmentStream, events, ownSegmentStream,
               endpoint);
         }
     };

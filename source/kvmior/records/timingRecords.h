@@ -108,21 +108,18 @@ struct tOutputTimingControllerSettings : tSettingsRecord<tOutputTimingController
         uint32_t samplesPerLoop = 0;
         uint32_t loopCount = 0;
         int32_t continuous = 0;
-        // Without a start trigger these four are 1, 1, 0 and 0.
-        int32_t startTrigger1 = 1;
-        int32_t startTrigger2 = 1;
-        int32_t startTrigger3 = 0;
+        std::array<int32_t, 3> reserved1{1, 1, 0}; // this and reserved2: as a task without a start trigger needs them
         int32_t triggersOnce = 1;
-        int32_t startTrigger4 = 0;
+        int32_t reserved2 = 0;
         uint32_t startDelayTicks = 2;
-        std::array<int32_t, 2> reserved1{};
+        std::array<int32_t, 2> reserved3{};
         int32_t buffered = 0;
         uint32_t streamsSamples = 1;
         int32_t requestCondition = 0;
         uint32_t onboardMemoryOnly = 0;
         tVector<uint32_t> channelAddresses; // slot << 5 | channel
         uint32_t usesBulkTransfer = 1;
-        int32_t reserved2 = 0;
+        int32_t reserved4 = 0;
         uint32_t runsOnDemand = 0;
         uint32_t bypassesAdaptor = 0;
         uint32_t engineIndex = 0;
@@ -134,9 +131,9 @@ struct tOutputTimingControllerSettings : tSettingsRecord<tOutputTimingController
         void fields(tFields& f)
         {
             f(divisor, lastLoopSamples, samplesPerLoop, loopCount, continuous);
-            f(startTrigger1, startTrigger2, startTrigger3, triggersOnce, startTrigger4, startDelayTicks, reserved1);
+            f(reserved1, triggersOnce, reserved2, startDelayTicks, reserved3);
             f(buffered, streamsSamples, requestCondition, onboardMemoryOnly, channelAddresses, usesBulkTransfer,
-              reserved2, runsOnDemand, bypassesAdaptor);
+              reserved4, runsOnDemand, bypassesAdaptor);
             f(engineIndex, bothSegments, slotMask, samplesPerChannel, isDigital, singlePoint);
         }
     };
@@ -144,8 +141,8 @@ struct tOutputTimingControllerSettings : tSettingsRecord<tOutputTimingController
     {
         tGeneralIdentifier resource;
         uint32_t reserved = 0xFFFFFFFF;
-        uint32_t interfaceID = 0; // the module's SPI or high-speed interface
-        uint32_t linkedSettingsID = noRuntimePrimitiveID;
+        uint32_t interfaceID = 0;                  // the module's SPI or high-speed interface
+        uint32_t primingID = noRuntimePrimitiveID; // of digital output
         uint32_t simulated = 0;
         uint32_t unbufferedOverUSB = 0;
         uint32_t transferID = noRuntimePrimitiveID;
@@ -155,8 +152,8 @@ struct tOutputTimingControllerSettings : tSettingsRecord<tOutputTimingController
         uint32_t usesSPI = 1;
         void fields(tFields& f)
         {
-            f(resource, reserved, interfaceID, linkedSettingsID, simulated, unbufferedOverUSB, transferID, dataID,
-              engineMask, hasWatchdog, usesSPI);
+            f(resource, reserved, interfaceID, primingID, simulated, unbufferedOverUSB, transferID, dataID, engineMask,
+              hasWatchdog, usesSPI);
         }
     };
 
@@ -191,7 +188,7 @@ struct tTMX5InputTimingControllerSettings : tSettingsRecord<tTMX5InputTimingCont
         uint32_t divisor = 0;
         uint32_t secondOnDemandFlag = 1;
         int32_t requestCondition = 0;
-        uint32_t usbPretriggerWord = 0;
+        uint32_t usbPretriggerRequests = 0;
         std::array<uint32_t, 2> reserved3{};
         tClockRecord clock;
         uint32_t engineIndex = 0;
@@ -202,7 +199,7 @@ struct tTMX5InputTimingControllerSettings : tSettingsRecord<tTMX5InputTimingCont
         {
             f(reserved1, reserved2, firstOnDemandFlag, hasPauseTrigger, postTriggerCount, acquisitionMode,
               pretriggerCount, retriggerable, startDelayTicks, divisor, secondOnDemandFlag, requestCondition,
-              usbPretriggerWord, reserved3, clock, engineIndex, bothSegments, sampleClocked, singlePoint);
+              usbPretriggerRequests, reserved3, clock, engineIndex, bothSegments, sampleClocked, singlePoint);
         }
     };
     struct tTMX5ControllerRecord

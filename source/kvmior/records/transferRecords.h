@@ -48,13 +48,13 @@ struct tStreamFpgaSettings : tSettingsRecord<tStreamFpgaSettings>
 // The part of a DMA transfer that is the same for both directions.
 struct tDMAChannelRecord
 {
-    uint32_t dmaResult = specialValue::none;
+    uint32_t dmaChannelID = noRuntimePrimitiveID;
     uint32_t timingControllerID = noRuntimePrimitiveID;
     tGeneralIdentifier resource;
     uint32_t sampleBytes = specialValue::none;
     uint32_t hasWatchdog = 0;
     uint32_t streamFPGAID = noRuntimePrimitiveID;
-    void fields(tFields& f) { f(dmaResult, timingControllerID, resource, sampleBytes, hasWatchdog, streamFPGAID); }
+    void fields(tFields& f) { f(dmaChannelID, timingControllerID, resource, sampleBytes, hasWatchdog, streamFPGAID); }
 };
 
 struct tOutputDMATransferSettings : tSettingsRecord<tOutputDMATransferSettings>
@@ -64,11 +64,11 @@ struct tOutputDMATransferSettings : tSettingsRecord<tOutputDMATransferSettings>
     int32_t triggersOnce = 1;
     uint32_t regenerates = 0;
     uint32_t parallelPorts = 0;
-    uint32_t firstDMAResult = specialValue::none;
+    uint32_t dmaBufferID = noRuntimePrimitiveID;
     tDMAChannelRecord channel;
     void fields(tFields& f)
     {
-        f(continuous, onboardMemoryOnly, triggersOnce, regenerates, parallelPorts, firstDMAResult, channel);
+        f(continuous, onboardMemoryOnly, triggersOnce, regenerates, parallelPorts, dmaBufferID, channel);
     }
 };
 

@@ -79,8 +79,8 @@ void tAIPowerSubExpert::initialize(const tExpertContext& context, tMIOAttributeM
 void tAIPowerSubExpert::computePowerSettings(tAIScanningFrontEndSettings::tPowerOutput& output, tStatus2& status)
 {
     if (status.isError()) return;
-    output.firstSetpointCode = quantize(_voltage, _caps->fractionBits.voltage, status);
-    output.secondSetpointCode = quantize(_current, _caps->fractionBits.current, status);
+    output.voltageCode = quantize(_voltage, _caps->fractionBits.voltage, status);
+    output.currentCode = quantize(_current, _caps->fractionBits.current, status);
     output.outputSetting = _outputSetting.userDesiredValue;
     output.idleBehavior = static_cast<uint32_t>(_idleBehavior.userDesiredValue);
     output.sense = static_cast<uint32_t>(_sense.userDesiredValue);

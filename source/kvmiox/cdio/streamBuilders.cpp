@@ -63,8 +63,8 @@ void tCDIOStreamSettingsBuilder::_registerAsProvider(tStatus2& status)
 template <class Record> void tCDIOStreamSettingsBuilder::_compileStreamOf(Record& transfer, tStatus2& status)
 {
     _dma->compile(status);
-    transfer.firstDMAResult = _dma->getBufferID();
-    transfer.secondDMAResult = _dma->getChannelID();
+    transfer.dmaBufferID = _dma->getBufferID();
+    transfer.dmaChannelID = _dma->getChannelID();
     if (_parts.capabilities->isOnUsb())
         transfer.endpoint.assign(_parts.context().device, resourceNames::tandemEndpointManager, 0, status);
 }

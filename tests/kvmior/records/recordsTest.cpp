@@ -56,9 +56,9 @@ TEST(ImmediateDigitalRecord, reportsANameOrPairWithoutMemoryAndIsNotSentCut)
     nAllocationScript::refuse(1);
     named.setName(u"a name that needs memory", naming);
     nAllocationScript::refuse(1);
-    paired.getWordPairs(pairing).append({1, 0xFF});
+    paired.getLinesBySlot(pairing).append({1, 0xFF});
     EXPECT_EQ(pairing.code(), 0);
-    paired.getWordPairs(pairing);
+    paired.getLinesBySlot(pairing);
 
     for (const int32_t code : {naming.code(), pairing.code(), codeOfWriting(named), codeOfWriting(paired)})
         EXPECT_EQ(code, statuses::outOfMemory);

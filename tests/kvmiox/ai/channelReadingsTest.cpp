@@ -138,8 +138,8 @@ TEST_F(PowerChannel, setpointsAreQuantizedAndSentWhileTheTaskRuns)
     const double codesPerVolt =
         1 / task.set(powerFirstSetpoint, 1.0).get<tVector<double>>(powerFirstReadbackScaling)[1];
     const double codesPerAmpere = 1 / task.get<tVector<double>>(powerSecondReadbackScaling)[1];
-    EXPECT_EQ(frontEndOf(task).power.firstSetpointCode, codesPerVolt);
-    EXPECT_EQ(frontEndOf(task).power.secondSetpointCode, 3 * codesPerAmpere);
+    EXPECT_EQ(frontEndOf(task).power.voltageCode, codesPerVolt);
+    EXPECT_EQ(frontEndOf(task).power.currentCode, 3 * codesPerAmpere);
     EXPECT_EQ(task.set(powerFirstSetpoint, 2.0).takeCode(), statuses::commitWithoutHardware);
 
     task.start().set(powerFirstSetpoint, 2 + 0.4 / codesPerVolt);

@@ -41,7 +41,7 @@ TEST(CorrelatedDigital, clockedInputRoutesItsClockAndStartsItsStreamFirst)
     EXPECT_FALSE(stream.isEndless());
     EXPECT_FALSE(stream.overwrites());
     const tCDI_DMATransferSettings& transfer = *task.records<tCDI_DMATransferSettings>().at(0);
-    EXPECT_EQ(transfer.firstDMAResult, stream.getRuntimePrimitiveID(task.status));
+    EXPECT_EQ(transfer.dmaBufferID, stream.getRuntimePrimitiveID(task.status));
     EXPECT_EQ(transfer.endpoint.getName().units(), "TandemEndpointManager");
     EXPECT_EQ(transfer.finite, 1);
     EXPECT_EQ(task.get<int>(id::inputOverflow), 0);
@@ -118,7 +118,7 @@ TEST(CorrelatedDigital, changeDetectionWatchesLinesInsideAndOutsideTheTask)
               task.records<tCDI_DMATransferSettings>().at(0)->getRuntimePrimitiveID(task.status));
     const auto outsideLines = [&] {
         for (const auto* port : task.records<tKMODChassisImmedDigSettings>())
-            if (port->claimedLines == 0) return port->wordPairs.empty() ? port->lines : 0;
+            if (port->claimedLines == 0) return port->linesBySlot.empty() ? port->lines : 0;
         return 0u;
     };
     EXPECT_EQ(outsideLines(), 0x80000300u);

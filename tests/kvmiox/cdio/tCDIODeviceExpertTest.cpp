@@ -225,7 +225,7 @@ TEST(CorrelatedDigital, theRecordOfAPortNamesTheSlotsBehindItsLines)
     const auto slotsOf = [](const char16_t* lines) {
         tTestTask task(lines, lineInputs);
         std::vector<std::pair<uint32_t, uint32_t>> slots;
-        for (const auto& one : task.verify().records<tKMODChassisImmedDigSettings>().at(0)->wordPairs)
+        for (const auto& one : task.verify().records<tKMODChassisImmedDigSettings>().at(0)->linesBySlot)
             slots.emplace_back(one.slot, one.lines);
         return slots;
     };

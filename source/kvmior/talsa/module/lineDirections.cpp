@@ -108,7 +108,7 @@ void directParallelLines(tModuleRuntime& runtime, tStatus2& status)
             portRecord(runtime, port, shifted(lines, uint64_t{8} * slot.secondLineGroup), status);
         record.resource.assign(place.chassis, nKVDGR100::kImmedDigPrimName, static_cast<int32_t>(slot.chassisPort),
                                status);
-        record.wordPairs.append({place.slotIndex, lines});
+        record.getLinesBySlot(status).append({place.slotIndex, lines});
         ids.append(runtime.add(record, chassisChannels->subdevices[slot.chassisPort].supervisor, status));
     }
     direction.drivenLines = direction.outputLines;

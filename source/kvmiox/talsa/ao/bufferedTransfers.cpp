@@ -213,8 +213,8 @@ void tBulk::fillRecords(uint32_t unitBytes, tStatus2& status)
     nKVMRX100::tOutputDMATransferSettings& link = _link.settings;
     link.continuous = continuous;
     link.onboardMemoryOnly = fromMemory;
-    link.firstDMAResult = _dma->getBufferID();
-    link.channel.dmaResult = _dma->getChannelID();
+    link.dmaBufferID = _dma->getBufferID();
+    link.channel.dmaChannelID = _dma->getChannelID();
     link.channel.sampleBytes = unitBytes;
 }
 

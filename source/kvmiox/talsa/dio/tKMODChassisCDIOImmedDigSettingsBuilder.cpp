@@ -26,9 +26,9 @@ void fillChassisFields(tKMODChassisImmedDigSettings& record, const tExpertContex
 {
     auto* task = castTo<nKVRTE220::iDescriptivePrimitiveSettingsManager>(context.task, status);
     if (!task) return;
-    record.wordPairs.clear();
+    record.linesBySlot.clear();
     if (const std::optional<uint32_t> slot = slotOfSubdevice(context.chassisCaps(), subdevice); slot && lines != 0)
-        record.wordPairs.append({*slot, lines});
+        record.linesBySlot.append({*slot, lines});
     task->getDescriptionText(record.ownerName, status);
     record.ownerCode = static_cast<int32_t>(task->getDescriptionCode(status));
     record.backplane = backplaneLayoutOf(*context.chassisProduct);
@@ -140,7 +140,7 @@ void tBuilder::listSlotsOfOwnPort(tKMODChassisImmedDigSettings& record, const tS
     {
         const uint32_t itsPort = 2 * (slot / chassis.slotStride) + (slot % chassis.slotStride < slotsOfPort ? 1 : 0);
         const uint32_t lines = port.lineMask >> 8 * (slot % slotsOfPort) & 0xFF;
-        if (itsPort == port.number && lines != 0) record.wordPairs.append({slot, lines});
+        if (itsPort == port.number && lines != 0) record.linesBySlot.append({slot, lines});
     }
 }
 

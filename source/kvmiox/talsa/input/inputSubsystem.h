@@ -70,7 +70,7 @@ struct tInputSubsystem
                 manager,
                 manager.settings.data,
                 words.control,
-                words.usbPretriggerWord,
+                words.usbPretriggerRequests,
                 words.ownSegmentStream,
                 words.otherSegmentStream,
                 words.endpoint};
@@ -96,7 +96,7 @@ struct tInputSubsystem
     const tSettingsRegistration& record;
     nKVMRX100::tTalsaAISubsystemData& data;
     nKVMRX100::tWordsAndFlagRecord& control;
-    uint32_t& usbPretriggerWord;
+    uint32_t& usbPretriggerRequests;
     nKVMRX100::tWordAndBytesRecord& ownSegmentStream;
     nKVMRX100::tWordAndBytesRecord& otherSegmentStream;
     nKVMRX100::tEndpointUse& endpoint;

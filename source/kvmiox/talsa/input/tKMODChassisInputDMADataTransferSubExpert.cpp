@@ -116,8 +116,8 @@ void tTransfer::compileOverLink(tStatus2& status)
     _dma->compile(status);
     if (status.isError()) return;
 
-    _subsystem.data.firstDMAResult = _dma->getBufferID();
-    _subsystem.data.secondDMAResult = _dma->getChannelID();
+    _subsystem.data.dmaBufferID = _dma->getBufferID();
+    _subsystem.data.dmaChannelID = _dma->getChannelID();
     _subsystem.data.endpoint.assign(context.chassis, nKVMRX100::resourceNames::tandemEndpointManager, 0, status);
     _subsystem.endpoint = {.isUsed = 1, .widthBits = context.product->aiCaps.chassis->sampleWords * 8};
 }
@@ -129,7 +129,7 @@ void tTransfer::tellUsbRequestCount(tStatus2& status)
     const bool lengthIsOpen = given.pretriggerSamples != 0 || given.onboardWord != 0;
     if (lengthIsOpen) given.usbRequestCount = requestsOfEndlessUsbStream;
     _dma->set({{requestCount, given.usbRequestCount}, {usesRequestCount, lengthIsOpen}}, status);
-    if (!status.isError()) _subsystem.usbPretriggerWord = lengthIsOpen ? given.usbRequestCount : 0;
+    if (!status.isError()) _subsystem.usbPretriggerRequests = lengthIsOpen ? given.usbRequestCount : 0;
 }
 
 void tTransfer::compileOnTimingChip(tStatus2& status)

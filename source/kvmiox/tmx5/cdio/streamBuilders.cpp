@@ -97,7 +97,7 @@ void tEngineStream::compile(tStatus2& status)
         _configureLink(status);
         _dma->compile(status);
         _channel->sampleBytes = _wordBytes();
-        _channel->dmaResult = _dma->getChannelID();
+        _channel->dmaChannelID = _dma->getChannelID();
         _transfer->commit(1, status);
     }
     else
@@ -323,7 +323,7 @@ void tOutput::_configureLink(tStatus2& status)
     record.triggersOnce = node.retriggerable == 0;
     record.regenerates = node.regenerates;
     record.parallelPorts = !node.serial;
-    record.firstDMAResult = _dma->getBufferID();
+    record.dmaBufferID = _dma->getBufferID();
 }
 
 void tOutput::_configureTimingChip(tStatus2& status)

@@ -210,7 +210,7 @@ void tTMX5CDIOInputTimingExpert::describeStream(tStatus2& status)
     _node->referenceTriggerWord = hasReference ? withReferenceTrigger : withoutReferenceTrigger;
     const bool waitsOverUsb = _context->product->busCaps->kind == busKind::usb && _pretriggerSamples != 0;
     if (waitsOverUsb) _node->input.usbRequestCount.value = requestsBeforeTrigger;
-    _controller.settings.timing.usbPretriggerWord = waitsOverUsb ? requestsBeforeTrigger : 0;
+    _controller.settings.timing.usbPretriggerRequests = waitsOverUsb ? requestsBeforeTrigger : 0;
 
     tChassisTimestampSubExpert& firstSample = *_timeSync.findTimestamp(values::timestampKind::sampleClock);
     _node->timestampEnabled = _context->keepsTime() && firstSample.isEnabled(status);

@@ -20,7 +20,7 @@ public:
     void setTransferID(uint32_t id) override { _controller.settings.controller.transferID = id; }
     void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
     // The primitive that the engine has give the lines their first values.
-    void setPrimingID(uint32_t id) { _controller.settings.controller.linkedSettingsID = id; }
+    void setPrimingID(uint32_t id) { _controller.settings.controller.primingID = id; }
 
 private:
     static const tDirection output;

@@ -123,8 +123,8 @@ TEST(ModuleRecords, driveOnlyTheLinesThatCannotBeInputs)
         ASSERT_EQ(bench.countOf<tKMODCartridgeDIODirectionSettings>(), isSerial ? 0u : 1u);
         if (isSerial) continue;
 
-        ASSERT_EQ(port.wordPairs.size(), 1u);
-        EXPECT_EQ((tWords{port.wordPairs[0].slot, port.wordPairs[0].lines}), (tWords{2, lines}));
+        ASSERT_EQ(port.linesBySlot.size(), 1u);
+        EXPECT_EQ((tWords{port.linesBySlot[0].slot, port.linesBySlot[0].lines}), (tWords{2, lines}));
         const auto& it = bench.last<tKMODCartridgeDIODirectionSettings>().direction;
         EXPECT_EQ((tWords{it.inputLines, it.outputLines, it.tristatedLines, it.undrivenLines, it.drivenLines}),
                   (tWords{lines - outputs, outputs, 0, lines - outputs, outputs}));

@@ -64,7 +64,7 @@ TEST(InputTransfers, theStreamOverALinkIsToldTheTask)
         EXPECT_EQ(stream.number(tDMASetting::requestCount).has_value(), chassis == usb);
 
         const auto& subsystem = theRecord<tTalsaAISubsystemSettings>(task);
-        EXPECT_EQ(subsystem.data.firstDMAResult, stream.getRuntimePrimitiveID(task.status));
+        EXPECT_EQ(subsystem.data.dmaBufferID, stream.getRuntimePrimitiveID(task.status));
         EXPECT_EQ(subsystem.data.endpoint.getName(), "TandemEndpointManager");
         EXPECT_EQ(subsystem.subsystem.control.bytesPerScan, 8u);
     }
@@ -95,11 +95,11 @@ TEST(InputTransfers, usbKeepsSixteenRequestsPendingBeforeAReferenceTrigger)
     tTestTask task(u"mod1/ai0");
     task.clock(10e3, 100).set(id::aiUsbRequestCount, 7);
     EXPECT_EQ(task.get<uint32_t>(id::aiUsbRequestCount), 7u);
-    EXPECT_EQ(theRecord<tTalsaAISubsystemSettings>(task).subsystem.usbPretriggerWord, 0u);
+    EXPECT_EQ(theRecord<tTalsaAISubsystemSettings>(task).subsystem.usbPretriggerRequests, 0u);
 
     task.set(id::referenceTriggerType, values::triggerType::digitalEdge).set(id::pretriggerSamples, 30);
     EXPECT_EQ(task.get<uint32_t>(id::aiUsbRequestCount), 16u);
-    EXPECT_EQ(theRecord<tTalsaAISubsystemSettings>(task).subsystem.usbPretriggerWord, 16u);
+    EXPECT_EQ(theRecord<tTalsaAISubsystemSettings>(task).subsystem.usbPretriggerRequests, 16u);
     EXPECT_EQ(theRecord<tDMAStreamSettings>(task).number(tDMASetting::pretriggerSamples), 30u);
     EXPECT_EQ(task.get<int32_t>(id::overwriteMode), values::overwriteMode::overwrite);
 }

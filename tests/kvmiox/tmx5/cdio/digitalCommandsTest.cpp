@@ -144,7 +144,7 @@ TEST(DigitalCommands, anOutputThatTurnsToSinglePointsIsNoLongerPrimed)
     tTestTask task(u"mod1/port0", lineOutputs);
     EXPECT_EQ(task.clock(1000).verify().records<tVardoChassisDOPrimingSettings>().size(), 1u);
     EXPECT_TRUE(setAll(task, singlePoint).verify().records<tVardoChassisDOPrimingSettings>().empty());
-    EXPECT_EQ(theRecord<tOutputTimingControllerSettings>(task).controller.linkedSettingsID, noRuntimePrimitiveID);
+    EXPECT_EQ(theRecord<tOutputTimingControllerSettings>(task).controller.primingID, noRuntimePrimitiveID);
 }
 
 // The slots behind the fourth are in the first of the chassis's own ports.

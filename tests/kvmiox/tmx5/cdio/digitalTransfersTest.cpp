@@ -149,7 +149,7 @@ TEST(DigitalTransfers, theStreamIsToldTheTask)
     stream = &theRecord<tDMAStreamSettings>(reading);
     EXPECT_TRUE(stream->overwrites());
     EXPECT_EQ(stream->number(tDMASetting::requestCount), 16u);
-    EXPECT_EQ(theRecord<tTMX5InputTimingControllerSettings>(reading).timing.usbPretriggerWord, 16u);
+    EXPECT_EQ(theRecord<tTMX5InputTimingControllerSettings>(reading).timing.usbPretriggerRequests, 16u);
 
     bench.device("rack1").dmaBufferSizes = {8192, 4096};
     writing.clock(1000).set(outputBufferSize, 64).verify();
