@@ -3,6 +3,9 @@
 #include "fixtures/typedStreams.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
+#include "kvchcu/chassisControlRecords.h"
+#include "kvcnru/tConnectionReestablishingSettings.h"
+#include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmior/records/userSideRecords.h"
 #include "kvmiox/talsa/ao/outputBench.h"
@@ -12,7 +15,63 @@
 using namespace attributes;
 using namespace nKVMRX100;
 
-TEST(OutputChassis, thatKeepsTimeIsWatchedForLossOfSynchronisationWhileItsTaskRuns)
+TEST(OutputChassis, takesItsTimingUpAndDownInOrder)
+{
+    tOutputBench bench{controller, fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    setAll(task.clock(1000), startAtPFI0).set(sampleClockTimestampEnable, 1u);
+    task.set(startTriggerFilterEnable, 1u).set(startTriggerFilterMinimumPulseWidth, 1e-6);
+    task.set(syncUnlockBehavior, values::syncUnlockBehavior::monitor).verify();
+
+    using tProvider = nKVEXL200::iControlProviderExpert;
+    const auto commandsOf = [&](auto phase) {
+        nKVEXL200::tItemList<nKVRTL100::tControlOperation> list;
+        (task.task.getInterface<tProvider>(task.status)->*phase)(list, task.status);
+        std::string commands;
+        for (const nKVRTL100::tControlOperation& operation : list.items)
+            for (const nKVRTL100::tPrimitiveSpecification& record : task.task.records())
+                for (const std::string name : {"Resolver", "Timestamp", "Controller", "FilterLine", "Monitor"})
+                    if (record.id == operation.runtimePrimitiveID &&
+                        std::string_view(record.supervisorClassName.c_str()).ends_with(name + "Supervisor"))
+                        commands += name + " " + std::to_string(operation.code) + ", ";
+        return commands;
+    };
+    EXPECT_EQ(commandsOf(&tProvider::addCommitControlOperations),
+              "Resolver 1, Timestamp 1, Resolver 1, Resolver 1, Resolver 1, Controller 1, FilterLine 1, ");
+    EXPECT_EQ(commandsOf(&tProvider::addStartControlOperations), "Timestamp 4100, Controller 4100, Monitor 2, ");
+    EXPECT_EQ(commandsOf(&tProvider::addStopControlOperations), "Monitor 3, Controller 4101, Timestamp 4101, ");
+    EXPECT_EQ(commandsOf(&tProvider::addUncommitControlOperations),
+              "FilterLine 4, Controller 4, Resolver 4, Resolver 4, Resolver 4, Resolver 4, Timestamp 4, ");
+}
+
+TEST(OutputChassis, hasItsTaskToldOfAResetALostConnectionAndARemovedModule)
+{
+    for (const char* chassis : {usbChassis, networkChassis})
+    {
+        tOutputBench bench{chassis, fourOutputs};
+        tOutputTask task(u"mod1/ao0");
+        task.clock(1000).verify();
+        EXPECT_EQ(onlyRecord<nKVCHC100::tChassisDeviceResetSentinelSettings>(task).device, bench.device("rack1").guid);
+        EXPECT_EQ(task.records<nKVCNR100::tConnectionReestablishingSettings>().size(), chassis == usbChassis ? 0u : 1u);
+        const tVector<tGUID> module{bench.device("mod1").guid};
+        EXPECT_EQ(
+            std::ranges::count(task.records<tDeferredRoutingSettings>(), module, &tDeferredRoutingSettings::devices),
+            1);
+    }
+}
+
+TEST(OutputChassis, asksTheEngineThatItIsGivenForBothItsSampleClockAndItsStartTrigger)
+{
+    tOutputBench bench{controller, fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    constexpr uint32_t ofMaster = 4711;
+    task.clock(1000).set(sourceTimingControllerSettingsID, ofMaster).verify();
+    EXPECT_EQ(std::ranges::count(task.records<tDeferredRoutingSettings>(), ofMaster,
+                                 &tDeferredRoutingSettings::sourceDriverID),
+              2);
+}
+
+TEST(OutputChassis, thatKeepsTimeIsWatchedForLossOfSynchronisationIfTheUserWants)
 {
     tOutputBench bench{controller, fourOutputs};
     tOutputTask task(u"mod1/ao0");
@@ -20,16 +79,6 @@ TEST(OutputChassis, thatKeepsTimeIsWatchedForLossOfSynchronisationWhileItsTaskRu
     EXPECT_EQ(onlyRecord<tKMODChassisSyncMonitorSettings>(task).driverID,
               onlyRecord<tOutputTimingControllerSettings>(task).getRuntimePrimitiveID(task.status));
     EXPECT_EQ(task.get<uint32_t>(outputSyncUnlocked), 0u);
-
-    const uint32_t monitor = onlyRecord<tKMODChassisSyncMonitorSettings>(task).getRuntimePrimitiveID(task.status);
-    nKVEXL200::tItemList<nKVRTL100::tControlOperation> start, stop;
-    auto* chassis = task.task.getInterface<nKVEXL200::iControlProviderExpert>(task.status);
-    ASSERT_TRUE(chassis);
-    chassis->addStartControlOperations(start, task.status);
-    chassis->addStopControlOperations(stop, task.status);
-    EXPECT_EQ(start.items.back(), (nKVRTL100::tControlOperation{monitor, controls::supervisor::start}));
-    EXPECT_EQ(stop.items.front(), (nKVRTL100::tControlOperation{monitor, controls::supervisor::stop}));
-
     task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore).verify();
     EXPECT_TRUE(task.records<tKMODChassisSyncMonitorSettings>().empty());
 }

@@ -416,6 +416,7 @@ TEST(OutputEngines, theSegmentOfTheFirstModuleClocksAndTriggersBoth)
         setAll(task.clock(1000, 3), startAtPFI0 + pauseByPFI1).set(pauseTriggerDigitalLevel, values::level::high);
         EXPECT_EQ(task.get<std::string>(startTriggerTerminal), engine + std::string("StartTrigger"));
         EXPECT_EQ(task.get<std::string>(sampleClockSource), engine + std::string("SampleClockTimebase"));
+        EXPECT_EQ(engineOf(task).output.bothSegments, task.task.channels().size() - 1);
         bench.start(task, tSamples(task.task.channels().size(), staircase(3)));
         bench.applyEdges("PFI0", {2, 3});
         bench.applyEdges("PFI1", {3.5, 5.5});

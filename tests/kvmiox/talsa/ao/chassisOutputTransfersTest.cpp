@@ -154,6 +154,30 @@ TEST(OutputTransfers, eachTellsTheEngineHowItsSamplesCome)
     }
 }
 
+TEST(OutputTransfers, theirOwnRecordsFollowTheTask)
+{
+    tOutputBench bench{fourOutputs, controller, fourOutputs};
+    tOutputTask overUsb(u"mod1/ao0");
+    const auto link = [&] {
+        const auto& record = onlyRecord<tOutputDMATransferSettings>(overUsb.verify());
+        return std::tuple(record.continuous, record.onboardMemoryOnly, record.channel.sampleBytes);
+    };
+    overUsb.clock(1000);
+    EXPECT_EQ(link(), std::tuple(1, 0u, 4u));
+    setAll(overUsb.clock(1000, 5), fromMemory);
+    EXPECT_EQ(link(), std::tuple(0, 1u, 2u));
+
+    tOutputTask points(u"mod2/ao0:2");
+    const auto controllerRecord = [&] {
+        const auto& record = onlyRecord<tOutputHWTSPControllerSettings>(points.verify());
+        return std::tuple(record.frameBytes, record.clockWaitMode);
+    };
+    points.clock(1000).set(acquisitionType, singlePoints);
+    EXPECT_EQ(controllerRecord(), std::tuple(6u, 0));
+    points.set(singlePointWaitMode, values::waitMode::waitMode1);
+    EXPECT_EQ(controllerRecord(), std::tuple(6u, 1));
+}
+
 TEST(OutputTransfers, channelsGoBySlotAndEachSegmentOfAStreamFillsWholeWords)
 {
     tOutputBench bench{twoSegmentChassis, fourOutputs, "", deltaSigmaOutputs, "", "", "", "", fourOutputs};
