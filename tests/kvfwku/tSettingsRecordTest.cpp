@@ -124,6 +124,30 @@ TEST(SettingsRecord, refusesACountThatTheStreamCannotHoldBeforeItTakesMemory)
     }
 }
 
+TEST(SettingsRecord, takesAListOfEmptyElementsThatFillsTheStream)
+{
+    struct tEveryKind
+    {
+        tGeneralIdentifier resource;
+        tGUID device;
+        tNarrowString narrow;
+        tCaseInsensitiveWString wide;
+        std::array<double, 2> values{};
+        tEntry nested;
+        void fields(tFields& f) { f(resource, device, narrow, wide, values, nested); }
+    };
+    tVector<tEveryKind> sent, received;
+    sent.resize(3);
+    tStatus2 status;
+    tVector<uint8_t> bytes;
+    nKVOBX100::tByteWriter writer(bytes);
+    nKVRTL100::writeRecord(sent, writer, status);
+    nKVOBX100::tByteReader reader(bytes);
+    nKVRTL100::readRecord(received, reader, status);
+    EXPECT_EQ(status.code(), 0);
+    EXPECT_EQ(received.size(), 3u);
+}
+
 TEST(SettingsRecord, afterAFailedReadNumbersAreZeroAndNestedRecordsUntouched)
 {
     tSampleSettings record;

@@ -41,6 +41,35 @@ TEST_F(DriverParameters, anEditIsSeenOnlyOnceAReadWasFresh)
     EXPECT_EQ(get(tRead::cached), 8000u);
 }
 
+// The other tests set a parameter by its constant, and so would take any name.
+TEST_F(DriverParameters, goByTheNamesAndDefaultsThatAdministratorsKnow)
+{
+    using namespace driverParameters;
+    const struct
+    {
+        tDriverParameter parameter;
+        std::string name;
+        uint32_t byDefault;
+    } cases[] = {
+        {overrideDisabledDevices, "OverrideDisabledDevices", 0},
+        {cartridgeDetectionAfterReconnectionTimeout, "CartridgeDetectionAfterReconnectionTimeout", 15000},
+        {connectionTimeout, "ConnectionTimeout", 5000},
+        {addRawSyncInfoToErrorDescription, "NetworkKMODAddRawSyncInfoToErrorDescription", 0},
+        {syncCoherencyMaxOffset, "NetworkKMODSyncCoherencyMaxOffset", 200000},
+        {enableModelCodeCalibration, "EnableKMODModelCodeCalibration", 0},
+        {overrideEEPROMLoadingError, "OverrideEEPROMLoadingError", 0},
+        {enableQ152TCMeasurementInversion, "EnableQ152TCMeasurementInversion", 0},
+        {enableDataTransferBeforeTiming, "EnableDataTransferBeforeTiming", 1},
+        {enableComboWatchdogSupport, "EnableComboWatchdogSupport", 0},
+    };
+    for (const auto& [parameter, name, byDefault] : cases)
+    {
+        EXPECT_EQ(get(tRead::cached, 0, parameter), byDefault) << name;
+        registry.append(name + " = 7");
+        EXPECT_EQ(get(tRead::fresh, 0, parameter), 7u) << name;
+    }
+}
+
 TEST_F(DriverParameters, aBadEntryGivesAnErrorAndTheDefaultAndIsNotRemembered)
 {
     registry.append("ConnectionTimeout = \"eight seconds\"");
