@@ -20,6 +20,8 @@ using tTimes = std::vector<double>;
 
 inline const tSettings startAtPFI0{{attributes::startTriggerType, values::triggerType::digitalEdge},
                                    {attributes::startTriggerDigitalSource, u"PFI0"}};
+inline const tSettings pauseByPFI1{{attributes::pauseTriggerType, values::triggerType::digitalLevel},
+                                   {attributes::pauseTriggerDigitalSource, u"PFI1"}};
 inline constexpr int32_t onDemand = values::sampleTimingType::onDemand;
 inline constexpr int32_t singlePoints = values::acquisitionType::hardwareTimedSinglePoint;
 
