@@ -7,8 +7,20 @@ using namespace nKVDVC100;
 namespace nKVEXL200
 {
 
-// A child's channels point to its parent's.
 tExpertTree::~tExpertTree()
+{
+    destroyExperts();
+}
+
+void tExpertTree::startAfreshIfUnused()
+{
+    if (std::ranges::any_of(_nodes, &tNode::channels)) return;
+    destroyExperts();
+    _linkFailure = 0;
+}
+
+// A child's channels point to its parent's.
+void tExpertTree::destroyExperts()
 {
     while (!_nodes.empty())
     {

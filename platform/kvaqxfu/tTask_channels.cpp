@@ -106,6 +106,7 @@ void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& op
     while (status.isError() && channels().size() > countBefore) _channels.remove(*channels().back(), status);
     // An expert that asked for an attribute meanwhile has got a strategy for the chassis up to then.
     _synchronization.forget();
+    _experts.startAfreshIfUnused();
 }
 
 iChannelExpert* tTask::getChannelExpert(const tCaseInsensitiveWString& name, tStatus2& status)

@@ -57,7 +57,9 @@ void tPrimitiveSettingsManager::removePrimitiveSettings(uint32_t id, const tEnvi
 
 void tPrimitiveSettingsManager::getDescriptionText(tCaseInsensitiveWString& out, tStatus2& status)
 {
-    if (!status.isError()) out.assign(u"Calibration");
+    if (status.isError()) return;
+    out.assign(u"Calibration");
+    checkAllocation(out, status);
 }
 
 }

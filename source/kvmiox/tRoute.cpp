@@ -44,6 +44,8 @@ void tRoute::initialize(const tExpertContext& context, const tRouteRow& row, nKV
     if (row.destination.attributeID)
         attachAttributeToDestination(static_cast<int32_t>(row.destination.attributeID), status);
     if (row.refusesIdenticalTerminals) setErrorOnIdenticalTerminals(true, status);
+    // Those who initialize a route when they first need it will try again.
+    if (status.isError()) *this = tRoute();
 }
 
 void tRoute::setDefaultDevice(const tGUID& device, tStatus2& status)

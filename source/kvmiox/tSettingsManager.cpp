@@ -29,11 +29,9 @@ void tSettingsRegistration::commit(uint32_t updateMode, tStatus2& status)
 {
     if (!_manager) report(status, statuses::missingObject);
     if (status.isError()) return;
-    if (_added)
-        _manager->updatePrimitiveSettings(*_record, _environment, updateMode, status);
-    else
-        _manager->addPrimitiveSettings(*_record, _supervisorClassName.units(), _environment, status);
-    _added = true;
+    if (_added) return _manager->updatePrimitiveSettings(*_record, _environment, updateMode, status);
+    _manager->addPrimitiveSettings(*_record, _supervisorClassName.units(), _environment, status);
+    _added = !status.isError();
 }
 
 void tSettingsRegistration::uncommit(tStatus2& status)

@@ -23,7 +23,7 @@ public:
     // Takes an ID and stamps the record with it. An earlier ID goes back, and its record with it.
     void initialize(nKVRTL100::iPrimitiveSettings& record, nKVRTE220::iPrimitiveSettingsManager&,
                     const nKVRTL100::tEnvironmentID&, tNarrowString supervisorClassName, tStatus2&);
-    // Adds the record the first time, and updates it from then on, also when adding failed.
+    // Adds the record until that has succeeded, and updates it from then on.
     void commit(uint32_t updateMode, tStatus2&);
     void uncommit(tStatus2&);
 

@@ -93,7 +93,7 @@ TEST_F(SettingsManager, boundAgainItLeavesNothingOfTheEarlierBinding)
     EXPECT_EQ(task.records()[0].id, manager.getSettingsID());
 }
 
-TEST_F(SettingsManager, countsAFailedAddAsDoneButNotOneThatWasNeverTried)
+TEST_F(SettingsManager, addsAgainAfterAnAddThatFailed)
 {
     tManager manager;
     bind(manager);
@@ -107,7 +107,8 @@ TEST_F(SettingsManager, countsAFailedAddAsDoneButNotOneThatWasNeverTried)
     manager.uncommit(status);
     EXPECT_EQ(std::exchange(status, {}).code(), statuses::outOfMemory);
     manager.commit(0, status);
-    EXPECT_EQ(status.code(), statuses::internalFault);
+    EXPECT_EQ(status.code(), 0);
+    EXPECT_EQ(task.records().size(), 1u);
 }
 
 }

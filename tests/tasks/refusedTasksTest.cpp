@@ -77,15 +77,47 @@ protected:
         bool refusedBeforeItsEnd = false;
     };
 
+    tStatus2 attempt(tTestTask& task)
+    {
+        if (task.task.channels().empty()) task.add(GetParam().channels, GetParam().options);
+        GetParam().configure(task);
+        GetParam().use(task);
+        const tStatus2 status = task.stop().unreserve().takeStatus();
+        withDroppedStatus([&](tStatus2& own) { task.task.unreserve(own); });
+        return status;
+    }
+
+    // What the task told the hardware, from an entry of the log on. The runtime then undoes the rest in its own order.
+    std::string commandsSince(size_t first) const
+    {
+        std::string commands;
+        const std::vector<nSimulation::tLogEntry> log = bench.log();
+        for (const nSimulation::tLogEntry& entry : std::span(log).subspan(first))
+            if (entry.request == tRequest::runtimeStep && entry.name.starts_with("reset"))
+                break;
+            else if (entry.request == tRequest::primitiveOperation)
+                commands += entry.target + " " + std::to_string(entry.code) + "\n";
+            else if (entry.name.starts_with("connect"))
+                commands += entry.name + "\n";
+        return commands;
+    }
+
+    // A task that has failed gets a second try, and has to do what one does that never failed.
     tOutcome run(const std::function<bool()>& refusalIsPending = [] { return true; })
     {
         bench.clearLog();
-        tTestTask task(GetParam().channels, GetParam().options);
-        GetParam().configure(task);
-        GetParam().use(task);
-        const int32_t code = task.stop().unreserve().takeCode();
-        withDroppedStatus([&](tStatus2& own) { task.task.unreserve(own); });
-        return {code, !refusalIsPending()};
+        tTestTask task;
+        const tOutcome outcome{attempt(task).code(), !refusalIsPending()};
+        if (outcome.code == 0)
+        {
+            if (usualCommands.empty()) usualCommands = commandsSince(0);
+            return outcome;
+        }
+        const size_t logged = bench.log().size();
+        const tStatus2 again = attempt(task);
+        EXPECT_EQ(again.code(), 0) << "at the second try, from " << again.path() << " line " << again.line();
+        EXPECT_EQ(commandsSince(logged), usualCommands);
+        return outcome;
     }
 
     void expectCleanAfter(const tOutcome& outcome, int32_t expected)
@@ -102,6 +134,7 @@ protected:
     }
 
     tTestBench bench{GetParam().products};
+    std::string usualCommands;
 };
 
 // Some refusals reach the user in the library's own words.
@@ -115,7 +148,7 @@ int32_t codeFor(const nSimulation::tLogEntry& refused, int32_t reported)
     return scriptedRefusal;
 }
 
-TEST_P(RefusedTask, namesTheRefusedRequestAndLeavesNothingBehind)
+TEST_P(RefusedTask, namesTheRefusedRequestAndCanBeTriedAgain)
 {
     for (const tRequest kind : {tRequest::deviceOperation, tRequest::primitiveOperation, tRequest::runtimeStep,
                                 tRequest::storeLookUp, tRequest::route, tRequest::service})
@@ -131,8 +164,9 @@ TEST_P(RefusedTask, namesTheRefusedRequestAndLeavesNothingBehind)
     }
 }
 
-TEST_P(RefusedTask, namesTheLackOfMemoryAndLeavesNothingBehind)
+TEST_P(RefusedTask, namesTheLackOfMemoryAndCanBeTriedAgain)
 {
+    ASSERT_EQ(run().code, 0);
     for (uint32_t n = 1; true; ++n)
     {
         SCOPED_TRACE("allocation " + std::to_string(n) + " refused");

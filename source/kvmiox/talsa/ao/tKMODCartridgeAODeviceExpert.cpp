@@ -275,15 +275,18 @@ void tExpert::commitConverters(tStatus2& status)
     const auto syncRole = valueOfAttribute<int32_t>(*_timing, attributes::syncRole, status);
     const auto rate = valueOfAttribute<double>(*_timing, attributes::sampleClockRate, status);
     tAORefactorDACSettings& record = _converters.settings;
-    record.channels.clear();
+    tVector<tAORefactorDACSettings::tChannelRecord> converters;
     for (const auto& channel : _channels)
     {
-        record.channels.append(channel->getDACSettings(rate, syncRole, status));
+        converters.append(channel->getDACSettings(rate, syncRole, status));
         channel->buildOutputScaling(status);
     }
+    // The record would never forget a lack of memory.
+    if (nKVRTL100::anyFieldLacksMemory(converters)) report(status, statuses::outOfMemory);
+    if (status.isError()) return;
+    record.channels = std::move(converters);
     _blocks.enterIDs(record);
     record.usesSPI = _blocks.usesSPI();
-    record.checkStatus(status);
     _converters.commit(1, status);
 }
 
