@@ -6,7 +6,6 @@
 #include "kvaqxfu/synchronization.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvaqxfu/tTaskChannels.h"
-#include "numbers/values.h"
 
 using nKVVLU100::iValue;
 
@@ -101,16 +100,10 @@ private:
     bool inChannelItself(const tTaskChannels::tChannel& channel)
     {
         iAttribute* attribute = channel.expert->queryChannelAttributePtr(_id, _status);
-        if (!attribute && _id == attributes::leadOffset && isThermocouple(channel)) attribute = &channel.leadOffset;
+        if (iAttribute* offset = attribute ? nullptr : channel.sensorOffset(_status); offset && offset->getID() == _id)
+            attribute = offset;
         offer(attribute);
         return attribute != nullptr;
-    }
-
-    bool isThermocouple(const tTaskChannels::tChannel& channel)
-    {
-        const auto* usage =
-            castTo<tAttribute<int32_t>>(channel.expert->queryChannelAttributePtr(attributes::aiUsageType, _status));
-        return usage && usage->userDesiredValue == values::usageTypeAI::thermocouple;
     }
 
     template <class Interface> Interface* interfaceOf(const tTaskChannels::tChannel& channel)

@@ -78,8 +78,8 @@ public:
     // the time wasn't enough for all; -1 seconds is no limit. Reading starts the task, writing only commits it.
     size_t read(std::span<double> scans, double timeoutSeconds, tStatus2&);
     size_t write(std::span<const double> scans, double timeoutSeconds, tStatus2&);
-    // Of the reads and writes that follow.
-    void setSampleForm(tSampleForm form) { _streams.setForm(form); }
+    // Of the reads and writes that follow. Answers the one before.
+    tSampleForm setSampleForm(tSampleForm form) { return _streams.exchangeForm(form); }
 
     // Of the first chassis that offers it, such as iWaitForValidTimestamp. Without one: notSupported.
     template <class Interface> Interface* getInterface(tStatus2& status)

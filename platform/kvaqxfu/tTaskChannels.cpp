@@ -4,6 +4,7 @@
 #include "kvdiagu/tStatus2Description.h"
 #include "kvdvcu/channelDirectory.h"
 #include "kvdvcu/tDVHConfiguration.h"
+#include "numbers/values.h"
 
 using namespace nKVDVC100;
 
@@ -11,6 +12,15 @@ namespace nKVEXL200
 {
 
 using tChannel = tTaskChannels::tChannel;
+
+tAttribute<double>* tChannel::sensorOffset(tStatus2& status) const
+{
+    constexpr int32_t bridges[] = {values::usageTypeAI::strainGage, 10323, 15899, 15902, 15905, 15908};
+    const auto* usage = castTo<tAttribute<int32_t>>(expert->queryChannelAttributePtr(attributes::aiUsageType, status));
+    if (!usage) return nullptr;
+    if (usage->userDesiredValue == values::usageTypeAI::thermocouple) return &leadOffset;
+    return std::ranges::count(bridges, usage->userDesiredValue) != 0 ? &initialBridgeVoltage : nullptr;
+}
 
 tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideView owner,
                                 const tDVHConfiguration& configuration, tStatus2& status)

@@ -19,8 +19,12 @@ public:
         size_t node = 0;
         // The channels that want it. Empty for one of the user's.
         tVector<tCaseInsensitiveWString> owners;
-        // The volts that the leads of a thermocouple add, and that a read takes off again.
+        // The volts that the leads of a thermocouple add, and those of a bridge without load.
         mutable tAttribute<double> leadOffset{attributes::leadOffset};
+        mutable tAttribute<double> initialBridgeVoltage{attributes::initialBridgeVoltage};
+
+        // That of the two which its sensor has, and which a read takes off. Null for any other sensor.
+        tAttribute<double>* sensorOffset(tStatus2&) const;
     };
 
     explicit tTaskChannels(tExpertTree& experts) : _experts(experts) {}

@@ -35,16 +35,42 @@ auto* streamOf(tTaskRecords& task, uint32_t id, Getter getStream, tStatus2& stat
     return stream;
 }
 
-template <class Expression>
-auto scalerOf(const Expression* expression, tSampleForm form, const iScalerContext& context, tStatus2& status)
+// The last step of the calibration: with auto-zero a subtraction, else the polynomial.
+bool isMeasured(const iInputExpression* step)
 {
-    if (form == tSampleForm::values) return expression->createScaler(context, status);
-    while (const Expression* next = expression->towardsSample()) expression = next;
-    if constexpr (std::is_same_v<Expression, iInputExpression>)
-        if (const auto* power = dynamic_cast<const tInputPowerScaleExpression*>(expression))
-            return power->createCodeScaler(form == tSampleForm::currentCodes, context, status);
-    if (form == tSampleForm::currentCodes) report(status, statuses::notSupported);
-    return expression->createScaler(context, status);
+    return dynamic_cast<const tInputSubtractExpression*>(step) ||
+           dynamic_cast<const tInputPolynomialScaleExpression*>(step);
+}
+
+auto scalerOf(const iInputExpression* step, tSampleForm form, const iScalerContext& context, tStatus2& status)
+{
+    if (form == tSampleForm::values) return step->createScaler(context, status);
+    for (; step->towardsSample(); step = step->towardsSample())
+        if (form == tSampleForm::measured && isMeasured(step)) return step->createScaler(context, status);
+
+    const auto* power = dynamic_cast<const tInputPowerScaleExpression*>(step);
+    if (form == tSampleForm::measured || (form == tSampleForm::currentCodes && !power))
+        report(status, statuses::notSupported);
+    return power ? power->createCodeScaler(form == tSampleForm::currentCodes, context, status)
+                 : step->createScaler(context, status);
+}
+
+auto scalerOf(const iOutputExpression* step, tSampleForm form, const iScalerContext& context, tStatus2& status)
+{
+    if (form != tSampleForm::values && form != tSampleForm::codes) report(status, statuses::notSupported);
+    while (form == tSampleForm::codes && step->towardsSample()) step = step->towardsSample();
+    return step->createScaler(context, status);
+}
+
+void takeOffSensorOffsets(tTaskStreams::tChannels channels, std::span<double> values, tStatus2& status)
+{
+    for (size_t i = 0; i < channels.size(); ++i)
+    {
+        // Spares most reads the look-up.
+        if (channels[i]->leadOffset.currentValue == 0 && channels[i]->initialBridgeVoltage.currentValue == 0) continue;
+        if (const tAttribute<double>* offset = channels[i]->sensorOffset(status))
+            for (size_t at = i; at < values.size(); at += channels.size()) values[at] -= offset->currentValue;
+    }
 }
 
 void checkAllScansMoved(uint32_t moved, uint32_t wanted, double timeoutSeconds, tStatus2& status)
@@ -83,9 +109,10 @@ void tTaskStreams::forgetScalers()
     _outputScalers.clear();
 }
 
-void tTaskStreams::setForm(tSampleForm form)
+tSampleForm tTaskStreams::exchangeForm(tSampleForm form)
 {
-    if (std::exchange(_form, form) != form) forgetScalers();
+    if (form != _form) forgetScalers();
+    return std::exchange(_form, form);
 }
 
 size_t tTaskStreams::locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2& status) const
@@ -165,9 +192,7 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
                         _joined.data() + stream.offset);
         for (const auto& scaler : _inputScalers) *value++ = scaler->scale(_joined.data());
     }
-    for (size_t i = 0; i < channels.size() && _form == tSampleForm::values; ++i)
-        if (const double offset = channels[i]->leadOffset.currentValue; offset != 0)
-            for (size_t scan = 0; scan < scans; ++scan) values[scan * channels.size() + i] -= offset;
+    if (_form == tSampleForm::values) takeOffSensorOffsets(channels, values.first(scans * channels.size()), status);
     checkAllScansMoved(scans, wanted, timeoutSeconds, status);
     return scans;
 }

@@ -9,10 +9,12 @@ namespace nKVEXL200
 
 class tTaskRecords;
 
-// Codes are the converter's own numbers, without any scaling.
 enum class tSampleForm
 {
     values,
+    // What an analog input measures, calibrated and in the unit of its range: before excitation or completion count.
+    measured,
+    // The converter's own numbers, without any scaling.
     codes,
     // Of power channels, whose other codes are those of the voltage.
     currentCodes
@@ -27,7 +29,7 @@ public:
     void findTerminals(const tExpertTree&, tStatus2&);
     // The next read or write makes new ones, which remember no earlier scan.
     void forgetScalers();
-    void setForm(tSampleForm);
+    tSampleForm exchangeForm(tSampleForm);
 
     size_t read(tTaskRecords&, tChannels, std::span<double> values, double timeoutSeconds, tStatus2&);
     size_t write(tTaskRecords&, tChannels, std::span<const double> values, double timeoutSeconds, tStatus2&);

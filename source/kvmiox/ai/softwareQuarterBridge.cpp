@@ -1,13 +1,14 @@
 #include "kvmiox/ai/softwareQuarterBridge.h"
 
 #include "kvaqxfu/iBridgeNullCalibration.h"
-#include "kvaqxfu/iChannelExpert.h"
+#include "kvaqxfu/tTask.h"
 #include "kvmiox/attributeAccess.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 
 using nKVCLB100::iBridgeNullCalibration;
 using nKVEXL200::iChannelExpert;
+using nKVEXL200::tTask;
 
 namespace nKVMEX100
 {
@@ -27,20 +28,25 @@ double excitationOf(iChannelExpert& channel, tStatus2& status)
 }
 
 // The framework's null takes the front end's reading for a ratio, and here it is the resistance of the gage.
-void completeInitialVoltage(iChannelExpert& channel, tStatus2& status)
+void completeInitialVoltage(tTask& task, const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (valueOfAttribute<int32_t>(channel, attributes::bridgeConfiguration, status) !=
-        values::bridgeConfiguration::quarterBridge)
+    iChannelExpert* channel = task.getChannelExpert(name, status);
+    if (!channel) report(status, statuses::channelNotInTask).item(reportItem::channelName, name);
+    if (!channel || valueOfAttribute<int32_t>(*channel, attributes::bridgeConfiguration, status) !=
+                        values::bridgeConfiguration::quarterBridge)
         return;
-    tDoubleAttribute* initial = typedAttribute<double>(channel, attributes::initialBridgeVoltage, status);
-    const double excitation = excitationOf(channel, status);
-    const auto completion = valueOfAttribute<double>(channel, attributes::quarterBridgeResistance, status);
+    const nKVEXL200::tAttributeScope scope = nKVEXL200::onChannels(name);
+    const auto measured = task.getAttribute(scope, attributes::initialBridgeVoltage, status).convertTo<double>(status);
+    const double excitation = excitationOf(*channel, status);
+    const auto completion = valueOfAttribute<double>(*channel, attributes::quarterBridgeResistance, status);
     if (excitation == 0) report(status, statuses::zeroExcitation, sourceFile, 153);
     if (status.isError()) return;
 
-    const double gage = initial->getValue(status) / excitation;
+    const double gage = measured / excitation;
     if (gage >= 0 && completion + gage == 0) report(status, statuses::internalFault);
-    initial->set(attributeState::setByUser, nKVSCL100::quarterBridgeRatio(completion, gage) * excitation, status);
+    if (status.isError()) return;
+    const double volts = nKVSCL100::quarterBridgeRatio(completion, gage) * excitation;
+    task.setAttribute(scope, attributes::initialBridgeVoltage, volts, status);
 }
 
 class tSoftwareQuarterBridgeCompletionBridgeNullCalibration final : public iBridgeNullCalibration
@@ -54,15 +60,8 @@ public:
         const auto plain = newInstanceOf<iBridgeNullCalibration>("nKVCLB100::tSoftwareBridgeNullCalibration", status);
         if (plain) plain->performBridgeNull(task, names, status);
 
-        auto* channels = castTo<nKVEXL200::iChannelTaskFacade>(&task, status);
-        for (const tCaseInsensitiveWString& name : names)
-        {
-            if (status.isError()) return;
-            if (iChannelExpert* channel = channels->getChannelExpert(name, status))
-                completeInitialVoltage(*channel, status);
-            else
-                report(status, statuses::channelNotInTask).item(reportItem::channelName, name);
-        }
+        tTask* user = castTo<tTask>(&task, status);
+        for (size_t i = 0; i < names.size() && !status.isError(); ++i) completeInitialVoltage(*user, names[i], status);
     }
 };
 

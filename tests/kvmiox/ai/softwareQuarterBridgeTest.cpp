@@ -1,80 +1,90 @@
+#include "analogSignals.h"
 #include "channelCases.h"
 #include "kvaqxfu/iBridgeNullCalibration.h"
-#include "kvmiox/tChannelExpert.h"
 
 using namespace channelCases;
-using namespace nKVMEX100;
+using namespace nSimulation;
 using nKVCLB100::iBridgeNullCalibration;
 
 namespace
 {
 
-// The framework's link that keeps a bridge's initial voltage.
-struct tSensorLink final : tChannelExpert
-{
-    iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
-    iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2& status) override
-    {
-        return id == initialBridgeVoltage ? &initial : _parent->queryChannelAttributePtr(id, status);
-    }
-    void exportChannelAttributes(iObjectWriter&, tStatus2&) override {}
-    tObject* _queryOwnInterface(const tClass&, tStatus2&) override { return nullptr; }
+constexpr char plainNull[] = "nKVCLB100::tSoftwareBridgeNullCalibration";
+constexpr char completingNull[] = "nKVMEX100::tSoftwareQuarterBridgeCompletionBridgeNullCalibration";
+constexpr double quarter = values::bridgeConfiguration::quarterBridge, half = values::bridgeConfiguration::halfBridge;
 
-    tDoubleAttribute initial{initialBridgeVoltage};
+struct BridgeNull : testing::Test
+{
+    BridgeNull()
+    {
+        task.set(excitationSource, values::excitationSource::internal).set(excitationValue, 2.5);
+        task.set(bridgeConfiguration, quarter).range(-0.01, 0.01);
+    }
+
+    void feed(const char* input, double signal) { setSignal(bench.device("mod1"), input, constant(signal)); }
+    int32_t null(const char* className, const tVector<tCaseInsensitiveWString>& channels = {u"mod1/ai1"})
+    {
+        if (const auto calibration = newInstanceOf<iBridgeNullCalibration>(className, task.status))
+            calibration->performBridgeNull(task.task, channels, task.status);
+        return task.takeCode();
+    }
+    double initialVoltage(tWideView channel) { return task.peek<double>(onChannels(channel), initialBridgeVoltage); }
+
+    tTestBench bench{"kMOD-Q159"};
+    tTestTask task{u"mod1/ai0:1", {.usage = usageTypeAI::strainGage}};
 };
 
-double measuredVolts;
-
-struct tPlainNull final : iBridgeNullCalibration
+TEST_F(BridgeNull, aBridgeReadsZeroAfterwardsAndTheOthersAsBefore)
 {
-    static inline tClassKey<tPlainNull> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iBridgeNullCalibration>(this, key); }
-
-    void performBridgeNull(tObject& task, std::span<const tCaseInsensitiveWString> names, tStatus2& status) override
-    {
-        for (const auto& name : names)
-            setByExpert<double>(*castTo<nKVEXL200::iChannelTaskFacade>(&task)->getChannelExpert(name, status),
-                                initialBridgeVoltage, measuredVolts, status);
-    }
-};
-
-}
-
-TEST(SoftwareQuarterBridge, nullingTurnsTheGagesResistanceIntoTheBridgesVoltage)
-{
-    const tRegistration<tPlainNull> plain{"nKVCLB100::tSoftwareBridgeNullCalibration"};
-    constexpr double quarter = values::bridgeConfiguration::quarterBridge;
+    // The signal is the ohms of a quarter bridge's gage, which 350 complete, or the ratio of any other bridge.
     const struct
     {
         tSettings settings;
-        double measured, expected;
-        int32_t code = 0;
+        double signal, volts;
     } cases[] = {
-        {{{bridgeConfiguration, quarter}}, 2.5 * 150, 2.5 * 0.2},
-        {{{bridgeConfiguration, quarter}, {excitationValueForScaling, 2}}, 2 * 150, 2 * 0.2},
-        {{{bridgeConfiguration, quarter}}, -1, 1.25},
-        {{{bridgeConfiguration, values::bridgeConfiguration::halfBridge}}, 0.01, 0.01},
-        {{{bridgeConfiguration, quarter}, {excitationValue, 0}}, 7, 7, -201182},
+        {{}, 150, 2.5 * 0.2},
+        {{}, -1, 2.5 * 0.5},
+        {{{bridgeConfiguration, half}}, 0.01, 2.5 * 0.01},
+        {{{bridgeConfiguration, quarter}, {excitationValueForScaling, 2}}, 150, 2 * 0.2},
     };
-    for (const auto& [settings, measured, expected, code] : cases)
+    for (const auto& [settings, signal, volts] : cases)
     {
-        tTestBench bench{"kMOD-Q159"};
-        tTestTask task(u"mod1/ai0", {.usage = usageTypeAI::strainGage});
-        apply(task.set(excitationValue, 2.5), settings);
-        auto& channel = *task.task.channels()[0];
-        tSensorLink link;
-        link.initialize(channel.name, task.task, channel.expert, task.status);
-        channel.expert = &link;
-
-        measuredVolts = measured;
-        newInstanceOf<iBridgeNullCalibration>("nKVMEX100::tSoftwareQuarterBridgeCompletionBridgeNullCalibration",
-                                              task.status)
-            ->performBridgeNull(task.task, {&channel.name, 1}, task.status);
-        EXPECT_EQ(task.takeCode(), code);
-        EXPECT_NEAR(link.initial.currentValue, expected, 1e-12);
-        channel.expert = link.getParent();
+        SCOPED_TRACE(volts);
+        apply(task, settings);
+        feed("ai0", signal);
+        feed("ai1", signal);
+        EXPECT_EQ(null(completingNull), 0);
+        EXPECT_NEAR(initialVoltage(u"mod1/ai1"), volts, 1e-5);
+        const tSamples read = task.read();
+        EXPECT_NEAR(read.at(0).at(0), volts, 1e-5);
+        EXPECT_NEAR(read.at(1).at(0), 0, 1e-5);
+        task.stop();
     }
+}
+
+TEST_F(BridgeNull, thePlainOneAloneTakesOhmsForARatio)
+{
+    feed("ai1", 150);
+    EXPECT_EQ(null(plainNull), 0);
+    EXPECT_NEAR(initialVoltage(u"mod1/ai1"), 2.5 * 150, 0.01);
+}
+
+TEST_F(BridgeNull, changesNothingWhenItRefuses)
+{
+    feed("ai1", 150);
+    EXPECT_EQ(null(completingNull, {u"mod1/ai1", u"mod1/ai2"}), statuses::channelNotInTask);
+    task.add(u"mod1/ai2", {.usage = usageTypeAI::voltage});
+    EXPECT_EQ(null(completingNull, {u"mod1/ai1", u"mod1/ai2"}), statuses::attributeNotSupported);
+    task.range(-1, 1, u"mod1/ai2").start();
+    EXPECT_EQ(null(completingNull), statuses::attributeReadOnly);
+    EXPECT_TRUE(task.task.isRunning());
+    EXPECT_EQ(initialVoltage(u"mod1/ai1"), 0);
+}
+
+TEST_F(BridgeNull, needsAnExcitation)
+{
+    task.set(excitationSource, values::excitationSource::none).set(excitationValueForScaling, 2.5);
+    EXPECT_EQ(null(completingNull), -201182);
+}
+
 }
