@@ -17,7 +17,8 @@ tNarrowString getPreferredChassisIPAddress(const tCaseInsensitiveWString& host, 
 
     std::string dotted;
     const auto lookUp = [&](nSimulation::tSimulation& simulation) {
-        const nSimulation::tDevice* device = simulation.findDevice(store->host, chassis);
+        // All hosts are on one network, where a chassis tells its address to any that asks.
+        const nSimulation::tDevice* device = simulation.findDevice(chassis);
         if (device) dotted = nSimulation::networkAddressOf(simulation, *device);
         return device ? 0 : statuses::deviceNotFound;
     };

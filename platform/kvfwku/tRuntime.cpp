@@ -5,6 +5,7 @@
 #include "sim/controlOperations.h"
 #include "sim/playedSupervisors.h"
 #include "sim/resources.h"
+#include "sim/tRunningOn.h"
 #include "sim/tSimulatedPrimitive.h"
 
 using namespace nKVRTL100;
@@ -130,7 +131,7 @@ private:
     tRuntime& _runtime;
 };
 
-tRuntime::tRuntime() = default;
+tRuntime::tRuntime(std::string_view host) : _host(host) {}
 
 tRuntime::~tRuntime()
 {
@@ -154,6 +155,7 @@ void tRuntime::freeRuntimePrimitiveID(uint32_t id, tStatus2& status)
 void tRuntime::applyChangeList(const tChangeList& list, tStatus2& status)
 {
     if (status.isError()) return;
+    const tRunningOn host(_host);
     uncommit(status);
     for (tPrimitive& primitive : _primitives) primitive.isNew = false;
     for (const tChangeList::tChange& change : list.changes())
@@ -228,6 +230,7 @@ void tRuntime::uncommit(tStatus2& status)
 void tRuntime::recoverFromFailure(tStatus2& status)
 {
     if (status.isError()) return;
+    const tRunningOn host(_host);
     for (size_t i = _primitives.size(); i-- > 0;)
         _primitives[i].undo("reset", transition::reset, status,
                             [&](tStatus2& own) { _primitives[i].supervisor->reset(own); });
@@ -256,6 +259,7 @@ void tRuntime::control(const tControlOperation& operation, iControlParameterBloc
         report(status, admit(std::move(request)));
         if (status.isError()) return;
     }
+    const tRunningOn host(_host);
     primitive->supervisor->control(operation.code, in, out, status);
 }
 
@@ -339,6 +343,7 @@ void tRuntime::takeResources(tStatus2& status)
 
 void tRuntime::goUp(const tStep& step, tStatus2& status)
 {
+    const tRunningOn host(_host);
     for (tPrimitive& primitive : _primitives)
     {
         if (status.isError()) return;
@@ -349,6 +354,7 @@ void tRuntime::goUp(const tStep& step, tStatus2& status)
 
 void tRuntime::goDown(const tStep& step, tStatus2& status)
 {
+    const tRunningOn host(_host);
     for (size_t i = _primitives.size(); i-- > 0;)
     {
         tPrimitive& primitive = _primitives[i];
@@ -377,8 +383,9 @@ std::unique_ptr<tRuntime> tRuntimeFactory::createRuntime(tNarrowView host, tStat
 {
     if (!checkAllocation(host, status)) return nullptr;
     tSimulation* simulation = tSimulation::inUse();
-    if (!simulation || !simulation->findHost(host.units())) report(status, statuses::connectionLost50405);
-    return status.isError() ? nullptr : takeNew(new tRuntime, status);
+    const tHost* known = simulation ? simulation->findHost(host.units()) : nullptr;
+    if (!known) report(status, statuses::connectionLost50405);
+    return known ? takeNew(new tRuntime(known->name), status) : nullptr;
 }
 
 void tRuntimeFactory::destroyRuntime(std::unique_ptr<tRuntime>& runtime, tStatus2& status)

@@ -4,12 +4,16 @@
 // A step up that fails undoes itself and leaves the steps before it standing. A step down goes on after a failure,
 // and succeeds when there is nothing to undo.
 //
+// Its supervisors run on its host: to them, that one is this computer.
+//
 // The steps commit and start only prepare the primitives: the control codes of the same names then run them.
 #pragma once
 
 #include "kvfwku/iPrimitiveSupervisor.h"
 #include "kvfwku/tChangeList.h"
 #include "kvfwku/tPrimitiveIDs.h"
+
+#include <string>
 
 namespace nKVRTL110
 {
@@ -57,7 +61,7 @@ private:
     class tProxy;
     struct tStep;
 
-    tRuntime();
+    explicit tRuntime(std::string_view host);
 
     tPrimitive* find(uint32_t id);
     template <class Condition> void removeWhere(Condition);
@@ -70,6 +74,7 @@ private:
     void undoAll(tStatus2&);
     template <class Work> void rise(int32_t from, int32_t to, tStatus2&, Work);
 
+    const std::string _host;
     nKVRTL100::tPrimitiveIDs _ids;
     tVector<std::unique_ptr<tProxy>> _proxies;
     // In the order of the way up.

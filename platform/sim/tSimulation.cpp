@@ -1,8 +1,10 @@
 #include "sim/tSimulation.h"
 
 #include "os/thisComputer.h"
+#include "sim/tRunningOn.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace nSimulation
 {
@@ -17,12 +19,21 @@ template <class T, class Matches> T* findIn(std::list<T>& list, Matches matches)
     return found == list.end() ? nullptr : &*found;
 }
 
-// This computer goes by the empty name here.
-template <class View> View canonicalHost(View name)
+// The computer on which the simulation began goes by the empty name here.
+constinit thread_local std::string_view hostOfThisThread;
+
+template <class View> bool isHost(std::string_view known, View asked)
 {
-    return namesThisComputer(name) ? View() : name;
+    return namesThisComputer(asked) ? isSameName(known, hostOfThisThread) : isSameName(known, asked);
 }
 
+}
+
+tRunningOn::tRunningOn(std::string_view host) : _before(std::exchange(hostOfThisThread, host)) {}
+
+tRunningOn::~tRunningOn()
+{
+    hostOfThisThread = _before;
 }
 
 tSimulation::tSimulation() : _hosts(1), _previous(simulationInUse.exchange(this)) {}
@@ -55,13 +66,13 @@ tDevice& tSimulation::addDevice(tDevice device)
 tHost* tSimulation::findHost(std::string_view name)
 {
     const auto guard = lock();
-    return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, canonicalHost(name)); });
+    return findIn(_hosts, [&](const tHost& host) { return isHost(host.name, name); });
 }
 
 tHost* tSimulation::findHost(std::u16string_view name)
 {
     const auto guard = lock();
-    return findIn(_hosts, [&](const tHost& host) { return isSameName(host.name, canonicalHost(name)); });
+    return findIn(_hosts, [&](const tHost& host) { return isHost(host.name, name); });
 }
 
 tDevice* tSimulation::findDevice(const tGUID& guid)
@@ -73,14 +84,13 @@ tDevice* tSimulation::findDevice(const tGUID& guid)
 tDevice* tSimulation::findDevice(std::string_view host, const tGUID& guid)
 {
     tDevice* device = findDevice(guid);
-    return device && isSameName(device->host, canonicalHost(host)) ? device : nullptr;
+    return device && isHost(device->host, host) ? device : nullptr;
 }
 
 tDevice* tSimulation::findDevice(std::string_view host, std::u16string_view name)
 {
     const auto guard = lock();
-    host = canonicalHost(host);
-    return findIn(_devices, [&](const tDevice& it) { return isSameName(it.host, host) && isSameName(it.name, name); });
+    return findIn(_devices, [&](const tDevice& it) { return isHost(it.host, host) && isSameName(it.name, name); });
 }
 
 void tSimulation::refuse(tRequest kind, uint32_t n, int32_t code)
