@@ -150,7 +150,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::readTiming()
     _parameters.rate = _rate.isSet() ? _rate : e._timing.sampleClock().maximumRate.getValue(status);
     _parameters.referenceTriggerWord = static_cast<uint32_t>(e._timing.getReferenceTriggerHandling(status));
     _parameters.exportedSignalLine = valueOfAttribute<uint32_t>(timing, id::exportedSignalLine, status);
-    _parameters.onboardWord = static_cast<uint32_t>(e._timing.getInputBlockSize(status));
+    _parameters.isRetriggerable = valueOfAttribute<uint32_t>(timing, id::startTriggerRecordSwitch, status) != 0;
     _parameters.samplesPerChannel = valueOfAttribute<uint64_t>(timing, id::samplesPerChannel, status);
 
     // The cartridge timer cuts its records itself, and sends them one after the other.

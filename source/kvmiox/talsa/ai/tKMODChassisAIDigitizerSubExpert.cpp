@@ -39,12 +39,6 @@ tKMODChassisAIChannelExpert* tDigitizer::createChannelExpert(
     return channel;
 }
 
-iAttribute* tDigitizer::findChannelAttribute(uint32_t id, const tCaseInsensitiveWString& name, tStatus2& status) const
-{
-    tChannelExpert* channel = findChannel(channels, name);
-    return channel ? channel->queryChannelAttributePtr(id, status) : nullptr;
-}
-
 void tDigitizer::moveGroundReferenceChannelFirst(tStatus2& status)
 {
     for (auto* channel = channels.begin(); channel != channels.end() && !status.isError(); ++channel)

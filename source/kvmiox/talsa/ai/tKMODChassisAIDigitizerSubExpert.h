@@ -21,7 +21,6 @@ public:
     tKMODChassisAIChannelExpert* createChannelExpert(const tCaseInsensitiveWString& name,
                                                      const nKVEXL200::tPhysicalChannelConfiguration&,
                                                      nKVEXL200::iChannelExpert* parent, tStatus2&);
-    iAttribute* findChannelAttribute(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2&) const;
     // Only one that a module has made for its auto-zero.
     void moveGroundReferenceChannelFirst(tStatus2&);
 

@@ -39,7 +39,7 @@ struct tInputTransferParameters
     uint64_t samplesPerChannel = 0;
     uint64_t pretriggerSamples = 0;
     uint32_t referenceTriggerWord = 0;
-    uint32_t onboardWord = 0; // not 0: the stream is endless, and an overflow is the cartridge timer's
+    bool isRetriggerable = false; // the stream is then endless, and an overflow is the cartridge timer's
     uint32_t exportedSignalLine = specialValue::none;
     std::optional<nKVRTL100::tControlOperation> timestampQuery;
 

@@ -82,7 +82,7 @@ void tTransfer::compileOverLink(tStatus2& status)
     const tExpertContext& context = _subsystem.context;
     const tInputTransferParameters& given = _subsystem.parameters;
     const auto bufferSize = valueOfAttribute<uint64_t>(_subsystem.device, attributes::inputBufferSize, status);
-    const bool isEndless = given.onboardWord != 0 || _subsystem.timing.isEndless(status);
+    const bool isEndless = given.isRetriggerable || _subsystem.timing.isEndless(status);
 
     _dma->setDevice(context.chassis);
     _dma->set({{channelCount, 1}, {scanBytes, given.scanBytes}, {endless, isEndless}}, status);
@@ -111,7 +111,7 @@ void tTransfer::compileOverLink(tStatus2& status)
               status);
     if (context.product->busCaps->kind == busKind::network)
         setNetworkAddress(*_dma, context, inputTransferClass, status);
-    _dma->set({{overflowError, given.onboardWord != 0 ? statuses::timerOverflow : statuses::inputOverflow}}, status);
+    _dma->set({{overflowError, given.isRetriggerable ? statuses::timerOverflow : statuses::inputOverflow}}, status);
     tellTimestampQuery(status);
     _dma->compile(status);
     if (status.isError()) return;
@@ -126,7 +126,7 @@ void tTransfer::compileOverLink(tStatus2& status)
 void tTransfer::tellUsbRequestCount(tStatus2& status)
 {
     tInputTransferParameters& given = _subsystem.parameters;
-    const bool lengthIsOpen = given.pretriggerSamples != 0 || given.onboardWord != 0;
+    const bool lengthIsOpen = given.pretriggerSamples != 0 || given.isRetriggerable;
     if (lengthIsOpen) given.usbRequestCount = requestsOfEndlessUsbStream;
     _dma->set({{requestCount, given.usbRequestCount}, {usesRequestCount, lengthIsOpen}}, status);
     if (!status.isError()) _subsystem.usbPretriggerRequests = lengthIsOpen ? given.usbRequestCount : 0;
@@ -147,7 +147,7 @@ void tTransfer::compileOnTimingChip(tStatus2& status)
                {acquisitionType, timing.isEndless(status) ? type::continuous : type::finite},
                {samplesPerChannel, given.samplesPerChannel},
                {firstScan, 0},
-               {retriggerable, given.onboardWord},
+               {retriggerable, given.isRetriggerable},
                {bufferScans, valueOfAttribute<uint64_t>(_subsystem.device, attributes::inputBufferSize, status)},
                {linkAlignment, 0},
                {largestPacket, chipPacketBytes},

@@ -406,6 +406,19 @@ TEST(ChassisTiming, verifiesAgainWhenItsRateIsChangedJustBeforeTheCommit)
     EXPECT_EQ(task.peek<uint32_t>(onTiming(), id::sampleClockTimebaseDivisor), 26666u);
 }
 
+TEST(ChassisTiming, tellsTheScanRateOfEachModule)
+{
+    tTestBench bench{"kMOD-Q153", "kMOD-Q155"};
+    tTestTask task(u"mod1/ai0:3, mod2/ai0");
+    task.clock(1e3, 100).verify();
+    tVector<double> rates;
+    castTo<nKVMEX100::tKMODChassisAITimingExpert>(task.task.getInterface<nKVEXL200::iTimingExpert>(task.status))
+        ->getModuleRates(rates, task.status);
+    const auto rateOf = [&](tWideView module) { return task.peek<double>(onTiming(module), id::moduleScanRate); };
+    EXPECT_NE(rateOf(u"mod1"), rateOf(u"mod2"));
+    EXPECT_EQ(rates, (tVector<double>{rateOf(u"mod1"), rateOf(u"mod2")}));
+}
+
 TEST(ChassisTiming, sharesItsClockWithOtherTasksOnlyWhileTheUserLeavesItFree)
 {
     tTestBench bench{"kFPX-Q108", "kMOD-Q155"};

@@ -116,7 +116,27 @@ TEST(InputTransfers, theBufferHasToHoldWholeBlocksAndFit32Bits)
 
     task.set(id::inputBlockSize, 250).verify();
     EXPECT_EQ(theRecord<tDMAStreamSettings>(task).number(tDMASetting::blockScans), 250u);
+    EXPECT_FALSE(theRecord<tDMAStreamSettings>(task).isEndless());
+    EXPECT_EQ(theRecord<tDMAStreamSettings>(task).overflowError(), -200361);
     EXPECT_EQ(task.set(id::inputBufferSize, uint64_t{250} << 32).verify().takeCode(), -50175);
+}
+
+TEST(InputTransfers, aStartTriggerThatFiresAgainMakesTheStreamEndless)
+{
+    for (const char* chassis : {usb, controller})
+    {
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, "kMOD-Q227"};
+        tTestTask task(u"mod1/ai0");
+        task.clock(100e3, 100).set(id::startTriggerType, values::triggerType::digitalEdge).verify();
+        EXPECT_FALSE(theRecord<tDMAStreamSettings>(task).isEndless());
+        task.set(id::startTriggerRecordCount, 5).verify();
+        EXPECT_TRUE(theRecord<tDMAStreamSettings>(task).isEndless());
+        if (chassis == usb)
+        {
+            EXPECT_EQ(theRecord<tDMAStreamSettings>(task).overflowError(), -209829);
+        }
+    }
 }
 
 TEST(InputTransfers, eachSegmentHasItsStreamAndItsWordsInTheScan)

@@ -17,7 +17,6 @@ public:
     void setCollectors(nKVMRX100::tDeferredRoutingSettings& clock,
                        nKVMRX100::tDeferredRoutingSettings& syncPulse) override;
     void commit(tStatus2&) override;
-    void releaseRoutes(tStatus2&) override;
     void addCommitControlOperations(tControlList&, tStatus2&) const override;
     void addUncommitControlOperations(tControlList&, tStatus2&) const override;
 

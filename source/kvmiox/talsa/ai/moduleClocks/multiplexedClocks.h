@@ -16,7 +16,6 @@ public:
     void initialize(tStatus2&);
     void coerce(tStatus2&);
     void commit(tStatus2&);
-    void releaseRoutes(tStatus2&);
     const tRouteSet& routes() const { return _routes; }
 
     // The unit is ticks or seconds.
@@ -62,7 +61,6 @@ public:
     void chooseADCTimingMode(tStatus2&) override;
     void coerce(tStatus2&) override;
     void commit(tStatus2&) override;
-    void releaseRoutes(tStatus2&) override;
     void addCommitControlOperations(tControlList&, tStatus2&) const override;
     void addUncommitControlOperations(tControlList&, tStatus2&) const override;
 

@@ -157,13 +157,6 @@ void tClock::commit(tStatus2& status)
     _syncRoutes.compile(status);
 }
 
-void tClock::releaseRoutes(tStatus2& status)
-{
-    _routes.release(status);
-    _syncRoutes.release(status);
-    _timebase.releaseRoutes(status);
-}
-
 // The routes of the sync pulse are all deferred, and so have no operations.
 void tClock::addCommitControlOperations(tControlList& list, tStatus2& status) const
 {

@@ -179,9 +179,4 @@ void tTimebase::passOn(tWideView source, tStatus2& status)
     _routes[exportRoute].compile(status);
 }
 
-void tTimebase::releaseRoutes(tStatus2& status)
-{
-    _routes.release({sourceRoute, returnRoute, exportRoute}, status);
-}
-
 }

@@ -17,7 +17,6 @@ public:
     void prepare(tStatus2&);
     double getTimebaseRate(tStatus2& status) { return _rate.getValue(status); }
     void commit(tStatus2&);
-    void releaseRoutes(tStatus2&);
     const tRouteSet& routes() const { return _routes; }
 
 private:

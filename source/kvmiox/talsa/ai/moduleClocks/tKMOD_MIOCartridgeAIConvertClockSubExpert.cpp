@@ -202,11 +202,4 @@ void tConvertClock::commit(tStatus2& status)
     _routes.compile({sourceRoute, pulseRoute}, status);
 }
 
-void tConvertClock::releaseRoutes(tStatus2& status)
-{
-    if (status.isError()) return;
-    _module.record->convertEnabled = 0;
-    _routes.release({pulseRoute, sourceRoute, timebaseRoute}, status);
-}
-
 }

@@ -95,12 +95,6 @@ void tClock::commit(tStatus2& status)
     if (_runsAtOwnPace(status)) _warnOfRateAboveSingleConvert(sourceFile, 497, status);
 }
 
-void tClock::releaseRoutes(tStatus2& status)
-{
-    _convertClock.releaseRoutes(status);
-    _routes.release({0, 1}, status);
-}
-
 void tClock::addCommitControlOperations(tControlList& list, tStatus2& status) const
 {
     _convertClock.routes().addCommitControlOperations(list, status);

@@ -54,7 +54,6 @@ public:
     // When the channels have their ranges and filters.
     virtual void completeCommit(tStatus2&) {}
 
-    virtual void releaseRoutes(tStatus2& status) { _routes.release(status); }
     virtual void addCommitControlOperations(tControlList&, tStatus2&) const;
     virtual void addUncommitControlOperations(tControlList&, tStatus2&) const;
 
