@@ -100,18 +100,11 @@ TEST(OutputChassis, keepsTheMessagesOfAWatchdogsTaskFromItsFirstCommandToItsLast
 TEST(OutputChassis, ofAnotherHostIsNotWatchedAndPutsOutNoSinglePoints)
 {
     tOutputBench bench{controller, fourOutputs};
-    bench.addHost("far");
-    for (nSimulation::tDevice& device : bench.devices()) device.host = "far";
-    nKVEXL200::tTask task("far");
-    tStatus2 status;
-    task.createChannels(u"mod1/ao0", status);
-    task.setAttribute(onTiming(), sampleTimingType, values::sampleTimingType::sampleClock, status);
-    task.verify(status);
-    EXPECT_EQ(task.getAttribute(onChannels(), syncUnlockBehavior, status).convertTo<int32_t>(status),
-              values::syncUnlockBehavior::ignore);
-    task.setAttribute(onTiming(), acquisitionType, singlePoints, status);
-    ASSERT_EQ(status.code(), 0) << descriptionText(status);
-    task.verify(status);
+    bench.moveTo("far");
+    tTestTask task(u"mod1/ao0", {}, "far");
+    EXPECT_EQ(task.clock(1000).get<int32_t>(syncUnlockBehavior), values::syncUnlockBehavior::ignore);
+    ASSERT_EQ(task.takeCode(), 0);
+    const tStatus2 status = task.set(acquisitionType, singlePoints).verify().takeStatus();
     EXPECT_EQ(status.code(), statuses::notSupported);
     EXPECT_TRUE(mentions(status, "247:\"far\"")) << descriptionText(status);
 }
