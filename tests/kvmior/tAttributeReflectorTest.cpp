@@ -365,7 +365,6 @@ TEST(AttributeReflector, describesDigitalLines)
         {fourLines, deviceDILineCount, "refused at 2243", u"port0/line1"},
         {parallelInput, deviceDOLineCount, "refused at 2243", u"port0"},
         {fourLines, deviceDILineCount, "refused at 2227", u"port1"},
-        {usbChassis, deviceDIIsTimed, "0u", u"_port1"},
         {usbChassis, deviceDIIsTimed, "1u", u"_slot1/port0/line7"},
         {parallelOutput, deviceDOIsTimed, "1u", u"port0"},
         {parallelOutput, deviceDIIsTimed, "refused at 2100", u"port0"},
@@ -374,7 +373,6 @@ TEST(AttributeReflector, describesDigitalLines)
         {parallelInput, 10662, "1u", u"port0"},
         {serialInput, 10662, "0u", u"port0"},
         {controller, deviceDIAcquisitionTypes, "[10178 10123 12522]", u"_slot2/port0"},
-        {controller, deviceDOAcquisitionTypes, noAnswer, u"_port0"},
         {fourLines, deviceDOAcquisitionTypes, "[10178 10123]", u"port0", controller},
         {controller, deviceDIHasSinglePoint, "1u", u"_slot2/port0"},
         {usbChassis, deviceDOHasSinglePoint, "0u", u"_slot2/port0"},
@@ -391,6 +389,31 @@ TEST(AttributeReflector, describesDigitalLines)
     EXPECT_EQ(device.ask(deviceDOMaximumRate), "10000000f");
     device.reflector.slot = 8;
     EXPECT_EQ(device.ask(deviceDIIsTimed, u"port0"), "0u");
+}
+
+// All ports of the catalogue can be clocked.
+TEST(AttributeReflector, knowsWhichPortsOfAChassisCanBeClocked)
+{
+    tProductDescriptor chassis = productWithID(controller);
+    tChannelCapsBlock channels = *chassis.channelCaps;
+    std::vector<tSubdeviceCaps> ports(channels.subdevices.begin(), channels.subdevices.end());
+    ports[0].hardwareTimed = ports[chassis.chassisCaps->slotTable[2].chassisPort].hardwareTimed = false;
+    channels.subdevices = ports;
+    chassis.channelCaps = &channels;
+
+    tDevice device(chassis);
+    EXPECT_EQ(device.ask(deviceDIIsTimed, u"_port0"), "0u");
+    EXPECT_EQ(device.ask(deviceDIIsTimed, u"_port1"), "1u");
+    EXPECT_EQ(device.ask(deviceDOAcquisitionTypes, u"_port0"), noAnswer);
+    EXPECT_EQ(device.ask(deviceDOMaximumRate), "10000000f") << "one timed port is enough";
+
+    device.reflector.chassisRecord = &chassis;
+    device.reflector.deviceRecord = &productWithID(fourLines);
+    device.reflector.slot = 1;
+    EXPECT_EQ(device.ask(deviceDOIsTimed, u"port0"), "1u");
+    device.reflector.slot = 2;
+    EXPECT_EQ(device.ask(deviceDOIsTimed, u"port0"), "0u");
+    EXPECT_EQ(device.ask(deviceDOMaximumRate), noAnswer);
 }
 
 TEST(AttributeReflector, leavesCountersToTheTimingChipWhereTheDeviceReachesThem)

@@ -9,10 +9,11 @@ namespace
 constexpr uint8_t input = lineCapability::canInput;
 constexpr uint8_t output = lineCapability::canOutput;
 
-// Only the ports that lead to the slots can be clocked. They are numbered after the chassis's own.
+// By the record that the digital experts go by, so that a task can do what the device has promised.
 bool isTimedPort(const tProductDescriptor& chassis, uint32_t port)
 {
-    return chassis.dioCaps.chassis && port >= chassis.dioCaps.chassis->ports.size();
+    const tChannelCapsBlock* channels = chassis.channelCaps;
+    return channels && port < channels->subdevices.size() && channels->subdevices[port].hardwareTimed;
 }
 
 bool isTimed(const tQuestion& q, const tChannelCaps& channel)

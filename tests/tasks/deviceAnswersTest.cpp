@@ -1,0 +1,73 @@
+// A program asks a device what it can do before it makes a task. The answers and the experts come from different code.
+#include "fixtures/tTestChassis.h"
+#include "fixtures/tasks.h"
+#include "kvaqxfu/deviceQuestions.h"
+
+using namespace attributes;
+using namespace values::channelType;
+
+namespace
+{
+
+double ask(const nSimulation::tDevice& device, uint32_t id, tWideView channel = {})
+{
+    struct tReceiver final : nKVVLU100::iValueReceiver
+    {
+        void setValue(const nKVVLU100::iValue& value, tStatus2& status) override
+        {
+            last = value.convertTo<double>(status);
+        }
+        double last = -1;
+    } receiver;
+    tStatus2 status;
+    const auto client = createClientOf(device, status);
+    nKVRTL120::interfaceOf<nKVTDM100::iDeviceAttributes>(*client, status)->getAttribute(id, channel, receiver, status);
+    EXPECT_EQ(status.code(), 0);
+    return receiver.last;
+}
+
+}
+
+TEST(DeviceAnswers, aTaskGetsTheHighestAndLowestRatesThatItsModuleTells)
+{
+    const struct
+    {
+        const char* module;
+        const char16_t* channels;
+        int32_t type;
+        uint32_t question;
+    } cases[] = {
+        {"kMOD-Q142", u"mod1/ai0", analogInput, deviceAIMaximumRate},
+        {"kMOD-Q142", u"mod1/ai0", analogInput, deviceAIMinimumRate},
+        {"kMOD-Q160", u"mod1/ai0", analogInput, deviceAIMaximumRate},
+        {"kMOD-Q160", u"mod1/ai0:15", analogInput, deviceAIMaximumMultiChannelRate},
+        {"kMOD-Q174", u"mod1/ai0:3", analogInput, deviceAIMaximumMultiChannelRate},
+        {"kMOD-Q174", u"mod1/ai0", analogInput, deviceAIMinimumRate},
+        {"kMOD-Q190", u"mod1/ao0", analogOutput, deviceAOMaximumRate},
+        {"kMOD-Q190", u"mod1/ao0", analogOutput, deviceAOMinimumRate},
+        {"kMOD-Q188", u"mod1/ao0", analogOutput, deviceAOMinimumRate},
+        {"kMOD-Q201", u"mod1/port0/line0", digitalInput, deviceDIMaximumRate},
+        {"kMOD-Q207", u"mod1/port0/line0", digitalOutput, deviceDOMaximumRate},
+    };
+    for (const auto& [module, channels, type, question] : cases)
+    {
+        SCOPED_TRACE(std::string(module) + ", attribute " + std::to_string(question));
+        tTestBench bench{module};
+        const double rate = ask(bench.device("mod1"), question);
+        tTestTask task(channels, {.type = type});
+        if (type == analogOutput) task.set(aoMinimum, -1.0).set(aoMaximum, 1.0);
+        EXPECT_NEAR(task.clock(rate, 100).get<double>(sampleClockRate), rate, 1e-9 * rate);
+    }
+}
+
+TEST(DeviceAnswers, aPortThatATaskCanClockSaysThatItIsTimed)
+{
+    tTestBench bench{"kMOD-Q199"};
+    for (const auto& [type, question] : {std::pair(digitalInput, deviceDIIsTimed), {digitalOutput, deviceDOIsTimed}})
+    {
+        EXPECT_EQ(tTestTask(u"rack1/_port0/line0", {.type = type}).clock(1e3, 100).verify().takeCode(), 0);
+        EXPECT_EQ(ask(bench.device("rack1"), question, u"_port0"), 1);
+        EXPECT_EQ(tTestTask(u"mod1/port0/line0", {.type = type}).clock(1e3, 100).verify().takeCode(), 0);
+        EXPECT_EQ(ask(bench.device("mod1"), question, u"port0"), 1);
+    }
+}
