@@ -45,14 +45,4 @@ void tChangeList::append(tChange change, tStatus2& status)
     if (!status.isError() && !_changes.tryAppend(std::move(change))) report(status, statuses::outOfMemory);
 }
 
-std::unique_ptr<tChangeList> tRuntimeSpecificationChangeListFactory::createChangeList(tStatus2& status)
-{
-    return status.isError() ? nullptr : takeNew(new tChangeList, status);
-}
-
-void tRuntimeSpecificationChangeListFactory::destroyChangeList(std::unique_ptr<tChangeList>& list, tStatus2& status)
-{
-    if (!status.isError()) list.reset();
-}
-
 }

@@ -56,10 +56,4 @@ private:
 
 using iRuntimeSpecificationChangeList = tChangeList;
 
-struct tRuntimeSpecificationChangeListFactory
-{
-    static std::unique_ptr<tChangeList> createChangeList(tStatus2&);
-    static void destroyChangeList(std::unique_ptr<tChangeList>&, tStatus2&);
-};
-
 }

@@ -1,6 +1,7 @@
-#include "kvmior/runtimeGuards.h"
+#include "kvmior/tScopedRuntimeTransition.h"
 
 #include "fixtures/runtimes.h"
+#include "kvmior/tPrivateRuntime.h"
 
 namespace
 {
@@ -42,7 +43,7 @@ TEST_F(RuntimeGuards, aTransitionThatDidNotHappenIsNotUndone)
     EXPECT_EQ(takeOperations(), tLines{"a 1"});
 }
 
-TEST_F(RuntimeGuards, aRuntimeComesDownFromAnyState)
+TEST_F(RuntimeGuards, aPrivateRuntimeComesDownFromAnyState)
 {
     const struct
     {
@@ -56,18 +57,15 @@ TEST_F(RuntimeGuards, aRuntimeComesDownFromAnyState)
     for (const auto& [failingStep, started, teardown] : cases)
     {
         journal.failures = {{failingStep, scriptedRefusal}};
-        {
-            const tScopedRuntime own(nKVRTL110::tRuntimeFactory::createRuntime("", status), status);
-            const tScopedChangeList list(nKVRTL100::tRuntimeSpecificationChangeListFactory::createChangeList(status),
-                                         status);
-            tProbeSettings record = probeNamed("a");
-            record.setRuntimePrimitiveID(own->allocateRuntimePrimitiveID(status), status);
-            list->addPrimitiveSettings(record, tProbeSupervisor::className, {}, status);
-            own->applyChangeList(*list, status);
-            own->commit(status);
-            if (started) own->start(status);
-            journal.take();
-        }
+        tPrivateRuntime own(status);
+        tProbeSettings record = probeNamed("a");
+        own.add(record, tProbeSupervisor::className, status);
+        own.applyChanges(status);
+        own.runtime().commit(status);
+        if (started) own.runtime().start(status);
+        journal.take();
+
+        own.takeDown(status);
         EXPECT_EQ(journal.take(), teardown) << failingStep;
         EXPECT_EQ(takeCode(), scriptedRefusal) << failingStep;
     }

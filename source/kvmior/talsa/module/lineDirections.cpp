@@ -1,7 +1,7 @@
 #include "kvdgru/digitalStreams.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/resourceNames.h"
-#include "kvmior/runtimeGuards.h"
+#include "kvmior/tScopedRuntimeTransition.h"
 #include "kvmior/tModuleRuntime.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
 #include "numbers/controls.h"

@@ -1,4 +1,4 @@
-#include "kvmior/runtimeGuards.h"
+#include "kvmior/tScopedRuntimeTransition.h"
 
 #include "numbers/controls.h"
 
@@ -39,16 +39,6 @@ tScopedRuntimeTransition::~tScopedRuntimeTransition()
     withOwnStatus(_status, [&](tStatus2& own) {
         _runtime->control({_operation.runtimePrimitiveID, *undo}, nullptr, nullptr, own);
     });
-}
-
-void tearDownRuntime(std::unique_ptr<nKVRTL110::iRuntime>& runtime, tStatus2& status)
-{
-    if (!runtime) return;
-    int32_t state = 0;
-    withOwnStatus(status, [&](tStatus2& own) { state = runtime->getState(own); });
-    if (state >= runtimeState::started) withOwnStatus(status, [&](tStatus2& own) { runtime->stop(own); });
-    if (state >= runtimeState::committed) withOwnStatus(status, [&](tStatus2& own) { runtime->uncommit(own); });
-    withOwnStatus(status, [&](tStatus2& own) { nKVRTL110::tRuntimeFactory::destroyRuntime(runtime, own); });
 }
 
 }
