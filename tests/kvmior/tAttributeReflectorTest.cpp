@@ -438,6 +438,12 @@ TEST(AttributeReflector, leavesCountersToTheTimingChipWhereTheDeviceReachesThem)
         {serialInput, ofInput, noAnswer},
     });
 
+    tDevice measures(productWithID(parallelInput)), putsOut(productWithID(parallelOutput));
+    for (const uint32_t id : {9035u, 9036u, 10634u, 10654u, 10655u, 10656u, 12254u})
+        EXPECT_TRUE(measures.ask(id) == "chip" && putsOut.ask(id) == noAnswer) << id;
+    for (const uint32_t id : {9506u, 10635u, 10657u, 10658u, 12123u, 12138u, 12255u})
+        EXPECT_TRUE(measures.ask(id) == noAnswer && putsOut.ask(id) != noAnswer) << id;
+
     tDevice device(productWithID(fourLines));
     device.reflector.timingChipReflector = nullptr;
     EXPECT_EQ(device.ask(ofInput), "refused at 1208");

@@ -1,8 +1,8 @@
 #include "kvdgru/digitalStreams.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/resourceNames.h"
-#include "kvmior/tScopedRuntimeTransition.h"
 #include "kvmior/tModuleRuntime.h"
+#include "kvmior/tScopedRuntimeTransition.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
 #include "numbers/controls.h"
 

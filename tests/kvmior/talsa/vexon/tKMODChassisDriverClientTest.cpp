@@ -152,6 +152,13 @@ TEST_F(ChassisClient, resetsOnlyModulesThatArePresent)
     plugIn(8); // beyond the chassis's slots
     createClient()->reset(status);
     EXPECT_EQ(takeOperations(), "72 1 mod0:1 mod7:1");
+
+    // The store counts the 14 slots of this one, not the 16 positions of its backplane.
+    rack.productID = 0x77F4;
+    plugIn(13);
+    plugIn(14);
+    createClient()->reset(status);
+    EXPECT_EQ(takeOperations(), "72 1 mod0:1 mod7:1 mod8:1 mod13:1");
     EXPECT_EQ(status.code(), 0);
 }
 

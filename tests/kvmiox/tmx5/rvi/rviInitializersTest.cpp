@@ -45,6 +45,19 @@ struct CounterRVI : testing::Test
 
 using iCounter = iCounterRVIInitializer;
 
+// The attributes that were written after the first so many, in order. "4-6" stands for 4, 5 and 6.
+std::string attributesAfter(size_t shared, const std::vector<tInstalledSetting>& settings)
+{
+    std::string text;
+    for (size_t first = shared, last = shared; first < settings.size(); first = ++last)
+    {
+        while (last + 1 < settings.size() && settings[last + 1].id == settings[last].id + 1) ++last;
+        text += (text.empty() ? "" : " ") + std::to_string(settings[first].id);
+        if (last != first) text += "-" + std::to_string(settings[last].id);
+    }
+    return text;
+}
+
 // The number of writes, the terminals that the counter's names went to, and the last attribute.
 std::string summary(const std::vector<tInstalledSetting>& settings)
 {
@@ -83,6 +96,28 @@ TEST_F(CounterRVI, eachKindOfChannelGetsItsSettingsAndTheTerminalsOfItsCounter)
     };
     for (const auto& [written, expected] : cases) EXPECT_EQ(written, expected);
     EXPECT_EQ(status.code(), 0);
+}
+
+TEST_F(CounterRVI, eachMeasurementGetsItsOwnAttributesAndAFilterForEachOfItsTerminals)
+{
+    const auto own = [&](size_t sharedAndTerminals, auto operation, auto... kind) {
+        return attributesAfter(sharedAndTerminals, run(plain, operation, lastCounter, kind..., names));
+    };
+    using namespace pulseSpecification;
+    const std::pair<std::string, const char*> cases[] = {
+        {own(14, &iCounter::initializeCountEdgesChannel), "1686 1688 1687 8620 8689-8698 12207-12208 12210-12215"},
+        {own(21, &iCounter::initializePeriodChannel), "6307 2130 6444-6446 8684-8688 11985"},
+        {own(21, &iCounter::initializeFrequencyChannel), "6305 1945 324-325 327 8679-8683 11984"},
+        {own(21, &iCounter::initializeSemiPeriodChannel), "6319 8958 8729-8733"},
+        {own(22, &iCounter::initializeTwoEdgeSeparationChannel), "6316 2099-2100 8719-8728"},
+        {own(21, &iCounter::initializePulseWidthChannel), "2083 2085 8714-8718"},
+        {own(14, &iCounter::initializeLinearEncoderChannel), "8678 2192 2184-2185 8699-8713 6313 2325 2321"},
+        {own(14, &iCounter::initializeAngularEncoderChannel), "8678 2192 2184-2185 8699-8713 6310 2177 2165"},
+        {own(21, &iCounter::initializePulseInputChannel, ticks), "12053-12058"},
+        {own(21, &iCounter::initializePulseInputChannel, pulseSpecification::time), "12051 12045-12050"},
+        {own(21, &iCounter::initializePulseInputChannel, frequency), "12043 12037-12042"},
+    };
+    for (const auto& [written, expected] : cases) EXPECT_EQ(written, expected);
 }
 
 TEST_F(CounterRVI, theKindOfPulseChoosesTheOutputSettings)
