@@ -71,17 +71,20 @@ void* tDMAExpert::___CPPKRLDynamicCast(const void* key)
     return castByKey<iControlProviderExpert, iTerminalProviderExpert>(this, key);
 }
 
-std::unique_ptr<tDMAExpert> tDMAExpert::createInputExpert(iPrimitiveSettingsManager& task, tStatus2& status)
+std::unique_ptr<tDMAExpert> tDMAExpert::createInputExpert(iPrimitiveSettingsManager& task, const tGUID& device,
+                                                          tStatus2& status)
 {
-    return create(tStreamFlavor::bufferInput, task, status);
+    return create(tStreamFlavor::bufferInput, task, device, status);
 }
 
-std::unique_ptr<tDMAExpert> tDMAExpert::createOutputExpert(iPrimitiveSettingsManager& task, tStatus2& status)
+std::unique_ptr<tDMAExpert> tDMAExpert::createOutputExpert(iPrimitiveSettingsManager& task, const tGUID& device,
+                                                           tStatus2& status)
 {
-    return create(tStreamFlavor::bufferOutput, task, status);
+    return create(tStreamFlavor::bufferOutput, task, device, status);
 }
 
-std::unique_ptr<tDMAExpert> tDMAExpert::create(tStreamFlavor flavor, iPrimitiveSettingsManager& task, tStatus2& status)
+std::unique_ptr<tDMAExpert> tDMAExpert::create(tStreamFlavor flavor, iPrimitiveSettingsManager& task,
+                                               const tGUID& device, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     std::unique_ptr<tDMAExpert> expert = takeNew(new tDMAExpert(task), status);
@@ -89,6 +92,7 @@ std::unique_ptr<tDMAExpert> tDMAExpert::create(tStreamFlavor flavor, iPrimitiveS
     if (status.isError()) return nullptr;
 
     expert->_terminal = {nKVRTL100::tEnvironmentID::kernelMode(), 0, id, flavor};
+    expert->_record.device = device;
     expert->_record.setRuntimePrimitiveID(id, status);
     return expert;
 }

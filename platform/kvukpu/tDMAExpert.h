@@ -34,13 +34,14 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     // Both take the stream's ID from the task, which has to outlive the expert.
-    static std::unique_ptr<tDMAExpert> createInputExpert(nKVRTE220::iPrimitiveSettingsManager&, tStatus2&);
-    static std::unique_ptr<tDMAExpert> createOutputExpert(nKVRTE220::iPrimitiveSettingsManager&, tStatus2&);
+    static std::unique_ptr<tDMAExpert> createInputExpert(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& device,
+                                                         tStatus2&);
+    static std::unique_ptr<tDMAExpert> createOutputExpert(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& device,
+                                                          tStatus2&);
     ~tDMAExpert() override;
 
     // A setting stays until it is told again.
     void set(std::initializer_list<tDMAValue>, tStatus2&);
-    void setDevice(const tGUID& device) { _record.device = device; }
     void setAddress(const tNarrowString&, tStatus2&);
 
     // Adds the record or updates it. A stream without room for a scan is refused.
@@ -63,7 +64,7 @@ public:
 private:
     explicit tDMAExpert(nKVRTE220::iPrimitiveSettingsManager& task) : _task(task) {}
     static std::unique_ptr<tDMAExpert> create(nKVEXS200::tStreamFlavor, nKVRTE220::iPrimitiveSettingsManager&,
-                                              tStatus2&);
+                                              const tGUID& device, tStatus2&);
     void addOperation(tOperations&, uint32_t code, tStatus2&) const;
 
     nKVRTE220::iPrimitiveSettingsManager& _task;

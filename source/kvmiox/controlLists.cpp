@@ -5,6 +5,20 @@ using nKVEXL200::iControlProviderExpert;
 namespace nKVMEX100
 {
 
+uint32_t commandOf(tPhase phase)
+{
+    using namespace controls::supervisor;
+    constexpr uint32_t commands[] = {commit, start, stop, uncommit};
+    return commands[static_cast<size_t>(phase)];
+}
+
+uint32_t outerCommandOf(tPhase phase)
+{
+    using namespace controls::supervisor;
+    constexpr uint32_t commands[] = {commit, prepareStart, finishStop, uncommit};
+    return commands[static_cast<size_t>(phase)];
+}
+
 void addOperation(tControlList& list, const tSettingsRegistration& record, uint32_t code, tStatus2& status)
 {
     if (record.isAdded() && !status.isError()) list.add({record.getSettingsID(), code}, status);

@@ -19,6 +19,16 @@ enum class tPhase
     uncommit
 };
 
+constexpr bool goesUp(tPhase phase)
+{
+    return phase == tPhase::commit || phase == tPhase::start;
+}
+
+// The command of the phase's own name.
+uint32_t commandOf(tPhase);
+// That for a primitive which is ready before the others start, and stays so until they have stopped.
+uint32_t outerCommandOf(tPhase);
+
 // A command to the primitive of a record. It counts only once the record was handed to the task.
 struct tControlRow
 {

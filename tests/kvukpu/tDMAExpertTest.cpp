@@ -14,7 +14,7 @@ TEST(DMAExpert, handsOverOneRecordWithWhatItWasLastToldAndWithdrawsIt)
 {
     nKVEXL200::tTaskRecords task;
     tStatus2 status;
-    auto expert = tDMAExpert::createOutputExpert(task, status);
+    auto expert = tDMAExpert::createOutputExpert(task, {}, status);
     expert->set({{tDMASetting::scanBytes, 4}, {tDMASetting::bufferScans, uint64_t{1} << 40}}, status);
     expert->compile(status);
     expert->set({{tDMASetting::sampleRate, 0.5}, {tDMASetting::scanBytes, 8}}, status);
@@ -39,7 +39,7 @@ TEST(DMAExpert, refusesAStreamWithoutRoomForAScan)
 {
     nKVEXL200::tTaskRecords task;
     tStatus2 status;
-    const auto expert = tDMAExpert::createInputExpert(task, status);
+    const auto expert = tDMAExpert::createInputExpert(task, {}, status);
     expert->set({{tDMASetting::scanBytes, 4}}, status);
     expert->compile(status);
     EXPECT_EQ(status.code(), -50150);

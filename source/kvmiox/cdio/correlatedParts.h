@@ -47,7 +47,6 @@ struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
     bool isContinuous() const { return acquisitionType == values::acquisitionType::continuous; }
     bool isSinglePoint() const { return acquisitionType == values::acquisitionType::hardwareTimedSinglePoint; }
 
-    bool simulated = false;
     uint32_t kind = digitalTransfer::onDemand; // which stream builder is at work
 
     // The acquisition. Counts are samples per channel.

@@ -2,13 +2,12 @@
 
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/cdio/changeDetectionLines.h"
-#include "kvmiox/talsa/transferChoice.h"
+#include "kvmiox/talsa/dmaStreams.h"
 #include "numbers/attributes.h"
 
 using namespace nKVDGX100;
 using namespace nKVMRX100;
 using nKVRTL100::tEnvironmentID;
-using nKVUKPDX100::tDMAExpert;
 using enum nKVUKPDX100::tDMASetting;
 
 namespace nKVMEX100
@@ -85,7 +84,7 @@ void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
                              tNarrowString(_parts.capabilities->getSubdeviceName(0, status)), status);
     _outsideLinesRecord->resource.assign(_parts.context().device, nKVDGR100::kImmedDigPrimName, 0, status);
     _readers.initialize(_parts, status);
-    _dma = tDMAExpert::createInputExpert(*_parts.task, status);
+    _dma = tDMAExpert::createInputExpert(*_parts.task, _parts.context().device, status);
 }
 
 std::unique_ptr<nKVDGR110::tImmedDigSettings> tInput::_createImmedDigSettings(tStatus2& status)
@@ -146,23 +145,22 @@ void tInput::compileDMA(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const uint32_t width = _parts.capabilities->streamCaps().dataWidth;
-    _dma->setDevice(_parts.context().device);
     _dma->set({{scanBytes, width},
                {endless, node.isContinuous()},
                {sampleRate, node.rate},
                {pretriggerSamples, 0},
                {samplesPerChannel, node.samplesPerChannel}},
               status);
-    setBlockSize(*_dma, attributes::inputBlockSize, node.inputBlockSize, node.bufferSize, status, inputSource, 712);
+    tellBlockSize(*_dma, attributes::inputBlockSize, node.inputBlockSize, node.bufferSize, status, inputSource, 712);
     _dma->set({{bufferScans, countIn32Bits(node.bufferSize, status)}, {overwrites, node.overwrites}}, status);
-    tellWaitMode(*_dma, node, status);
+    tellWaitMode(*_dma, node.waitMode, node.sleepMilliseconds, status);
     if (_parts.capabilities->isOnUsb())
     {
         tellBursts(*_dma, status);
-        tellUsbRequests(*_dma, node.input, status);
-        setLinkVariant(*_dma, _parts.context(), status);
+        tellUsbRequests(*_dma, node.input.usbRequestSize.value, node.input.usbRequestCount.value, status);
+        tellLinkVariant(*_dma, _parts.context(), status);
     }
-    tellPacketLayout(*_dma, width, status);
+    tellPacketLayout(*_dma, width, width, status);
     _dma->set({{sampleBytes, width}}, status);
 
     _compileStreamOf(_transfer.settings, status);
@@ -233,7 +231,7 @@ void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
     bindRecord(_transfer, _parts, _parts.capabilities->streamCaps().outputSupervisor, resourceNames::cdoDMATransfer,
                status);
     _readBack.initialize(_parts, status);
-    _dma = tDMAExpert::createOutputExpert(*_parts.task, status);
+    _dma = tDMAExpert::createOutputExpert(*_parts.task, _parts.context().device, status);
 }
 
 void tOutput::compile(tStatus2& status)
@@ -254,9 +252,8 @@ void tOutput::tellDMAExpert(tStatus2& status)
     const tCDIOCaps& caps = _parts.capabilities->streamCaps();
     const bool staysOnBoard = node.usesOnlyOnboardMemory.value != 0;
 
-    setBlockSize(*_dma, attributes::outputBlockSize, node.outputBlockSize, node.bufferSize, status, outputSource, 450);
+    tellBlockSize(*_dma, attributes::outputBlockSize, node.outputBlockSize, node.bufferSize, status, outputSource, 450);
     const uint32_t buffer = countIn32Bits(node.bufferSize, status);
-    _dma->setDevice(_parts.context().device);
     // What stays on board crosses the bus once.
     _dma->set({{scanBytes, caps.dataWidth},
                {regenerates, node.regenerates},
@@ -268,13 +265,13 @@ void tOutput::tellDMAExpert(tStatus2& status)
                {firstScan, 0},
                {writeOffset, 0}},
               status);
-    tellWaitMode(*_dma, node, status);
+    tellWaitMode(*_dma, node.waitMode, node.sleepMilliseconds, status);
     if (_parts.capabilities->isOnUsb())
     {
         tellBursts(*_dma, status);
-        tellUsbRequests(*_dma, node.output, status);
+        tellUsbRequests(*_dma, node.output.usbRequestSize.value, node.output.usbRequestCount.value, status);
         _dma->set({{sampleBytes, caps.dataWidth}}, status);
-        setLinkVariant(*_dma, _parts.context(), status);
+        tellLinkVariant(*_dma, _parts.context(), status);
     }
     _dma->set({{channelCount, 1}, {onboardBytes, caps.dataWidth * caps.outputFIFO}}, status);
     tellOutputPacketLayout(*_dma, caps.dataWidth, status);

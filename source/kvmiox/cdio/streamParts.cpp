@@ -1,12 +1,8 @@
 #include "kvmiox/cdio/streamParts.h"
-
-#include "kvmiox/talsa/transferChoice.h"
-#include "kvukpu/tDMAExpert.h"
+#include "kvmiox/talsa/dmaStreams.h"
 
 using namespace nKVDGR100;
 using nKVRTL100::tEnvironmentID;
-using nKVUKPDX100::tDMAExpert;
-using nKVUKPDX100::tDMASetting;
 
 namespace nKVMEX100
 {
@@ -104,35 +100,10 @@ void tReadBackStream::addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTermin
     if (_stream.isAdded()) terminals.add(&_terminal, status);
 }
 
-void tellWaitMode(tDMAExpert& dma, const tCDIODeviceNode& node, tStatus2& status)
-{
-    setWaitKind(dma, node.waitMode, node.sleepMilliseconds, status);
-}
-
-void tellPacketLayout(tDMAExpert& dma, uint32_t wordBytes, tStatus2& status)
-{
-    dma.set({{tDMASetting::packetSampleBytes, wordBytes},
-             {tDMASetting::packetAlignment, 4},
-             {tDMASetting::packetScanBytes, wordBytes}},
-            status);
-}
-
 void tellOutputPacketLayout(tDMAExpert& dma, uint32_t wordBytes, tStatus2& status)
 {
-    tellPacketLayout(dma, wordBytes, status);
-    dma.set({{tDMASetting::packetFormat, 0x1000F}}, status);
-}
-
-void tellBursts(tDMAExpert& dma, tStatus2& status)
-{
-    dma.set({{tDMASetting::largestBurst, 255}, {tDMASetting::burstKind, 2}}, status);
-}
-
-void tellUsbRequests(tDMAExpert& dma, const tDigitalTransferSettings& transfer, tStatus2& status)
-{
-    dma.set({{tDMASetting::requestSize, transfer.usbRequestSize.value},
-             {tDMASetting::requestCount, transfer.usbRequestCount.value}},
-            status);
+    tellPacketLayout(dma, wordBytes, wordBytes, status);
+    dma.set({{nKVUKPDX100::tDMASetting::packetFormat, 0x1000F}}, status);
 }
 
 }

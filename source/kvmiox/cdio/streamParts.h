@@ -65,13 +65,7 @@ private:
     nKVEXS200::tTerminal _terminal;
 };
 
-// These tell a DMA expert what the device node holds. See also talsa/transferChoice.h.
-
-void tellWaitMode(nKVUKPDX100::tDMAExpert&, const tCDIODeviceNode&, tStatus2&);
-// Digital samples travel in words of the product's width.
-void tellPacketLayout(nKVUKPDX100::tDMAExpert&, uint32_t wordBytes, tStatus2&);
+// What only digital streams tell their DMA expert; talsa/dmaStreams.h has the rest.
 void tellOutputPacketLayout(nKVUKPDX100::tDMAExpert&, uint32_t wordBytes, tStatus2&);
-void tellBursts(nKVUKPDX100::tDMAExpert&, tStatus2&);
-void tellUsbRequests(nKVUKPDX100::tDMAExpert&, const tDigitalTransferSettings&, tStatus2&);
 
 }

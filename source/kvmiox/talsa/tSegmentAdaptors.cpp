@@ -63,10 +63,8 @@ uint32_t tSegmentAdaptors::getFirstSettingsID() const
 
 void tSegmentAdaptors::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
-    namespace code = controls::supervisor;
-    constexpr uint32_t codeOfPhase[] = {code::commit, code::prepareStart, code::finishStop, code::uncommit};
     for (const auto& adaptor : _ofSegment)
-        if (adaptor) addOperation(list, *adaptor, codeOfPhase[static_cast<size_t>(phase)], status);
+        if (adaptor) addOperation(list, *adaptor, outerCommandOf(phase), status);
 }
 
 }

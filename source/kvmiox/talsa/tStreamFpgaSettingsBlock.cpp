@@ -15,10 +15,10 @@ void tStreamFpgaSettingsBlock::initialize(const tExpertContext& context, bool is
     if (status.isError()) return;
     _backplane = context.chassisCaps().segments > 1 ? &context.chassisCaps() : nullptr;
     if (!_backplane) return;
-    _merger.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(), "nKVMRX100::tTovinStreamFPGASupervisor",
+    _record.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(), "nKVMRX100::tTovinStreamFPGASupervisor",
                        status);
-    _merger.settings.device.guid = context.chassis;
-    _merger.settings.isInput = isInput;
+    _record.settings.device.guid = context.chassis;
+    _record.settings.isInput = isInput;
 }
 
 void tStreamFpgaSettingsBlock::configure(uint16_t slotMask, uint32_t unitBytes, std::array<uint32_t, 2> bytesBySegment,
@@ -36,14 +36,19 @@ void tStreamFpgaSettingsBlock::configure(uint16_t slotMask, uint32_t unitBytes, 
         return first == second ? bytes / unitBytes : used ? unitsWhenAlone : 0;
     };
 
-    nKVMRX100::tStreamFpgaSettings& record = _merger.settings;
+    nKVMRX100::tStreamFpgaSettings& record = _record.settings;
     record.device.firstStreamEnabled = first;
     record.device.secondStreamEnabled = second;
     record.firstStreamDivisor = divisorOf(first, bytesBySegment[0]);
     record.secondStreamDivisor = divisorOf(second, bytesBySegment[1]);
     record.firstStreamOff = !first;
     record.unitAboveTwoBytes = unitBytes > 2;
-    _merger.commit(1, status);
+    _record.commit(1, status);
+}
+
+void tStreamFpgaSettingsBlock::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+{
+    addOperation(list, _record, outerCommandOf(phase), status);
 }
 
 }

@@ -25,12 +25,14 @@ public:
     // Hands the record to the task too.
     void configure(uint16_t slotMask, uint32_t unitBytes, std::array<uint32_t, 2> bytesBySegment, tStatus2&);
 
-    // Without an ID on a chassis with one segment.
-    const tSettingsRegistration& record() const { return _merger; }
+    // No ID on a chassis with one segment.
+    uint32_t getSettingsID() const { return _record.getSettingsID(); }
+    // Start and stop are prepareStart and finishStop.
+    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
 
 private:
     const nKVMRX100::tBackplaneCaps* _backplane = nullptr;
-    tSettingsManager<nKVMRX100::tStreamFpgaSettings> _merger;
+    tSettingsManager<nKVMRX100::tStreamFpgaSettings> _record;
 };
 
 }

@@ -133,9 +133,8 @@ void tTimeSynchronisation::checkStartFollowsSyncPulse(tStatus2& status)
 
 void tTimeSynchronisation::addControlOperations(tPhase phase, tControlList& list, tStatus2& status, tLatchOrder order)
 {
-    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
     for (size_t i = 0; i < _timestamps.size(); ++i)
-        _timestamps[goesUp ? i : _timestamps.size() - 1 - i]->addControlOperations(phase, order, list, status);
+        _timestamps[goesUp(phase) ? i : _timestamps.size() - 1 - i]->addControlOperations(phase, order, list, status);
 }
 
 void tTimeSynchronisation::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,

@@ -3,8 +3,7 @@
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/talsa/ao/tOutputSubsystem.h"
-#include "kvmiox/talsa/transferChoice.h"
-#include "kvukpu/tDMAExpert.h"
+#include "kvmiox/talsa/dmaStreams.h"
 
 using nKVRTL100::tEnvironmentID;
 
@@ -19,9 +18,6 @@ using enum nKVUKPDX100::tDMASetting;
 namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tChassisAOBulkTransferSubExpert";
-constexpr uint32_t wordBytes = 4;
-constexpr uint32_t outputTransferClass = 12;
-constexpr uint32_t chipPacketBytes = 512;
 
 bool isContinuous(const tOutputSubsystem& subsystem, tStatus2& status)
 {
@@ -33,23 +29,26 @@ bool isContinuous(const tOutputSubsystem& subsystem, tStatus2& status)
 tBulk::tChassisAOBulkTransferSubExpert(tOutputSubsystem& subsystem) : _subsystem(subsystem) {}
 tBulk::~tChassisAOBulkTransferSubExpert() = default;
 
+void tBulk::initialize(tStatus2& status)
+{
+    _initialize(chipTransferKind::onboardAnalog, status);
+}
+
 void tBulk::_initialize(uint32_t kind, tStatus2& status)
 {
     const tExpertContext& context = _subsystem.context;
-    _dma = nKVUKPDX100::tDMAExpert::createOutputExpert(*context.task, status);
+    _dma = tDMAExpert::createOutputExpert(*context.task, context.chassis, status);
     if (!_dma) return;
-    _dma->setDevice(context.chassis);
     const uint32_t controllerID = _subsystem.controller->getSettingsID();
-    if (!streamsOverLink(context))
-        return _dma->set({{simulated, context.simulated}, {transferKind, kind}, {engineID, controllerID}}, status);
+    if (!streamsOverLink(context)) return tellChipEngine(*_dma, context, kind, controllerID, status);
 
     _link.initialize(*context.task, tEnvironmentID::kernelMode(), context.product->aoCaps.chassis->bulkSupervisor,
                      status);
-    _streamFpga.initialize(context, false, status);
+    _merger.initialize(context, false, status);
     nKVMRX100::tDMAChannelRecord& channel = _link.settings.channel;
     channel.resource.assign(context.chassis, nKVMRX100::resourceNames::tandemEndpointManager, 0, status);
     channel.timingControllerID = controllerID;
-    channel.streamFPGAID = _streamFpga.record().getSettingsID();
+    channel.streamFPGAID = _merger.getSettingsID();
     channel.hasWatchdog = context.chassisCaps().watchdog != nullptr;
 }
 
@@ -78,7 +77,7 @@ uint32_t tBulk::mergeSegments(uint32_t unitBytes, tStatus2& status)
     std::array<uint32_t, 2> bytes =
         bytesBySegment(_subsystem.channels, _subsystem.context.chassisCaps(), widest, status);
     for (uint32_t& ofSegment : bytes) ofSegment = (ofSegment + unitBytes - 1) / unitBytes * unitBytes;
-    _streamFpga.configure(slotMaskOf(_subsystem.channels, status), widest, bytes, status);
+    _merger.configure(slotMaskOf(_subsystem.channels, status), widest, bytes, status);
     return bytes[0] + bytes[1];
 }
 
@@ -115,7 +114,7 @@ void tBulk::checkRequestSetting(uint32_t attributeID, tStatus2& status)
             .attribute(reportItem::attributeID, attributeID);
 }
 
-uint32_t tBulk::onboardBytes(tStatus2& status) const
+uint32_t tBulk::fifoBytes(tStatus2& status) const
 {
     return countIn32Bits(
         _subsystem.onboardBufferSize.currentValue * _subsystem.widestSampleBytes * _subsystem.channelCount(), status);
@@ -129,9 +128,10 @@ void tBulk::compileOverLink(uint32_t bytes, tStatus2& status)
     const uint64_t size = _subsystem.bufferSize.currentValue;
     const uint32_t widest = _subsystem.widestSampleBytes;
 
-    setWaitMode(*_dma, _subsystem.waitMode.currentValue, _subsystem.waitTime.userDesiredValue, status);
-    setBlockSize(*_dma, id::outputBlockSize, _subsystem.timingValue<uint64_t>(id::outputBlockSize, status), size,
+    tellWaitMode(*_dma, _subsystem.waitMode.currentValue, wholeMilliseconds(_subsystem.waitTime.userDesiredValue),
                  status);
+    tellBlockSize(*_dma, id::outputBlockSize, _subsystem.timingValue<uint64_t>(id::outputBlockSize, status), size,
+                  status);
     _dma->set({{scanBytes, bytes},
                {regenerates, _subsystem.regenerationMode.currentValue == values::regenerationMode::allow},
                {onboardOnly, fromMemory},
@@ -141,22 +141,18 @@ void tBulk::compileOverLink(uint32_t bytes, tStatus2& status)
                {bufferScans, countIn32Bits(size, status)},
                {firstScan, 0}},
               status);
-    if (!fromMemory) setProgressQuery(*_dma, _subsystem.controller->getSettingsID(), status);
+    if (!fromMemory) tellProgressQuery(*_dma, _subsystem.controller->getSettingsID(), status);
     _dma->set({{writeOffset, 0}, {channelCount, 1}}, status);
-    setOnboardBytes(*_dma, context, onboardBytes(status), status);
-    _dma->set({{leastBytes, context.product->aoCaps.chassis->perSampleWord * widest},
-               {largestBurst, 255},
-               {burstKind, 2},
-               {sampleBytes, widest}},
-              status);
-    setLinkVariant(*_dma, context, status);
+    tellOnboardBytes(*_dma, context, fifoBytes(status), status);
+    _dma->set({{leastBytes, context.product->aoCaps.chassis->perSampleWord * widest}}, status);
+    tellBursts(*_dma, status);
+    _dma->set({{sampleBytes, widest}}, status);
+    tellLinkVariant(*_dma, context, status);
 
     if (context.product->busCaps->kind == busKind::usb)
-        _dma->set(
-            {{requestSize, first.usbRequestSize.currentValue}, {requestCount, first.usbRequestCount.currentValue}},
-            status);
+        tellUsbRequests(*_dma, first.usbRequestSize.currentValue, first.usbRequestCount.currentValue, status);
     else
-        setNetworkAddress(*_dma, context, outputTransferClass, status);
+        tellNetworkAddress(*_dma, context, transferClasses::networkOutput, status);
     _dma->compile(status);
 }
 
@@ -164,13 +160,9 @@ void tBulk::compileOnTimingChip(uint32_t bytes, tStatus2& status)
 {
     const tExpertContext& context = _subsystem.context;
     const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
-    if (!context.simulated)
-    {
-        setCurrentValue<uint32_t>(*_subsystem.timing, id::transferValue1, _dma->getControllerValues()[0], status);
-        setCurrentValue<uint32_t>(*_subsystem.timing, id::transferValue2, _dma->getControllerValues()[1], status);
-    }
+    showChipLimits(*_dma, context, *_subsystem.timing, status);
 
-    const uint32_t fifoBytes = onboardBytes(status);
+    const uint32_t held = fifoBytes(status);
     _dma->set({{scanBytes, bytes},
                {acquisitionType, _subsystem.timingValue<int32_t>(id::acquisitionType, status)},
                {samplesPerChannel, _subsystem.timingValue<uint64_t>(id::samplesPerChannel, status)},
@@ -181,8 +173,8 @@ void tBulk::compileOnTimingChip(uint32_t bytes, tStatus2& status)
                {blockScans, _subsystem.timingValue<uint64_t>(id::outputBlockSize, status)},
                {regenerationMode, _subsystem.regenerationMode.currentValue},
                {onboardOnly, first.onboardOnly.currentValue},
-               {nKVUKPDX100::tDMASetting::onboardBytes, fifoBytes},
-               {primingBytes, fifoBytes},
+               {onboardBytes, held},
+               {primingBytes, held},
                {channelCount, 1},
                {transferCondition, first.condition.currentValue},
                {packetSampleBytes, 2},
@@ -242,29 +234,42 @@ void tBulk::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& stat
 void tBulk::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     namespace code = controls::supervisor;
-    const tSettingsRegistration& merger = _streamFpga.record();
-    if (phase == tPhase::commit) addOperations(list, {{merger, code::commit}, {_link, code::commit}}, status);
-    if (phase == tPhase::start)
-        addOperations(list, {{_link, code::prepareStart}, {merger, code::prepareStart}}, status);
-    if (phase == tPhase::stop) addOperation(list, _link, code::stop, status);
-    addOperationsOf(*_dma, phase, list, status);
-    if (phase == tPhase::start) addOperation(list, _link, code::start, status);
-    if (phase == tPhase::stop) addOperations(list, {{merger, code::finishStop}, {_link, code::finishStop}}, status);
-    if (phase == tPhase::uncommit) addOperations(list, {{_link, code::uncommit}, {merger, code::uncommit}}, status);
+    const auto addMerger = [&] { _merger.addControlOperations(phase, list, status); };
+    const auto addStream = [&] { addOperationsOf(*_dma, phase, list, status); };
+    switch (phase)
+    {
+    case tPhase::commit:
+        addMerger();
+        addOperation(list, _link, code::commit, status);
+        return addStream();
+    case tPhase::start:
+        addOperation(list, _link, code::prepareStart, status);
+        addMerger();
+        addStream();
+        return addOperation(list, _link, code::start, status);
+    case tPhase::stop:
+        addOperation(list, _link, code::stop, status);
+        addStream();
+        addMerger();
+        return addOperation(list, _link, code::finishStop, status);
+    case tPhase::uncommit:
+        addStream();
+        addOperation(list, _link, code::uncommit, status);
+        return addMerger();
+    }
 }
 
 void tStreamed::initialize(tStatus2& status)
 {
-    _initialize(streamedKind, status);
+    _initialize(chipTransferKind::hostMemory, status);
     if (status.isError() || streamsOverLink(_subsystem.context)) return;
-    _chipAdaptor.initialize(*_subsystem.context.task, tEnvironmentID::kernelMode(),
-                            "nKVMRX100::tConduoKernelTransferPrimitiveConciergeSupervisor", status);
+    initializeChipAdaptor(_chipAdaptor, _subsystem.context, status);
     _dma->set({{adaptorID, _chipAdaptor.getSettingsID()}}, status);
 }
 
 void tStreamed::compile(tStatus2& status)
 {
-    _compile(wordBytes, status);
+    _compile(streamWordBytes, status);
     const uint32_t transferValue = _subsystem.controllerTransferValue(status);
     _chipAdaptor.settings.controllerTransferValue = transferValue;
     _adaptors.rebuild(_subsystem.context, slotMaskOf(_subsystem.channels, status),
@@ -287,10 +292,9 @@ void tStreamed::release(tStatus2& status)
 
 void tStreamed::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
-    if (goesUp) _adaptors.addControlOperations(phase, list, status);
+    if (goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
     tBulk::addControlOperations(phase, list, status);
-    if (!goesUp) _adaptors.addControlOperations(phase, list, status);
+    if (!goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
 }
 
 }

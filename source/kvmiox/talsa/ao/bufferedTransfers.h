@@ -22,7 +22,7 @@ public:
     explicit tChassisAOBulkTransferSubExpert(tOutputSubsystem&);
     ~tChassisAOBulkTransferSubExpert() override;
 
-    void initialize(tStatus2& status) { _initialize(onboardKind, status); }
+    void initialize(tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
     void release(tStatus2&) override;
@@ -30,10 +30,6 @@ public:
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 protected:
-    // As the timing chip knows them.
-    static constexpr uint32_t onboardKind = 5;
-    static constexpr uint32_t streamedKind = 8;
-
     void _initialize(uint32_t transferKind, tStatus2&);
     // The samples of each segment fill whole units.
     void _compile(uint32_t unitBytes, tStatus2&);
@@ -46,12 +42,12 @@ private:
     uint32_t mergeSegments(uint32_t unitBytes, tStatus2&);
     void checkSettings(tStatus2&);
     void checkRequestSetting(uint32_t id, tStatus2&);
-    uint32_t onboardBytes(tStatus2&) const;
+    uint32_t fifoBytes(tStatus2&) const;
     void compileOverLink(uint32_t scanBytes, tStatus2&);
     void compileOnTimingChip(uint32_t scanBytes, tStatus2&);
     void fillRecords(uint32_t unitBytes, tStatus2&);
 
-    tStreamFpgaSettingsBlock _streamFpga;
+    tStreamFpgaSettingsBlock _merger;
 };
 
 // Scans stream from the host for as long as the task runs. If any are repeated, it is the host that does it.

@@ -92,10 +92,9 @@ void tSinglePoint::release(tStatus2& status)
 
 void tSinglePoint::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
-    if (goesUp) _adaptors.addControlOperations(phase, list, status);
+    if (goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
     _records.addControlOperations(phase, list, status);
-    if (!goesUp) _adaptors.addControlOperations(phase, list, status);
+    if (!goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
 }
 
 void tImmediate::initialize(uint32_t dacSettingsID, tStatus2& status)

@@ -107,20 +107,17 @@ void tSlotChangeDetectionRecords::removeFromRuntime(tStatus2& status)
 
 void tSlotChangeDetectionRecords::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
-    using namespace controls::supervisor;
-    constexpr uint32_t codeOfPhase[] = {controls::supervisor::commit, start, stop, uncommit};
-    const uint32_t code = codeOfPhase[static_cast<size_t>(phase)];
-    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
-    const bool goesBackwards = !goesUp && !_use->programmedIO;
+    const uint32_t code = commandOf(phase);
+    const bool goesBackwards = !goesUp(phase) && !_use->programmedIO;
 
     if (phase == tPhase::commit)
         for (const auto& slot : _slots)
             if (slot) addOperation(list, slot->outsideLines, code, status);
-    if (goesUp) addOperation(list, event, code, status);
+    if (goesUp(phase)) addOperation(list, event, code, status);
     for (size_t i = 0; i < _slots.size(); ++i)
         if (const auto& slot = _slots[goesBackwards ? _slots.size() - 1 - i : i])
             addOperation(list, slot->edges, code, status);
-    if (!goesUp) addOperation(list, event, code, status);
+    if (!goesUp(phase)) addOperation(list, event, code, status);
 }
 
 }

@@ -1,7 +1,7 @@
 #include "kvmiox/talsa/dio/vardoStreamBuilders.h"
 
+#include "kvmiox/talsa/dmaStreams.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
-#include "kvukpu/tDMAExpert.h"
 
 #include <bit>
 
@@ -20,8 +20,6 @@ namespace code = controls::supervisor;
 const tRegistration<tInput> inputRegistration{tInput::className};
 const tRegistration<tOutput> outputRegistration{tOutput::className};
 const tRegistration<tChanges> changesRegistration{tChanges::className};
-
-constexpr uint32_t mergedUnitBytes = 4;
 
 // Each segment fills whole words with the bytes of its slots.
 std::array<uint32_t, 2> bytesOfSlots(const tCDIOParts& parts, uint32_t bytesOfSlot)
@@ -50,7 +48,7 @@ void joinChassis(nKVMRX100::tDMAChannelRecord& channel, tStreamFpgaSettingsBlock
                  const tExpertContext& context, tStatus2& status)
 {
     merger.initialize(context, isInput, status);
-    channel.streamFPGAID = merger.record().getSettingsID();
+    channel.streamFPGAID = merger.getSettingsID();
     channel.hasWatchdog = context.chassisCaps().watchdog != nullptr;
 }
 
@@ -84,7 +82,7 @@ void tInput::compile(tStatus2& status)
     const uint32_t slots = _parts.capabilities->slotMask;
     _adaptors.rebuild(_context(), slots, linkTo(*this, true, _parts, *_timing), status);
     _adaptors.commit(status);
-    _merger.configure(static_cast<uint16_t>(slots), mergedUnitBytes, bytesBySegment(), status);
+    _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }
 
 void tInput::_applyChangeDetectionMasks(tEdgeMasks masks, tStatus2& status)
@@ -108,10 +106,10 @@ void tInput::addControlOperations(tPhase phase, tControlList& list, tStatus2& st
     case tPhase::commit:
         _adaptors.addControlOperations(phase, list, status);
         _changes.addControlOperations(phase, list, status);
-        addOperation(list, _merger.record(), code::commit, status);
+        _merger.addControlOperations(phase, list, status);
         return addTransfer();
     case tPhase::start:
-        addOperation(list, _merger.record(), code::prepareStart, status);
+        _merger.addControlOperations(phase, list, status);
         _adaptors.addControlOperations(phase, list, status);
         addTransfer();
         return _changes.addControlOperations(phase, list, status);
@@ -119,11 +117,12 @@ void tInput::addControlOperations(tPhase phase, tControlList& list, tStatus2& st
         _changes.addControlOperations(phase, list, status);
         addOperation(list, *_transfer, code::stop, status);
         _dma->addStopControlOperations(list, status);
-        addOperations(list, {{_merger.record(), code::finishStop}, {*_transfer, code::finishStop}}, status);
+        _merger.addControlOperations(phase, list, status);
+        addOperation(list, *_transfer, code::finishStop, status);
         return _adaptors.addControlOperations(phase, list, status);
     case tPhase::uncommit:
         addTransfer();
-        addOperation(list, _merger.record(), code::uncommit, status);
+        _merger.addControlOperations(phase, list, status);
         _changes.addControlOperations(phase, list, status);
         return _adaptors.addControlOperations(phase, list, status);
     }
@@ -160,16 +159,11 @@ uint32_t tOutput::getRawDataWidth() const
     return std::max(first + second, _wordBytes());
 }
 
-uint32_t tOutput::_fifoDepth() const
-{
-    const uint32_t words = tTMX5CDIOOutputStreamSettingsBuilder::_fifoDepth();
-    return usesUpperOwnPort(0) || usesUpperOwnPort(1) ? words / 2 : words;
-}
-
 uint32_t tOutput::_fifoSizeInBytes() const
 {
-    if (!needsAdaptors()) return tTMX5CDIOOutputStreamSettingsBuilder::_fifoSizeInBytes();
-    return _context().chassisCaps().fifoWord / (_parts.node->serial ? 4 : 2);
+    if (needsAdaptors()) return _context().chassisCaps().fifoWord / (_parts.node->serial ? 4 : 2);
+    const uint32_t words = _parts.capabilities->streamCaps().outputFIFO;
+    return _wordBytes() * (usesUpperOwnPort(0) || usesUpperOwnPort(1) ? words / 2 : words);
 }
 
 void tOutput::compile(tStatus2& status)
@@ -179,7 +173,7 @@ void tOutput::compile(tStatus2& status)
     const uint32_t slots = _parts.capabilities->slotMask;
     _adaptors.rebuild(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
     _adaptors.commit(status);
-    _merger.configure(static_cast<uint16_t>(slots), mergedUnitBytes, bytesBySegment(), status);
+    _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }
 
 void tOutput::removeFromRuntime(tStatus2& status)
@@ -191,18 +185,15 @@ void tOutput::removeFromRuntime(tStatus2& status)
 
 void tOutput::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    const bool goesUp = phase == tPhase::commit || phase == tPhase::start;
-    if (goesUp) _adaptors.addControlOperations(phase, list, status);
-    addOperations(list,
-                  {{_merger.record(), code::commit, phase == tPhase::commit},
-                   {_merger.record(), code::prepareStart, phase == tPhase::start}},
-                  status);
+    if (goesUp(phase))
+    {
+        _adaptors.addControlOperations(phase, list, status);
+        _merger.addControlOperations(phase, list, status);
+    }
     tTMX5CDIOOutputStreamSettingsBuilder::addControlOperations(phase, list, status);
-    addOperations(list,
-                  {{_merger.record(), code::finishStop, phase == tPhase::stop},
-                   {_merger.record(), code::uncommit, phase == tPhase::uncommit}},
-                  status);
-    if (!goesUp) _adaptors.addControlOperations(phase, list, status);
+    if (goesUp(phase)) return;
+    _merger.addControlOperations(phase, list, status);
+    _adaptors.addControlOperations(phase, list, status);
 }
 
 void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
@@ -213,7 +204,7 @@ void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
     _changes.initialize(_parts, use, status);
 }
 
-void tChanges::_compileReaders(tStatus2& status)
+void tChanges::compile(tStatus2& status)
 {
     const tPortReaders::tSource ports = _readers.compile(tPortReaders::always, 0, status);
     if (status.isError()) return;
@@ -223,14 +214,10 @@ void tChanges::_compileReaders(tStatus2& status)
     _terminal = {nKVRTL100::tEnvironmentID::kernelMode(), ports.sampleBytes, event.getSettingsID(),
                  nKVEXS200::tStreamFlavor::input};
     _parts.channelGroup->setInputStreamID(event.getSettingsID(), status);
-}
 
-void tChanges::_applyChangeDetectionMasks(tEdgeMasks masks, tStatus2& status)
-{
-    if (status.isError()) return;
-    _changes.event.settings.finite = _parts.node->isFinite();
-    _changes.event.settings.samplesPerChannel = _parts.node->samplesPerChannel;
-    _changes.commit(std::move(masks), _timing->getSegment(), status);
+    event.settings.finite = _parts.node->isFinite();
+    event.settings.samplesPerChannel = _parts.node->samplesPerChannel;
+    _changes.commit(collectEdgeMasks(_parts, status), _timing->getSegment(), status);
 }
 
 void tChanges::removeFromRuntime(tStatus2& status)

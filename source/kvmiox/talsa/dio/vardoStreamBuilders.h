@@ -55,7 +55,6 @@ public:
     uint32_t getAdaptorSettingsID() const { return _adaptors.getFirstSettingsID(); }
 
 private:
-    uint32_t _fifoDepth() const override;
     uint32_t _fifoSizeInBytes() const override;
     bool needsAdaptors() const;
     bool usesUpperOwnPort(uint32_t segment) const;
@@ -77,13 +76,11 @@ public:
     }
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void compile(tStatus2&) override;
     void removeFromRuntime(tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
-    void _compileReaders(tStatus2&) override;
-    void _applyChangeDetectionMasks(tEdgeMasks, tStatus2&) override;
-
     tSlotChangeDetectionRecords _changes;
 };
 

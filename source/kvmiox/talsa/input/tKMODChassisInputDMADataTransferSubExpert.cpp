@@ -2,11 +2,10 @@
 
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/dmaStreams.h"
 #include "kvmiox/talsa/input/iKMODChassisInputDeviceExpert.h"
 #include "kvmiox/talsa/input/iKMODChassisInputTimingExpert.h"
 #include "kvmiox/talsa/input/inputSubsystem.h"
-#include "kvmiox/talsa/transferChoice.h"
-#include "kvukpu/tDMAExpert.h"
 #include "numbers/attributes.h"
 
 namespace nKVMEX100
@@ -17,10 +16,6 @@ namespace
 using tTransfer = tKMODChassisInputDMADataTransferSubExpert;
 using enum nKVUKPDX100::tDMASetting;
 
-constexpr uint32_t wordBytes = 4;
-constexpr uint32_t hostStreamKind = 8;
-constexpr uint32_t inputTransferClass = 11;
-constexpr uint32_t chipPacketBytes = 512;
 constexpr uint32_t requestsOfEndlessUsbStream = 16;
 
 }
@@ -33,27 +28,22 @@ void tTransfer::initialize(tStatus2& status)
 {
     if (status.isError()) return;
     const tExpertContext& context = _subsystem.context;
-    _dma = nKVUKPDX100::tDMAExpert::createInputExpert(*context.task, status);
+    _dma = tDMAExpert::createInputExpert(*context.task, context.chassis, status);
     if (!_dma) return;
 
     if (!streamsOverLink(context))
     {
-        _dma->setDevice(context.chassis);
-        _dma->set({{simulated, context.simulated},
-                   {transferKind, hostStreamKind},
-                   {engineID, _subsystem.record.getSettingsID()}},
-                  status);
-        _adaptor.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
-                            "nKVMRX100::tConduoKernelTransferPrimitiveConciergeSupervisor", status);
+        tellChipEngine(*_dma, context, chipTransferKind::hostMemory, _subsystem.record.getSettingsID(), status);
+        initializeChipAdaptor(_chipAdaptor, context, status);
     }
-    _streamFpga.initialize(context, true, status);
-    _subsystem.data.streamFPGAID = _streamFpga.record().getSettingsID();
+    _merger.initialize(context, true, status);
+    _subsystem.data.streamFPGAID = _merger.getSettingsID();
 }
 
 void tTransfer::compile(tStatus2& status)
 {
     if (status.isError()) return;
-    tellWaitMode(status);
+    tellWaiting(status);
     _subsystem.padScanToWords(status);
     if (streamsOverLink(_subsystem.context))
         compileOverLink(status);
@@ -63,16 +53,16 @@ void tTransfer::compile(tStatus2& status)
 
     _subsystem.parameters.dataID = _dma->getStreamID();
     _subsystem.describeStreams(tInputSubsystem::tStreamUse::dma, status);
-    _streamFpga.configure(_subsystem.device.getSlotMask(status), wordBytes, _subsystem.parameters.bytesBySegment,
-                          status);
+    _merger.configure(_subsystem.device.getSlotMask(status), streamWordBytes, _subsystem.parameters.bytesBySegment,
+                      status);
 }
 
-void tTransfer::tellWaitMode(tStatus2& status)
+void tTransfer::tellWaiting(tStatus2& status)
 {
     const auto mode = valueOfAttribute<int32_t>(_subsystem.device, attributes::inputWaitMode, status);
     const auto seconds = valueOfAttribute<double>(_subsystem.device, attributes::inputWaitTime, status);
     if (streamsOverLink(_subsystem.context))
-        setWaitMode(*_dma, mode, seconds, status);
+        tellWaitMode(*_dma, mode, wholeMilliseconds(seconds), status);
     else
         _dma->set({{waitMode, mode}, {sleepSeconds, seconds}}, status);
 }
@@ -84,7 +74,6 @@ void tTransfer::compileOverLink(tStatus2& status)
     const auto bufferSize = valueOfAttribute<uint64_t>(_subsystem.device, attributes::inputBufferSize, status);
     const bool isEndless = given.isRetriggerable || _subsystem.timing.isEndless(status);
 
-    _dma->setDevice(context.chassis);
     _dma->set({{channelCount, 1}, {scanBytes, given.scanBytes}, {endless, isEndless}}, status);
     if (given.rate.isSet()) _dma->set({{sampleRate, given.rate.getValue(status)}}, status);
     _dma->set({{pretriggerSamples, given.pretriggerSamples},
@@ -95,22 +84,16 @@ void tTransfer::compileOverLink(tStatus2& status)
               status);
     if (context.product->busCaps->kind == busKind::usb) tellUsbRequestCount(status);
 
-    setBlockSize(*_dma, attributes::inputBlockSize, _subsystem.timing.getInputBlockSize(status), bufferSize, status);
+    tellBlockSize(*_dma, attributes::inputBlockSize, _subsystem.timing.getInputBlockSize(status), bufferSize, status);
     _dma->set({{bufferScans, countIn32Bits(bufferSize, status)}}, status);
     const auto onOverflow = valueOfAttribute<int32_t>(_subsystem.device, attributes::overwriteMode, status);
-    _dma->set({{overwrites, onOverflow == values::overwriteMode::overwrite},
-               {bufferKind, 3},
-               {largestBurst, 255},
-               {burstKind, 2},
-               {sampleBytes, given.widestSampleBytes}},
-              status);
-    setLinkVariant(*_dma, context, status);
-    _dma->set({{packetSampleBytes, given.widestSampleBytes},
-               {packetAlignment, wordBytes},
-               {packetScanBytes, given.scanBytes}},
-              status);
+    _dma->set({{overwrites, onOverflow == values::overwriteMode::overwrite}, {bufferKind, 3}}, status);
+    tellBursts(*_dma, status);
+    _dma->set({{sampleBytes, given.widestSampleBytes}}, status);
+    tellLinkVariant(*_dma, context, status);
+    tellPacketLayout(*_dma, given.widestSampleBytes, given.scanBytes, status);
     if (context.product->busCaps->kind == busKind::network)
-        setNetworkAddress(*_dma, context, inputTransferClass, status);
+        tellNetworkAddress(*_dma, context, transferClasses::networkInput, status);
     _dma->set({{overflowError, given.isRetriggerable ? statuses::timerOverflow : statuses::inputOverflow}}, status);
     tellTimestampQuery(status);
     _dma->compile(status);
@@ -136,11 +119,7 @@ void tTransfer::compileOnTimingChip(tStatus2& status)
 {
     const tInputTransferParameters& given = _subsystem.parameters;
     iKMODChassisInputTimingExpert& timing = _subsystem.timing;
-    if (!_subsystem.context.simulated)
-    {
-        setCurrentValue<uint32_t>(timing, attributes::transferValue1, _dma->getControllerValues()[0], status);
-        setCurrentValue<uint32_t>(timing, attributes::transferValue2, _dma->getControllerValues()[1], status);
-    }
+    showChipLimits(*_dma, _subsystem.context, timing, status);
 
     namespace type = values::acquisitionType;
     _dma->set({{scanBytes, given.scanBytes},
@@ -160,15 +139,15 @@ void tTransfer::compileOnTimingChip(tStatus2& status)
                {transferCondition, given.condition},
                {requestCount, 0},
                {usesAdaptor, 1},
-               {adaptorID, _adaptor.getSettingsID()}},
+               {adaptorID, _chipAdaptor.getSettingsID()}},
               status);
     tellTimestampQuery(status);
     if (status.isError()) return;
 
     _subsystem.data.dataID = _dma->getStreamID();
-    _adaptor.settings.controllerTransferValue =
+    _chipAdaptor.settings.controllerTransferValue =
         valueOfAttribute<uint32_t>(timing, attributes::controllerTransferValue, status);
-    _adaptor.commit(1, status);
+    _chipAdaptor.commit(1, status);
     _dma->compile(status);
 }
 
@@ -194,12 +173,9 @@ void tTransfer::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& 
 
 void tTransfer::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    using namespace controls::supervisor;
-    if (phase == tPhase::stop) addOperation(list, _streamFpga.record(), finishStop, status);
-    if (phase == tPhase::uncommit) addOperation(list, _streamFpga.record(), uncommit, status);
+    if (!goesUp(phase)) _merger.addControlOperations(phase, list, status);
     addOperationsOf(*_dma, phase, list, status);
-    if (phase == tPhase::commit) addOperation(list, _streamFpga.record(), controls::supervisor::commit, status);
-    if (phase == tPhase::start) addOperation(list, _streamFpga.record(), prepareStart, status);
+    if (goesUp(phase)) _merger.addControlOperations(phase, list, status);
 }
 
 }

@@ -28,7 +28,7 @@ public:
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
-    void tellWaitMode(tStatus2&);
+    void tellWaiting(tStatus2&);
     void compileOverLink(tStatus2&);
     void tellUsbRequestCount(tStatus2&);
     void compileOnTimingChip(tStatus2&);
@@ -36,8 +36,8 @@ private:
 
     tInputSubsystem& _subsystem;
     std::unique_ptr<nKVUKPDX100::tDMAExpert> _dma;
-    tStreamFpgaSettingsBlock _streamFpga;
-    tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _adaptor; // with the timing chip
+    tStreamFpgaSettingsBlock _merger;
+    tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _chipAdaptor;
 };
 
 }

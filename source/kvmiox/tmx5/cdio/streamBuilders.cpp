@@ -1,14 +1,12 @@
 #include "kvmiox/tmx5/cdio/streamBuilders.h"
 
 #include "kvmior/records/resourceNames.h"
-#include "kvmiox/talsa/transferChoice.h"
+#include "kvmiox/talsa/dmaStreams.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
-#include "kvukpu/tDMAExpert.h"
 
 using nKVDGX100::tDigDeviceParts;
 using nKVEXS200::tStreamFlavor;
 using nKVRTL100::tEnvironmentID;
-using nKVUKPDX100::tDMAExpert;
 
 namespace nKVMEX100
 {
@@ -24,11 +22,6 @@ using tChanges = tTMX5ProgIOChangeDetectionStreamSettingsBuilder;
 const tRegistration<tInput> inputRegistration{tInput::className};
 const tRegistration<tOutput> outputRegistration{tOutput::className};
 const tRegistration<tChanges> changesRegistration{tChanges::className};
-
-// Where the timing chip's transfer keeps the samples.
-constexpr uint32_t inHostMemory = 8, inOnboardMemory = 6;
-
-constexpr uint32_t usbInputClass = 7, usbOutputClass = 8, networkInputClass = 11, networkOutputClass = 12;
 
 }
 
@@ -49,9 +42,9 @@ void tEngineStream::_initializeTransfer(const tDirection& direction, tSettingsRe
     _direction = &direction;
     _transfer = &transfer;
     _channel = &channel;
-    _dma = (direction.isInput ? tDMAExpert::createInputExpert : tDMAExpert::createOutputExpert)(*_parts.task, status);
+    _dma = (direction.isInput ? tDMAExpert::createInputExpert
+                              : tDMAExpert::createOutputExpert)(*_parts.task, _context().device, status);
     if (!_dma) return;
-    _dma->setDevice(_context().device);
     if (!streamsOverLink(_context())) return initializeTimingChip(status);
 
     const nKVMRX100::tCDIOCaps& caps = _parts.capabilities->streamCaps();
@@ -65,14 +58,9 @@ void tEngineStream::initializeTimingChip(tStatus2& status)
 {
     // A product without the chip has no such transfer.
     _parts.capabilities->getBusType(status);
-    _dma->set(
-        {{simulated, _parts.node->simulated}, {transferKind, inHostMemory}, {engineID, _timing->getControllerID()}},
-        status);
-    _concierge.initialize(*_parts.task, tEnvironmentID::kernelMode(),
-                          "nKVMRX100::tConduoKernelTransferPrimitiveConciergeSupervisor", status);
-    if (_parts.node->simulated) return;
-    _timing->transferValue1.setValueIfChanged(_dma->getControllerValues()[0], status);
-    _timing->transferValue2.setValueIfChanged(_dma->getControllerValues()[1], status);
+    tellChipEngine(*_dma, _context(), chipTransferKind::hostMemory, _timing->getControllerID(), status);
+    initializeChipAdaptor(_chipAdaptor, _context(), status);
+    showChipLimits(*_dma, _context(), *_timing, status);
 }
 
 uint32_t tEngineStream::getDataID() const
@@ -104,8 +92,8 @@ void tEngineStream::compile(tStatus2& status)
     {
         _configureTimingChip(status);
         _dma->compile(status);
-        _concierge.settings.controllerTransferValue = _timing->controllerTransferValue.currentValue;
-        _concierge.commit(1, status);
+        _chipAdaptor.settings.controllerTransferValue = _timing->controllerTransferValue.currentValue;
+        _chipAdaptor.commit(1, status);
     }
 
     const uint32_t stream = isSinglePoint ? _singlePointID : _dma->getStreamID();
@@ -117,8 +105,8 @@ void tEngineStream::compile(tStatus2& status)
 
 void tEngineStream::_tellBlockSize(uint64_t blockSize, tStatus2& status)
 {
-    setBlockSize(*_dma, _direction->blockSizeID, blockSize, _parts.node->bufferSize, status, _direction->sourceFile,
-                 _direction->blockSizeLine);
+    tellBlockSize(*_dma, _direction->blockSizeID, blockSize, _parts.node->bufferSize, status, _direction->sourceFile,
+                  _direction->blockSizeLine);
 }
 
 // Nothing on the far side of a link can interrupt the host.
@@ -130,7 +118,7 @@ void tEngineStream::_tellLinkWaitMode(tStatus2& status)
             .conflictingAttribute(_direction->waitModeID, node.waitMode)
             .conflictingAttribute(attributes::acquisitionType, node.acquisitionType)
             .conflictingAttribute(_direction->bufferSizeID, node.bufferSize);
-    tellWaitMode(*_dma, node, status);
+    tellWaitMode(*_dma, node.waitMode, node.sleepMilliseconds, status);
 }
 
 void tEngineStream::_tellChipAcquisition(tStatus2& status)
@@ -150,7 +138,7 @@ void tEngineStream::releaseTransfer(tStatus2& status)
 {
     if (status.isError()) return;
     withOwnStatus(status, [&](tStatus2& own) { _transfer->uncommit(own); });
-    withOwnStatus(status, [&](tStatus2& own) { _concierge.uncommit(own); });
+    withOwnStatus(status, [&](tStatus2& own) { _chipAdaptor.uncommit(own); });
     withOwnStatus(status, [&](tStatus2& own) { _dma->release(own); });
 }
 
@@ -220,17 +208,18 @@ void tInput::_configureLink(tStatus2& status)
                {bufferScans, countIn32Bits(node.bufferSize, status)},
                {overwrites, node.overwrites}},
               status);
-    tellPacketLayout(*_dma, _wordBytes(), status);
+    tellPacketLayout(*_dma, _wordBytes(), _wordBytes(), status);
     _tellLinkWaitMode(status);
     tellBursts(*_dma, status);
     if (_parts.capabilities->isOnUsb())
     {
-        tellUsbRequests(*_dma, node.input, status);
-        setLinkVariant(*_dma, _context(), status);
-        _dma->set({{transferClass, usbInputClass}, {usesRequestCount, node.pretriggerSamples != 0}}, status);
+        tellUsbRequests(*_dma, node.input.usbRequestSize.value, node.input.usbRequestCount.value, status);
+        tellLinkVariant(*_dma, _context(), status);
+        _dma->set({{transferClass, transferClasses::usbInput}, {usesRequestCount, node.pretriggerSamples != 0}},
+                  status);
     }
     else
-        setNetworkAddress(*_dma, _context(), networkInputClass, status);
+        tellNetworkAddress(*_dma, _context(), transferClasses::networkInput, status);
     _dma->set({{sampleBytes, _wordBytes()}, {timestampID, node.timestampID}, {timestampCode, node.timestampCode}},
               status);
 
@@ -256,7 +245,7 @@ void tInput::_configureTimingChip(tStatus2& status)
          {timestampID, node.timestampID}},
         status);
     if (node.timestampEnabled) _dma->set({{timestampCode, node.timestampCode}}, status);
-    _dma->set({{requestCount, 0}, {adaptorID, _concierge.getSettingsID()}}, status);
+    _dma->set({{requestCount, 0}, {adaptorID, _chipAdaptor.getSettingsID()}}, status);
 }
 
 void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
@@ -292,7 +281,7 @@ void tOutput::tellLinkAcquisition(tStatus2& status)
                {endless, !isOnboard && (node.isContinuous() || node.retriggerable != 0)},
                {samplesPerChannel, isOnboard ? bufferSize : _timing->samplesPerChannel.currentValue}},
               status);
-    if (!isOnboard) setProgressQuery(*_dma, _timing->getControllerID(), status);
+    if (!isOnboard) tellProgressQuery(*_dma, _timing->getControllerID(), status);
     _dma->set({{sampleBytes, _wordBytes()},
                {sampleRate, node.rate},
                {bufferScans, bufferSize},
@@ -309,13 +298,13 @@ void tOutput::_configureLink(tStatus2& status)
     tellLinkAcquisition(status);
     _tellLinkWaitMode(status);
     tellBursts(*_dma, status);
-    if (isOnUsb) tellUsbRequests(*_dma, node.output, status);
-    setLinkVariant(*_dma, _context(), status);
+    if (isOnUsb) tellUsbRequests(*_dma, node.output.usbRequestSize.value, node.output.usbRequestCount.value, status);
+    tellLinkVariant(*_dma, _context(), status);
     _dma->set({{channelCount, 1}}, status);
-    setOnboardBytes(*_dma, _context(), _fifoSizeInBytes() / _wordBytes() * _wordBytes(), status);
-    _dma->set({{transferClass, usbOutputClass}}, status);
+    tellOnboardBytes(*_dma, _context(), _fifoSizeInBytes() / _wordBytes() * _wordBytes(), status);
+    _dma->set({{transferClass, transferClasses::usbOutput}}, status);
     tellOutputPacketLayout(*_dma, _wordBytes(), status);
-    if (!isOnUsb) setNetworkAddress(*_dma, _context(), networkOutputClass, status);
+    if (!isOnUsb) tellNetworkAddress(*_dma, _context(), transferClasses::networkOutput, status);
 
     nKVMRX100::tOutputDMATransferSettings& record = _record.settings;
     record.continuous = !node.isFinite();
@@ -328,17 +317,16 @@ void tOutput::_configureLink(tStatus2& status)
 
 void tOutput::_configureTimingChip(tStatus2& status)
 {
-    constexpr uint32_t packetBytes = 512;
     const tCDIODeviceNode& node = *_parts.node;
     const bool isOnboard = node.usesOnlyOnboardMemory.value != 0;
-    _dma->set({{adaptorID, isOnboard ? noRuntimePrimitiveID : _concierge.getSettingsID()},
-               {transferKind, isOnboard ? inOnboardMemory : inHostMemory}},
+    _dma->set({{adaptorID, isOnboard ? noRuntimePrimitiveID : _chipAdaptor.getSettingsID()},
+               {transferKind, isOnboard ? chipTransferKind::onboardDigital : chipTransferKind::hostMemory}},
               status);
     _tellChipAcquisition(status);
     _dma->set(
         {{linkAlignment, _context().product->busCaps->linkWord},
-         {largestPacket, packetBytes},
-         {preferredPacket, packetBytes},
+         {largestPacket, chipPacketBytes},
+         {preferredPacket, chipPacketBytes},
          {blockScans, node.outputBlockSize},
          {regenerationMode, node.regenerates ? values::regenerationMode::allow : values::regenerationMode::doNotAllow},
          {onboardOnly, isOnboard},
@@ -372,8 +360,7 @@ void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
 
 void tChanges::compile(tStatus2& status)
 {
-    _compileReaders(status);
-    _applyChangeDetectionMasks(collectEdgeMasks(_parts, status), status);
+    collectEdgeMasks(_parts, status);
 }
 
 void tChanges::removeFromRuntime(tStatus2& status)

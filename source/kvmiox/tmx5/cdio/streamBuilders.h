@@ -84,7 +84,7 @@ protected:
     std::unique_ptr<nKVUKPDX100::tDMAExpert> _dma;
     tSettingsRegistration* _transfer = nullptr;
     nKVMRX100::tDMAChannelRecord* _channel = nullptr;
-    tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _concierge; // of the timing chip's transfer
+    tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _chipAdaptor;
 
 private:
     void initializeTimingChip(tStatus2&);
@@ -126,8 +126,7 @@ public:
     void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
 
 protected:
-    virtual uint32_t _fifoDepth() const { return _parts.capabilities->streamCaps().outputFIFO; }
-    virtual uint32_t _fifoSizeInBytes() const { return _wordBytes() * _fifoDepth(); }
+    virtual uint32_t _fifoSizeInBytes() const { return _wordBytes() * _parts.capabilities->streamCaps().outputFIFO; }
 
 private:
     void _configureLink(tStatus2&) override;
@@ -138,7 +137,7 @@ private:
     tReadBackStream _readBack;
 };
 
-// Change detection without an engine: the host reads the ports at each change. This works out which lines to watch; a
+// Change detection without an engine: the host reads the ports at each change. This only checks the lines to watch; a
 // chassis's builder has the records.
 class tTMX5ProgIOChangeDetectionStreamSettingsBuilder : public tTMX5StreamBuilder
 {
@@ -153,9 +152,6 @@ public:
     void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
 
 protected:
-    virtual void _compileReaders(tStatus2&) {}
-    virtual void _applyChangeDetectionMasks(tEdgeMasks, tStatus2&) {}
-
     tPortReaders _readers;
 };
 

@@ -37,7 +37,6 @@ void tTMX5CDIODeviceExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::
     tDigDeviceExpert::initialize(task, std::move(configuration), status);
     _correlated.open(_parts, status);
     if (status.isError()) return;
-    _correlated.node->simulated = _context().simulated;
 
     _attributes.initialize(&task, hashes::tTMX5CDIODeviceExpertAttributeHash{}, status);
     for (tBufferAttributes* each : {&_inputBuffer, &_outputBuffer})
