@@ -33,6 +33,16 @@ const tFlow inputFlows[] = {
      u"mod1/ai0",
      [](tTestTask& task) { task.clock(10e3); }},
     {"finiteOnAController", {"kFPX-Q108", "kMOD-Q142"}, u"mod1/ai0", [](tTestTask& task) { task.clock(1e3, 4); }},
+    {"recordsOfTheCartridgeTimerBehindAFilter",
+     {"kFPX-Q108", "kMOD-Q227"},
+     u"mod1/ai0",
+     [](tTestTask& task) {
+         task.clock(100e3, 4)
+             .set(id::startTriggerType, values::triggerType::digitalEdge)
+             .set(id::startTriggerRecordCount, 3)
+             .set(id::startTriggerFilterSecondEnable, 1);
+     },
+     [](tTestTask& task) { task.start(); }},
     {"singlePoint",
      {"kFPX-Q108", "kMOD-Q142"},
      u"mod1/ai0",

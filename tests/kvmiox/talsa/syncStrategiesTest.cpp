@@ -515,7 +515,7 @@ TEST(SeveralChassis, allHearOfALossOfCoherenceInARun)
     EXPECT_EQ(task.get<uint32_t>(id::inputSyncUnlocked), 1u);
 }
 
-TEST(SeveralChassis, leaveNothingBehindWhateverIsRefused)
+TEST(SeveralChassis, leaveNothingBehindAndCanBeTriedAgainWhateverIsRefused)
 {
     tCabledBench bench({timed, deltaSigma, timed, clocked, usb, clocked});
     const std::u16string channels = bench.feedAll(sine(0, 4, 123));
@@ -528,7 +528,9 @@ TEST(SeveralChassis, leaveNothingBehindWhateverIsRefused)
     };
     bench.expectEveryRefusalReported(tRequest::primitiveOperation, [&] {
         tTestTask task(channels);
-        return run(task).code();
+        const int32_t code = run(task).code();
+        EXPECT_EQ(code != 0 ? run(task).code() : 0, 0) << "at the second try";
+        return code;
     });
 
     // The tests of one chassis refuse every allocation. Here that would take minutes, so it is every eleventh.
@@ -542,5 +544,7 @@ TEST(SeveralChassis, leaveNothingBehindWhateverIsRefused)
         nAllocationScript::refuse(0);
         ASSERT_EQ(status.code(), wasRefused ? statuses::outOfMemory : 0) << n << ": " << status.path() << status.line();
         if (!wasRefused) break;
+        const tStatus2 again = run(task);
+        EXPECT_EQ(again.code(), 0) << n << ", second try: " << again.path() << again.line();
     }
 }

@@ -439,12 +439,21 @@ protected:
         linesOf(bench, "mod1").write(1, 0);
         bench.clearLog();
         tTestWatchdog watchdog;
+        const bool isOpen = !watchdog.status.isError();
         kind.configure(watchdog);
         watchdog.start().feed();
         EXPECT_FALSE(kind.hasFallen(bench));
         bench.clock.advance(1s);
         EXPECT_TRUE(watchdog.status.isError() || kind.hasFallen(bench));
-        return watchdog.stop().takeCode();
+        const int32_t code = watchdog.stop().takeCode();
+        if (code == 0 || !isOpen) return code;
+
+        kind.configure(watchdog.stop());
+        watchdog.start().feed();
+        bench.clock.advance(1s);
+        EXPECT_TRUE(kind.hasFallen(bench)) << "at the second try";
+        watchdog.stop();
+        return code;
     }
 
     tTestBench bench{networkChassis, kinds[GetParam()].module};
