@@ -82,9 +82,11 @@ struct tByte final : iInputExpression
 
     std::unique_ptr<iInputScaler> createScaler(const iScalerContext& context, tStatus2& status) const override
     {
+        ++scalersMade;
         return takeNew(new tScaler(context.locate(stream, offset, 1, status), offset), status);
     }
 
+    static inline int scalersMade = 0;
     uint32_t stream = 0;
     size_t offset = 0;
 };
@@ -333,6 +335,28 @@ TEST_F(TaskAndExperts, stopGoesBackToWhereStartCameFrom)
                       "A_ reserve");
     EXPECT_EQ(task.start().add(u"a/y").takeCode(), statuses::attributeReadOnly);
     EXPECT_TRUE(task.task.isRunning());
+}
+
+TEST_F(TaskAndExperts, theFirstChassisStartsLastAndStopsFirst)
+{
+    tTestTask task(u"a/x, c/x");
+    task.reserve();
+    take();
+    task.start().stop();
+    EXPECT_EQ(take(), "A_ 1, C_ 1, A_ hears 4, C_ hears 4, C_ 4100, A_ 4100, "
+                      "A_ 4101, C_ 4101, C_ 4, A_ 4, A_ hears 7, C_ hears 7");
+}
+
+TEST_F(TaskAndExperts, eachRunGetsScalersThatRememberNoEarlierScan)
+{
+    tTestTask task(u"a/x");
+    task.write({{1, 2, 3}});
+    tByte::scalersMade = 0;
+    task.read();
+    task.read();
+    EXPECT_EQ(tByte::scalersMade, 1);
+    task.stop().read();
+    EXPECT_EQ(tByte::scalersMade, 2);
 }
 
 TEST_F(TaskAndExperts, aFailureTakesTheTaskDownAndTheNextStartWorks)

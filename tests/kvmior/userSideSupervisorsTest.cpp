@@ -180,6 +180,20 @@ TEST_F(SyncPulseRouting, aListenerSendsNoPulseAndAResetOnlyChangesRoutes)
     EXPECT_EQ(takeWork(), " - +Software - +SyncPulse3 - +Software -");
 }
 
+TEST_F(SyncPulseRouting, followsTheEngineOfEachNewConfiguration)
+{
+    tRouting rig(*this);
+    rig.reserve();
+    rig.send({1, 4100, 2, 3, 4101, 4});
+    answer("engine", 440, bytesOf(uint16_t{2}, uint8_t{1}));
+    auto* supervisor = rig.supervisorAs<nKVRTL100::iPrimitiveSupervisor>();
+    supervisor->unconfigure(rig.status);
+    supervisor->configure(rig.status);
+    rig.send({1, 4100, 2});
+    EXPECT_EQ(connections(), tLines{"/rack1/ai/ReferenceTrigger -> /rack1/Slot1/TimerTrigger"});
+    EXPECT_EQ(rig.finish(), 0);
+}
+
 TEST_F(SyncPulseRouting, reportsEveryFailureAndLeavesNothing)
 {
     expectEveryFailureReported(
