@@ -76,6 +76,23 @@ void fillOutputModes(tKMODCartridgeMiscSettings& misc, const tProductDescriptor&
     misc.streamMode = isStreamed ? outputStream : 0;
 }
 
+void fillOutputLink(tKMODCartridgeHSISettings& hsi, const tProductDescriptor& product, bool isTimed,
+                    size_t streamedChannels)
+{
+    const auto& words = *product.moduleCaps->hsi;
+    const auto channelsPerFrame = static_cast<uint32_t>(std::max<size_t>(streamedChannels, 1));
+    hsi.link.isOutput = 1;
+    hsi.link.output = {.hardwareTimed = isTimed,
+                       .parameter1 = static_cast<int32_t>(words[1]),
+                       .firstMode = 2,
+                       .secondMode = 3,
+                       .parameter3 = static_cast<int32_t>(words[3]),
+                       .parameter2 = words[2],
+                       .oneChannelPerFrame = streamedChannels == 0,
+                       .frameBits = product.aoCaps.module->resolution * channelsPerFrame,
+                       .clockDivisor = product.moduleCaps->spi[0] / 2 - 1};
+}
+
 void loadFirmware(tKMODCartridgeProcessorSettings& processor, const tModuleFirmware* image, tStatus2& status)
 {
     if (status.isError() || !image) return;

@@ -36,8 +36,9 @@ void fillBlock(tKMODCartridgeSPISettings&, const tSlottedModule&, const tInterfa
 // Leaves out the parameters, which differ between the directions.
 void fillBlock(tKMODCartridgeHSISettings&, const tSlottedModule&, const tInterfaceOwner&, tStatus2&);
 
-// For a module with analog outputs.
+// Both for a module with analog outputs. Without streamed channels, each value travels in a frame of its own.
 void fillOutputModes(tKMODCartridgeMiscSettings&, const tProductDescriptor&, bool isStreamed);
+void fillOutputLink(tKMODCartridgeHSISettings&, const tProductDescriptor&, bool isTimed, size_t streamedChannels);
 
 // Without an image the record stays as it is.
 void loadFirmware(tKMODCartridgeProcessorSettings&, const tModuleFirmware*, tStatus2&);

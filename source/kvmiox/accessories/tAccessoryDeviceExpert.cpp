@@ -48,27 +48,16 @@ iChannelExpert* tAccessoryDeviceExpert::createChannel(const tCaseInsensitiveWStr
     iChannelExpert* above = _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
     if (status.isError()) return nullptr;
 
-    std::unique_ptr<tAccessoryChannelExpert> made = _newChannel(place.getPhysicalChannelConfigurationRef(), status);
-    tAccessoryChannelExpert* channel = made.get();
+    auto channel = _newChannel(place.getPhysicalChannelConfigurationRef(), status);
     if (!status.isError()) channel->initialize(name, *_task, above, status);
-    if (!status.isError() && !_channels.tryAppend(std::move(made))) report(status, statuses::outOfMemory);
-    if (status.isError())
-    {
-        made = nullptr;
-        withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-        return nullptr;
-    }
-    above->setChildChannelExpert(channel);
-    return channel;
+    return keepChannel(_channels, std::move(channel), _parent, name, status);
 }
 
 void tAccessoryDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (status.isError()) return;
+    const auto leaving = takeChannel(_channels, name);
     if (_parent) _parent->disableChannel(name, status);
-    const auto* found =
-        std::ranges::find_if(_channels, [&](const auto& channel) { return channel->getName() == name; });
-    if (found != _channels.end()) _channels.erase(found);
 }
 
 void tAccessoryDeviceExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)

@@ -4,6 +4,7 @@
 
 #include "kvaqxfu/physicalChannels.h"
 #include "kvmiox/expertInterfaces.h"
+#include "kvmiox/linkedChannels.h"
 #include "kvmiox/tChannelExpert.h"
 
 namespace nKVMEX100
@@ -53,7 +54,7 @@ protected:
     const nKVMRX100::tConnectorCaps* _connector = nullptr;
 
 private:
-    tVector<std::unique_ptr<tAccessoryChannelExpert>> _channels;
+    tLinkedChannels<tAccessoryChannelExpert> _channels;
 };
 
 }

@@ -50,9 +50,7 @@ public:
     iAttribute* getAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override { return nullptr; }
     iAttribute* getAttributePtr(uint32_t id, tStatus2& status) override
     {
-        for (iAttribute* attribute : attributeList())
-            if (attribute->getID() == id && !status.isError()) return attribute;
-        return nullptr;
+        return attributeWithID(attributeList(), id, status);
     }
 
 private:

@@ -63,9 +63,7 @@ iAttribute* tConnectionChannelExpert::_queryOwnAttribute(uint32_t id, tStatus2& 
         id != attributes::wiringLabel && id != attributes::wiringConnectorName)
         return nullptr;
     if (!_isSetUp) setUp(status);
-    if (status.isError()) return nullptr;
-    const auto list = _wiring->attributeList();
-    return *std::ranges::find(list, id, &iAttribute::getID);
+    return _isSetUp ? attributeWithID(_wiring->attributeList(), id, status) : nullptr;
 }
 
 void tConnectionChannelExpert::setUp(tStatus2& status)

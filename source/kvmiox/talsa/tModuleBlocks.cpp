@@ -88,22 +88,30 @@ void tModuleBlocks::commit(tStatus2& status)
     batch.commit(1, status);
 }
 
-void tModuleBlocks::addInputOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tModuleBlocks::uncommit(tStatus2& status)
+{
+    misc.uncommit(status);
+    processor.uncommit(status);
+    link().uncommit(status);
+    batch.uncommit(status);
+}
+
+void tModuleBlocks::addControlOperations(tPhase phase, tCommands how, tControlList& list, tStatus2& status) const
 {
     using controls::primitive::beginBatch, controls::primitive::endBatch;
     constexpr uint32_t up = controls::supervisor::commit, down = controls::supervisor::uncommit;
     if (status.isError()) return;
+    const tControlRow begin{batch, beginBatch, how.inBatch}, end{batch, endBatch, how.inBatch};
     switch (phase)
     {
     case tPhase::commit:
         return addOperations(
-            list, {{batch, beginBatch}, {misc, up}, {link(), up}, {processor, up}, {fifo, up}, {batch, endBatch}},
+            list, {begin, {misc, up}, {link(), up, how.withLink}, {processor, up}, {fifo, up, how.withFIFO}, end},
             status);
     case tPhase::start: return addOperation(list, fifo, controls::supervisor::prepareStart, status);
     case tPhase::stop: return addOperation(list, fifo, controls::supervisor::finishStop, status);
     case tPhase::uncommit:
-        return addOperations(
-            list, {{batch, beginBatch}, {processor, down}, {link(), down}, {misc, down}, {batch, endBatch}}, status);
+        return addOperations(list, {begin, {processor, down}, {link(), down, how.withLink}, {misc, down}, end}, status);
     }
 }
 

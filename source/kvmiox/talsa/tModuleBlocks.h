@@ -13,11 +13,23 @@ struct tExpertContext;
 class tModuleBlocks
 {
 public:
+    // How the commands that bring the blocks up and down are sent.
+    struct tCommands
+    {
+        bool inBatch = true;
+        bool withLink = true;  // the lines of a parallel module need no interface
+        bool withFIFO = false; // on the way up; otherwise the expert finds a place for it
+    };
+
     // A module has either SPI or the high-speed interface. The other of the two stays without an ID.
     void initialize(const tExpertContext&, tStatus2&);
 
     bool usesSPI() const;
     tSettingsRegistration& link() { return usesSPI() ? static_cast<tSettingsRegistration&>(spi) : hsi; }
+    const tSettingsRegistration& link() const
+    {
+        return usesSPI() ? static_cast<const tSettingsRegistration&>(spi) : hsi;
+    }
 
     // For a record that reaches the module through these blocks.
     void enterIDs(auto& record) const
@@ -25,17 +37,18 @@ public:
         record.miscID = misc.getSettingsID();
         record.processorID = processor.getSettingsID();
         record.spiID = spi.getSettingsID();
+        record.usesSPI = usesSPI();
     }
 
     // The image for clocked tasks, or the one for static use.
     void loadFirmware(bool timed, tStatus2&);
     // Lets the interface bring data in: from converters or from counters.
     void setUpInput();
-    // All but the FIFO, which not every task has.
+    // Both: all but the FIFO, which not every task has.
     void commit(tStatus2&);
+    void uncommit(tStatus2&);
 
-    // In the order of input tasks.
-    void addInputOperations(tPhase, tControlList&, tStatus2&);
+    void addControlOperations(tPhase, tCommands, tControlList&, tStatus2&) const;
 
     tSettingsManager<nKVMRX100::tKMODCartridgeFIFOSettings> fifo;
     tSettingsManager<nKVMRX100::tKMODCartridgeHSISettings> hsi;

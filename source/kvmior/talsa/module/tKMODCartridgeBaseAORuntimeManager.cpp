@@ -89,18 +89,10 @@ void tKMODCartridgeBaseAORuntimeManager::_addBlocks(bool usesSPI, tStatus2& stat
 
 void tKMODCartridgeBaseAORuntimeManager::_addHSI(tStatus2& status)
 {
-    const tKMODCartridgeCaps& caps = *_runtime->place().product->moduleCaps;
     tKMODCartridgeHSISettings hsi;
     fillBlock(hsi, _runtime->module(), calibrationAsOwner, status);
-    hsi.link.isOutput = 1;
-    hsi.link.output = {.parameter1 = static_cast<int32_t>((*caps.hsi)[1]),
-                       .firstMode = 2,
-                       .secondMode = 0,
-                       .parameter3 = static_cast<int32_t>((*caps.hsi)[3]),
-                       .parameter2 = (*caps.hsi)[2],
-                       .oneChannelPerFrame = 1,
-                       .frameBits = _caps().resolution,
-                       .clockDivisor = caps.spi[0] / 2 - 1};
+    fillOutputLink(hsi, *_runtime->place().product, true, 0);
+    hsi.link.output.secondMode = 0;
     _runtime->addInterface(hsi, status);
 }
 

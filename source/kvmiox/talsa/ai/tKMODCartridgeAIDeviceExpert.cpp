@@ -1,15 +1,17 @@
 // The expert of one analog-input module in a task. Its digitizer has the channels and its timing expert the clocks; it
 // adds the records of the module's digital engine. The expert of the chassis is its parent, and sees it only through
 // its interfaces.
-#include "kvkiwano/statusGuards.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/linkedChannels.h"
+#include "kvmiox/tPhasedControlProvider.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIDigitizerSubExpert.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAITimingExpert.h"
 #include "kvmiox/talsa/tModuleBlocks.h"
+#include "kvmiox/talsa/tModuleDeviceExpert.h"
 
 using namespace nKVMRX100;
 using namespace nKVEXL200;
@@ -24,9 +26,8 @@ using tChannel = tAIScanlist::tChannel;
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMODCartridgeAIDeviceExpert";
 
 class tKMODCartridgeAIDeviceExpert final : public iKMODSlowAIDeviceProxy,
-                                           public iDeviceExpert,
-                                           public iControlProviderExpert,
-                                           public iCapsProvider
+                                           public tModuleDeviceExpert,
+                                           public tPhasedControlProvider
 {
 public:
     static inline tClassKey<tKMODCartridgeAIDeviceExpert> ___classID;
@@ -35,34 +36,14 @@ public:
         return castByKey<iKMODSlowAIDeviceProxy, iDeviceExpert, iControlProviderExpert, iCapsProvider>(this, key);
     }
 
-    void initialize(iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    tKMODCartridgeAIDeviceExpert() : tModuleDeviceExpert(statuses::missingObject) {}
+
     void setParentExpert(iDeviceExpert&, tStatus2&) override;
-    void addChildExpert(iDeviceExpert&, tStatus2&) override;
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
-    void exportDeviceAttributes(iObjectWriter& out, tStatus2& status) override
-    {
-        _attributes.exportUserDesiredValues(out, status);
-    }
-    void analyzeChannels(tStatus2&) override;
-    void analyzeTiming(tStatus2&) override;
-    void compile(tStatus2&) override;
-
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    iAttribute* queryDeviceAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
-    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
-
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
-
-    const tProductDescriptor* getProductDescriptor(tStatus2&) override { return _context.product; }
-    const tConnectorCaps* getCapabilityRecord(tStatus2&) override;
+    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
     bool isSlowDevice() const override { return caps().slowWord == 0; }
     void setSlowMode(bool slow, tStatus2& status) override { _digitizer.setSlowMode(slow, status); }
@@ -73,9 +54,16 @@ public:
     }
 
 private:
+    void _setUp(tStatus2&) override;
+    void _analyzeChannels(tStatus2&) override;
+    void _analyzeTiming(tStatus2&) override;
+    void _compile(tStatus2&) override;
+    iAttribute* _queryAttribute(uint32_t id, tStatus2& status) override
+    {
+        return grants(id, status) ? _attributes.getAttributePtr(id, status) : nullptr;
+    }
+
     const tModuleAICaps& caps() const { return *_context.product->aiCaps.module; }
-    // False, with an error, unless initialize has succeeded.
-    bool isReady(tStatus2&) const;
     void createRetriever(tStatus2&);
     void bindRecords(tStatus2&);
     uint32_t accessoryOf(tWideView physicalChannel, tStatus2&) const;
@@ -84,11 +72,6 @@ private:
     bool grants(uint32_t id, tStatus2&);
     bool isAnyChannelExcited(bool with2mA, tStatus2&);
 
-    tExpertContext _context;
-    bool _isInitialized = false;
-    iDeviceExpert* _parent = nullptr;
-    tVector<iDeviceExpert*> _children;
-    tMIOAttributeMap _attributes;
     tSettingsManager<tAISubsystemSettings> _subsystem;
     tModuleBlocks _blocks;
     std::unique_ptr<iCalibrationDataRetriever> _retriever;
@@ -102,29 +85,19 @@ using tExpert = tKMODCartridgeAIDeviceExpert;
 const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeAIDeviceExpert"};
 const tAbstractRegistration<iKMODSlowAIDeviceProxy> slowProxy{"nKVMEX100::iKMODSlowAIDeviceProxy"};
 
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tExpert::_setUp(tStatus2& status)
 {
-    if (status.isError()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    _context.openModule(task, std::move(configuration), status);
-    if (!status.isError() && !_context.product->aiCaps.module) report(status, statuses::missingObject);
+    if (!_context.product->aiCaps.module) report(status, statuses::missingObject);
     createRetriever(status);
     if (status.isError()) return;
 
-    _attributes.initialize(&task, hashes::tKMODCartridgeAIDeviceExpertAttributeHash{}, status);
+    _attributes.initialize(_context.task, hashes::tKMODCartridgeAIDeviceExpertAttributeHash{}, status);
     _digitizer.initialize(_context, _attributes, status);
     _timing = newInstanceOf<tKMODCartridgeAITimingExpert>(caps().timingExpert, status);
     if (status.isError()) return;
     _timing->initializeForModule(_context, _digitizer.scanlist(), status);
     bindRecords(status);
     runProductInstaller(tableColumn::aiDevice, *_context.product, _attributes, status);
-    _isInitialized = !status.isError();
-}
-
-bool tExpert::isReady(tStatus2& status) const
-{
-    if (!_isInitialized) report(status, statuses::missingObject);
-    return !status.isError();
 }
 
 void tExpert::createRetriever(tStatus2& status)
@@ -154,23 +127,16 @@ void tExpert::bindRecords(tStatus2& status)
 
 void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
 {
-    if (!isReady(status)) return;
+    if (!_isReady(status)) return;
     _parent = &parent;
-    _timing->setParent(
-        castTo<iTimingExpert>(parent.queryExpertInterface(staticGetClass<iTimingExpert>(), status), status));
-}
-
-void tExpert::addChildExpert(iDeviceExpert& child, tStatus2& status)
-{
-    if (!status.isError() && !_children.tryAppend(&child)) report(status, statuses::outOfMemory);
+    _timing->setParent(_timingOfParent(status));
 }
 
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    if (!isReady(status)) return nullptr;
-    iChannelExpert* parent =
-        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
+    if (!_isReady(status)) return nullptr;
+    iChannelExpert* parent = _createParentChannel(name, place, status);
     if (status.isError()) return nullptr;
 
     const tPhysicalChannelConfiguration& configuration = place.getPhysicalChannelConfigurationRef();
@@ -203,32 +169,27 @@ uint32_t tExpert::accessoryOf(tWideView physicalChannel, tStatus2& status) const
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (!isReady(status) || !checkAllocation(name, status)) return;
+    if (!_isReady(status) || !checkAllocation(name, status)) return;
     _digitizer.removeChannelExpert(name);
     _timing->setChannelCount(getChannelCount(), status);
-    if (_parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
+    disableParentChannel(_parent, name, status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status)
+void tExpert::_analyzeChannels(tStatus2& status)
 {
-    if (!isReady(status)) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
     _digitizer.arrangeChannels(status);
     _timing->sampleClock().beginVerification(status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tExpert::_analyzeTiming(tStatus2& status)
 {
-    if (!isReady(status)) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    for (iDeviceExpert* child : _children) child->analyzeTiming(status);
+    _analyzeTimingOfChildren(status);
     _timing->analyzeTiming(status);
 }
 
-void tExpert::compile(tStatus2& status)
+void tExpert::_compile(tStatus2& status)
 {
-    if (!isReady(status) || getChannelCount() == 0) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    if (getChannelCount() == 0) return;
     _timing->commit(status);
     const double rate = desiredValueOfAttribute<double>(*_timing, attributes::sampleClockRate, status);
     _digitizer.commitScanningFrontEnd(_timing->usesCartridgeTimer(), rate, status);
@@ -276,11 +237,6 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
     return isOwn ? this : nullptr;
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
-{
-    return _isInitialized && grants(id, status) ? _attributes.getAttributePtr(id, status) : nullptr;
-}
-
 // Which faults a module can tell of its channels.
 bool tExpert::grants(uint32_t id, tStatus2& status)
 {
@@ -315,37 +271,12 @@ bool tExpert::isAnyChannelExcited(bool with2mA, tStatus2& status)
     });
 }
 
-const tConnectorCaps* tExpert::getCapabilityRecord(tStatus2& status)
+void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    if (!isReady(status)) return nullptr;
-    const auto& connector = _context.product->moduleCaps->connector;
-    return connector ? &*connector : nullptr;
-}
-
-void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!isReady(status)) return;
-    _timing->addControlOperations(tPhase::commit, list, status);
-    _blocks.addInputOperations(tPhase::commit, list, status);
-}
-
-void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!isReady(status)) return;
-    _blocks.addInputOperations(tPhase::start, list, status);
-    _timing->addControlOperations(tPhase::start, list, status);
-}
-
-void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (isReady(status)) _blocks.addInputOperations(tPhase::stop, list, status);
-}
-
-void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!isReady(status)) return;
-    _blocks.addInputOperations(tPhase::uncommit, list, status);
-    _timing->addControlOperations(tPhase::uncommit, list, status);
+    if (!_isReady(status)) return;
+    if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);
+    _blocks.addControlOperations(phase, {.withFIFO = true}, list, status);
+    if (phase != tPhase::commit) _timing->addControlOperations(phase, list, status);
 }
 
 }

@@ -81,7 +81,6 @@ void tDigitizer::initialize(const tExpertContext& context, tMIOAttributeMap& dev
 void tDigitizer::setModuleSettingsIDs(const tModuleBlocks& blocks)
 {
     blocks.enterIDs(_frontEnd.settings.module);
-    _frontEnd.settings.module.usesSPI = blocks.usesSPI();
 }
 
 void tDigitizer::setSlowMode(bool slow, tStatus2& status)

@@ -59,7 +59,6 @@ void tExpert::setModuleSettingsIDs(const tModuleBlocks& blocks)
 {
     tInputTimingControllerSettings& record = _controller.settings;
     blocks.enterIDs(record);
-    record.usesSPI = blocks.usesSPI();
     if (_analogTrigger) _analogTrigger->setLinkedSettingsIDs(record.miscID, record.processorID, record.spiID);
 }
 

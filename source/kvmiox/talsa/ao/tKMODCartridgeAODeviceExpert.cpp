@@ -3,15 +3,17 @@
 #include "kvaqxfu/physicalChannels.h"
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/codeOf.h"
-#include "kvkiwano/statusGuards.h"
 #include "kvmior/records/moduleBlocks.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/linkedChannels.h"
 #include "kvmiox/tBaseKFPX_AO_DSACalibrationDataRetriever.h"
+#include "kvmiox/tPhasedControlProvider.h"
 #include "kvmiox/talsa/ao/aoAttributeHashes.h"
 #include "kvmiox/talsa/ao/tKMODCartridgeAOChannelExpert.h"
 #include "kvmiox/talsa/ao/tKMODCartridgeAO_DSATimingExpert.h"
 #include "kvmiox/talsa/tModuleBlocks.h"
+#include "kvmiox/talsa/tModuleDeviceExpert.h"
 
 using namespace nKVMRX100;
 using namespace nKVEXL200;
@@ -33,7 +35,8 @@ constexpr std::pair<uint32_t, uint32_t> statusQueries[] = {
     {attributes::outputStatus4Channels, controls::primitive::readOutputStatus4}};
 
 class tKMODCartridgeAODeviceExpert final : public iKMODCartridgeAODeviceExpert,
-                                           public iControlProviderExpert,
+                                           public tModuleDeviceExpert,
+                                           public tPhasedControlProvider,
                                            private iAttributeRetrievalStrategy
 {
 public:
@@ -43,46 +46,13 @@ public:
         return castByKey<iKMODCartridgeAODeviceExpert, iControlProviderExpert>(this, key);
     }
 
-    void initialize(iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void setParentExpert(iDeviceExpert& parent, tStatus2& status) override
-    {
-        if (!status.isError()) _parent = &parent;
-    }
-    void addChildExpert(iDeviceExpert& child, tStatus2& status) override
-    {
-        if (!status.isError() && !_children.tryAppend(&child)) report(status, statuses::outOfMemory, sourceFile);
-    }
+    tKMODCartridgeAODeviceExpert() : tModuleDeviceExpert(statuses::missingObject, sourceFile) {}
+
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
-    void exportDeviceAttributes(iObjectWriter& out, tStatus2& status) override
-    {
-        _attributes.exportUserDesiredValues(out, status);
-    }
-    void analyzeChannels(tStatus2&) override;
-    void analyzeTiming(tStatus2&) override;
-    void compile(tStatus2&) override;
-
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    iAttribute* queryDeviceAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
-    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2& status) override
-    {
-        return _attributes.getAttributePtr(id, status);
-    }
-
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList& list, tStatus2& status) override
-    {
-        addOperation(list, _blocks.fifo, controls::supervisor::prepareStart, status);
-    }
-    void addStopControlOperations(tControlList& list, tStatus2& status) override
-    {
-        addOperation(list, _blocks.fifo, controls::supervisor::finishStop, status);
-    }
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return _context; }
     void setSampleWidth(uint32_t bits, tStatus2& status) override
@@ -91,25 +61,21 @@ public:
     }
 
 private:
+    void _setUp(tStatus2&) override;
+    void _analyzeChannels(tStatus2&) override;
+    void _analyzeTiming(tStatus2&) override;
+    void _compile(tStatus2&) override;
     void retrieve(iAttribute&, tStatus2&) override;
 
     const tModuleAOCaps& caps() const { return *_context.product->aoCaps.module; }
     bool isTimed() const { return _routeMode != routeMode::none; }
-    // False, with an error, unless initialize has succeeded.
-    bool isReady(tStatus2&) const;
     uint32_t freeIndexOf(const tCaseInsensitiveWString& physicalName, tWideView name, tStatus2&) const;
     void loadRetriever(tStatus2&);
     void commitConverters(tStatus2&);
     void commitBlocks(tStatus2&);
-    void setUpHighSpeedLink();
     void commitStream(tStatus2&);
     void describeDeltaSigmaChannels(tStatus2&);
 
-    tExpertContext _context;
-    bool _isInitialized = false;
-    iDeviceExpert* _parent = nullptr;
-    tVector<iDeviceExpert*> _children;
-    tMIOAttributeMap _attributes;
     tTextListAttribute _status1{attributes::outputStatus1Channels};
     tTextListAttribute _status2{attributes::outputStatus2Channels};
     tTextListAttribute _status3{attributes::outputStatus3Channels};
@@ -130,12 +96,9 @@ using tExpert = tKMODCartridgeAODeviceExpert;
 
 const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeAODeviceExpert"};
 
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tExpert::_setUp(tStatus2& status)
 {
-    if (status.isError()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    _context.openModule(task, std::move(configuration), status);
-    if (!status.isError() && (!_context.product->aoCaps.module || !_context.product->calibrationCaps))
+    if (!_context.product->aoCaps.module || !_context.product->calibrationCaps)
         report(status, statuses::missingObject, sourceFile);
     if (status.isError()) return;
     _timing = newInstanceOf<tKMODCartridgeAOTimingExpert>(caps().timingExpert, status);
@@ -143,22 +106,15 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _timing->initialize(_context, _channels, status);
 
     const auto driverSide = nKVRTL100::tEnvironmentID::kernelMode();
-    _converters.initialize(task, driverSide, caps().dacSupervisor, status);
+    _converters.initialize(*_context.task, driverSide, caps().dacSupervisor, status);
     _blocks.initialize(_context, status);
-    _scanList.initialize(task, driverSide, caps().scanListSupervisor, status);
+    _scanList.initialize(*_context.task, driverSide, caps().scanListSupervisor, status);
 
     const auto statusLists = listOf(&_status1, &_status2, &_status3, &_status4);
-    _attributes.initialize(&task, hashes::tKMODCartridgeAODeviceExpertAttributeHash{}, status);
+    _attributes.initialize(_context.task, hashes::tKMODCartridgeAODeviceExpertAttributeHash{}, status);
     _attributes.addAttributes(statusLists, status);
     runProductInstaller(tableColumn::aoDevice, *_context.product, _attributes, status);
     for (iAttribute* list : statusLists) list->retrieval = this;
-    _isInitialized = !status.isError();
-}
-
-bool tExpert::isReady(tStatus2& status) const
-{
-    if (!_isInitialized) report(status, statuses::missingObject, sourceFile);
-    return !status.isError();
 }
 
 uint32_t tExpert::freeIndexOf(const tCaseInsensitiveWString& physicalName, tWideView name, tStatus2& status) const
@@ -195,45 +151,27 @@ void tExpert::loadRetriever(tStatus2& status)
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    if (!isReady(status)) return nullptr;
+    if (!_isReady(status)) return nullptr;
     const tCaseInsensitiveWString& physicalName = place.getPhysicalChannelConfigurationRef().names.front();
     const uint32_t index = freeIndexOf(physicalName, name, status);
-    if (status.isError()) return nullptr;
-    iChannelExpert* parent =
-        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
+    iChannelExpert* parent = _createParentChannel(name, place, status);
     if (status.isError()) return nullptr;
 
     loadRetriever(status);
     std::unique_ptr<tChannel> channel = status.isError() ? nullptr : takeNew(new tChannel, status);
     if (channel)
         channel->setUp(_context, parent, name, physicalName, index, *_retriever, _converters.getSettingsID(), status);
-    if (!status.isError() && !_channels.tryAppend(std::move(channel)))
-        report(status, statuses::outOfMemory, sourceFile);
-    if (status.isError())
-    {
-        if (parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-        return nullptr;
-    }
-    parent->setChildChannelExpert(_channels.back().get());
-    return _channels.back().get();
+    return keepChannel(_channels, std::move(channel), _parent, name, status, sourceFile);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!checkAllocation(name, status)) return;
-    const auto found = std::ranges::find(_channels, name, &tChannel::getName);
-    if (found == _channels.end()) return;
-    // The name may be the channel's own.
-    const std::unique_ptr<tChannel> channel = std::move(*found);
-    _channels.erase(found);
-    channel->getParent()->setChildChannelExpert(nullptr);
-    _parent->disableChannel(name, status);
+    if (const auto leaving = takeChannel(_channels, name)) _parent->disableChannel(name, status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status)
+void tExpert::_analyzeChannels(tStatus2& status)
 {
-    if (!isReady(status)) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
     for (const auto& channel : _channels)
     {
         channel->analyzeOutputRange(status);
@@ -241,10 +179,8 @@ void tExpert::analyzeChannels(tStatus2& status)
     }
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tExpert::_analyzeTiming(tStatus2& status)
 {
-    if (!isReady(status)) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
     _timing->verifyTiming(status);
     // The chassis needs the formats of the samples before it compiles. The rate doesn't matter to them.
     constexpr double anyRate = 100;
@@ -254,13 +190,12 @@ void tExpert::analyzeTiming(tStatus2& status)
         channel->getDACSettings(anyRate, syncRole, status);
         channel->buildOutputScaling(status);
     }
-    for (iDeviceExpert* child : _children) child->analyzeTiming(status);
+    _analyzeTimingOfChildren(status);
 }
 
-void tExpert::compile(tStatus2& status)
+void tExpert::_compile(tStatus2& status)
 {
-    if (!isReady(status) || _channels.empty()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    if (_channels.empty()) return;
     _routeMode = static_cast<uint32_t>(valueOfAttribute<int32_t>(*_channels.front(), attributes::aoRouteMode, status));
     commitConverters(status);
     if (_routeMode > routeMode::actionBit) report(status, statuses::internalFault, sourceFile);
@@ -286,7 +221,6 @@ void tExpert::commitConverters(tStatus2& status)
     if (status.isError()) return;
     record.channels = std::move(converters);
     _blocks.enterIDs(record);
-    record.usesSPI = _blocks.usesSPI();
     _converters.commit(1, status);
 }
 
@@ -294,28 +228,12 @@ void tExpert::commitBlocks(tStatus2& status)
 {
     if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
     if (status.isError()) return;
-    fillOutputModes(_blocks.misc.settings, *_context.product, _routeMode == routeMode::streamed);
-    _blocks.loadFirmware(isTimed(), status);
-    if (!_blocks.usesSPI()) setUpHighSpeedLink();
-    _blocks.commit(status);
-}
-
-void tExpert::setUpHighSpeedLink()
-{
-    const tKMODCartridgeCaps& module = *_context.product->moduleCaps;
-    const auto& words = *module.hsi;
     const bool isStreamed = _routeMode == routeMode::streamed;
-    auto& link = _blocks.hsi.settings.link;
-    link.isOutput = 1;
-    link.output = {.hardwareTimed = isTimed(),
-                   .parameter1 = static_cast<int32_t>(words[1]),
-                   .firstMode = 2,
-                   .secondMode = 3,
-                   .parameter3 = static_cast<int32_t>(words[3]),
-                   .parameter2 = words[2],
-                   .oneChannelPerFrame = !isStreamed,
-                   .frameBits = caps().resolution * static_cast<uint32_t>(isStreamed ? _channels.size() : 1),
-                   .clockDivisor = module.spi[0] / 2 - 1};
+    fillOutputModes(_blocks.misc.settings, *_context.product, isStreamed);
+    _blocks.loadFirmware(isTimed(), status);
+    if (!_blocks.usesSPI())
+        fillOutputLink(_blocks.hsi.settings, *_context.product, isTimed(), isStreamed ? _channels.size() : 0);
+    _blocks.commit(status);
 }
 
 void tExpert::commitStream(tStatus2& status)
@@ -373,38 +291,15 @@ void tExpert::retrieve(iAttribute& attribute, tStatus2& status)
     if (checkAllocation(names, status)) list->setValueIfChanged(names, status);
 }
 
-void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    using namespace controls::primitive;
-    constexpr uint32_t up = controls::supervisor::commit;
-    if (!isReady(status)) return;
-    addOperations(list,
-                  {{_converters, up},
-                   {_blocks.fifo, up},
-                   {_scanList, up},
-                   {_blocks.batch, beginBatch, isTimed()},
-                   {_blocks.misc, up},
-                   {_blocks.link(), up},
-                   {_blocks.processor, up},
-                   {_blocks.batch, endBatch, isTimed()}},
-                  status);
-    _timing->addCommitControlOperations(list, status);
-}
-
-void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    using namespace controls::primitive;
-    constexpr uint32_t down = controls::supervisor::uncommit;
-    if (!isReady(status)) return;
-    _timing->addUncommitControlOperations(list, status);
-    addOperations(list,
-                  {{_blocks.batch, beginBatch, isTimed()},
-                   {_blocks.processor, down},
-                   {_blocks.link(), down},
-                   {_blocks.misc, down},
-                   {_blocks.batch, endBatch, isTimed()},
-                   {_converters, down}},
-                  status);
+    constexpr uint32_t up = controls::supervisor::commit, down = controls::supervisor::uncommit;
+    if (!_isReady(status)) return;
+    if (phase == tPhase::commit) addOperations(list, {{_converters, up}, {_blocks.fifo, up}, {_scanList, up}}, status);
+    if (phase == tPhase::uncommit) _timing->addControlOperations(phase, list, status);
+    _blocks.addControlOperations(phase, {.inBatch = isTimed()}, list, status);
+    if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);
+    if (phase == tPhase::uncommit) addOperation(list, _converters, down, status);
 }
 
 }

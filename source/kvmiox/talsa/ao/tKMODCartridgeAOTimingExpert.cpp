@@ -71,18 +71,20 @@ void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
     routeMode == outputRouteMode::actionBit ? _interruptRoute.release(status) : _interruptRoute.compile(status);
 }
 
-void tTiming::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tTiming::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
-    _actionBitRoute.addCommitControlOperations(list, status);
-    _interruptRoute.addCommitControlOperations(list, status);
-    _routes.addCommitControlOperations(list, status);
-}
-
-void tTiming::addUncommitControlOperations(tControlList& list, tStatus2& status) const
-{
-    _routes.addUncommitControlOperations(list, status);
-    _interruptRoute.addUncommitControlOperations(list, status);
-    _actionBitRoute.addUncommitControlOperations(list, status);
+    if (phase == tPhase::commit)
+    {
+        _actionBitRoute.addCommitControlOperations(list, status);
+        _interruptRoute.addCommitControlOperations(list, status);
+        _routes.addCommitControlOperations(list, status);
+    }
+    if (phase == tPhase::uncommit)
+    {
+        _routes.addUncommitControlOperations(list, status);
+        _interruptRoute.addUncommitControlOperations(list, status);
+        _actionBitRoute.addUncommitControlOperations(list, status);
+    }
 }
 
 namespace

@@ -287,16 +287,11 @@ bool tTiming::takesHighFrequencyPath(tCaseInsensitiveWString& source, tStatus2& 
     return !status.isError();
 }
 
-void tTiming::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tTiming::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
-    tBase::addCommitControlOperations(list, status);
-    addOperation(list, _controller, controls::supervisor::commit, status);
-}
-
-void tTiming::addUncommitControlOperations(tControlList& list, tStatus2& status) const
-{
-    addOperation(list, _controller, controls::supervisor::uncommit, status);
-    tBase::addUncommitControlOperations(list, status);
+    if (phase == tPhase::uncommit) addOperation(list, _controller, controls::supervisor::uncommit, status);
+    tBase::addControlOperations(phase, list, status);
+    if (phase == tPhase::commit) addOperation(list, _controller, controls::supervisor::commit, status);
 }
 
 }

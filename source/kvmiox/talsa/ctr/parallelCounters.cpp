@@ -2,9 +2,10 @@
 // of the counter's, and only has other defaults for the terminals, whose names it takes as the module's.
 #include "kvaqxfu/physicalChannels.h"
 #include "kvkiwano/statusGuards.h"
+#include "kvmiox/linkedChannels.h"
 #include "kvmiox/tChannelExpert.h"
 #include "kvmiox/tTerminalNameBuilder.h"
-#include "kvmiox/talsa/ctr/tModuleCounterDeviceExpert.h"
+#include "kvmiox/talsa/tModuleDeviceExpert.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 
@@ -228,69 +229,48 @@ void tChannel::pullTerminalOverrides(tStatus2& status)
     for (const auto& each : _overrides) each->own.verified = !status.isError();
 }
 
-class tKMODCartridgeParallelCtrDeviceExpert final : public tModuleCounterDeviceExpert
+class tKMODCartridgeParallelCtrDeviceExpert final : public tModuleDeviceExpert
 {
 public:
     static inline tClassKey<tKMODCartridgeParallelCtrDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceExpert>(this, key); }
 
-    void setParentExpert(iDeviceExpert& parent, tStatus2& status) override
-    {
-        if (!status.isError()) _parent = &parent;
-    }
+    tKMODCartridgeParallelCtrDeviceExpert() : tModuleDeviceExpert(statuses::internalFault) {}
 
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr& place,
                                   tStatus2& status) override
     {
         iChannelExpert* parent = _isReady(status) ? _createParentChannel(name, place, status) : nullptr;
-        if (!parent) return nullptr;
-        auto owned = takeNew(new tChannel, status);
-        tChannel* channel = owned.get();
+        if (!parent) report(status, statuses::internalFault);
+        if (status.isError()) return nullptr;
+        auto channel = takeNew(new tChannel, status);
         const auto& names = place.getPhysicalChannelConfigurationRef().names;
         if (channel)
             channel->setUp(_context, name, names.empty() ? tWideView() : names.front().view(), *parent, status);
-        if (!status.isError() && !_channels.tryAppend(std::move(owned))) report(status, statuses::outOfMemory);
-        if (status.isError())
-        {
-            _disableParentChannel(name, status);
-            return nullptr;
-        }
-        parent->setChildChannelExpert(channel);
-        return channel;
+        return keepChannel(_channels, std::move(channel), _parent, name, status);
     }
 
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2& status) override
     {
-        const auto* found =
-            std::ranges::find_if(_channels, [&](const auto& channel) { return channel->getName() == name; });
-        if (status.isError() || found == _channels.end()) return;
-        _channels.erase(found);
-        _disableParentChannel(name, status);
+        if (status.isError()) return;
+        if (const auto leaving = takeChannel(_channels, name)) _parent->disableChannel(name, status);
     }
-
-    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override {}
-    void analyzeChannels(tStatus2& status) override { forEachChannel(&tChannel::pushTerminalOverrides, status); }
-    void compile(tStatus2& status) override { forEachChannel(&tChannel::pullTerminalOverrides, status); }
-
-    tObject* queryExpertInterface(const tClass& wanted, tStatus2& status) override
-    {
-        const bool isOwn =
-            wanted == staticGetClass<iDeviceExpert>() || wanted == staticGetClass<iDeviceExpertAccessor>();
-        return isOwn && !status.isError() ? this : nullptr;
-    }
-    using tModuleCounterDeviceExpert::queryDeviceAttributePtr;
-    iAttribute* queryDeviceAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
 
 private:
+    void _setUp(tStatus2& status) override
+    {
+        if (!_context.product->counterCaps.module) report(status, statuses::internalFault);
+    }
+    void _analyzeChannels(tStatus2& status) override { forEachChannel(&tChannel::pushTerminalOverrides, status); }
+    void _compile(tStatus2& status) override { forEachChannel(&tChannel::pullTerminalOverrides, status); }
+
     void forEachChannel(void (tChannel::*step)(tStatus2&), tStatus2& status)
     {
-        if (!_isReady(status)) return;
-        const tDeviceIdentifierStatusAppender guard(_context.device, status);
         for (const auto& channel : _channels)
             if (!status.isError()) ((*channel).*step)(status);
     }
 
-    tVector<std::unique_ptr<tChannel>> _channels;
+    tLinkedChannels<tChannel> _channels;
 };
 
 const tRegistration<tChannel> channelExpert{"nKVMEX100::tKMODCartridgeParallelCtrChannelExpert"};

@@ -2,16 +2,17 @@
 // the module's digital engine. The expert of the chassis is its parent.
 #include "kvaqxfu/physicalChannels.h"
 #include "kvkiwano/numbers.h"
-#include "kvkiwano/statusGuards.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/linkedChannels.h"
+#include "kvmiox/tPhasedControlProvider.h"
 #include "kvmiox/talsa/ctr/sharedLines.h"
 #include "kvmiox/talsa/ctr/tKMODCartridgeCIChannelExpert.h"
 #include "kvmiox/talsa/ctr/tKMODCartridgeCITimingExpert.h"
-#include "kvmiox/talsa/ctr/tModuleCounterDeviceExpert.h"
+#include "kvmiox/talsa/tModuleDeviceExpert.h"
 
 using namespace nKVMRX100;
 using namespace nKVEXL200;
@@ -25,9 +26,7 @@ using tChannel = tKMODCartridgeCIChannelExpert;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIDeviceExpert";
 
-class tKMODCartridgeCIDeviceExpert final : public tModuleCounterDeviceExpert,
-                                           public iControlProviderExpert,
-                                           public iCapsProvider
+class tKMODCartridgeCIDeviceExpert final : public tModuleDeviceExpert, public tPhasedControlProvider
 {
 public:
     static inline tClassKey<tKMODCartridgeCIDeviceExpert> ___classID;
@@ -36,61 +35,35 @@ public:
         return castByKey<iDeviceExpert, iControlProviderExpert, iCapsProvider>(this, key);
     }
 
+    tKMODCartridgeCIDeviceExpert() : tModuleDeviceExpert(statuses::internalFault) {}
+
     void setParentExpert(iDeviceExpert&, tStatus2&) override;
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
-    void exportDeviceAttributes(iObjectWriter& out, tStatus2& status) override
-    {
-        _attributes.exportUserDesiredValues(out, status);
-    }
-    void analyzeChannels(tStatus2&) override;
-    void analyzeTiming(tStatus2&) override;
-    void compile(tStatus2&) override;
-
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    using tModuleCounterDeviceExpert::queryDeviceAttributePtr;
-    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2& status) override
-    {
-        return _attributes.getAttributePtr(id, status);
-    }
-
-    void addCommitControlOperations(tControlList& list, tStatus2& status) override
-    {
-        add(tPhase::commit, list, status);
-    }
-    void addStartControlOperations(tControlList& list, tStatus2& status) override { add(tPhase::start, list, status); }
-    void addStopControlOperations(tControlList& list, tStatus2& status) override { add(tPhase::stop, list, status); }
-    void addUncommitControlOperations(tControlList& list, tStatus2& status) override
-    {
-        add(tPhase::uncommit, list, status);
-    }
-
-    const tProductDescriptor* getProductDescriptor(tStatus2&) override { return _context.product; }
-    const tConnectorCaps* getCapabilityRecord(tStatus2& status) override
-    {
-        return _isReady(status) && _context.product->moduleCaps->connector ? &*_context.product->moduleCaps->connector
-                                                                           : nullptr;
-    }
+    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
     void _setUp(tStatus2&) override;
+    void _analyzeChannels(tStatus2&) override;
+    void _analyzeTiming(tStatus2&) override;
+    void _compile(tStatus2&) override;
+
     const tModuleCounterCaps& caps() const { return *_context.product->counterCaps.module; }
     uint32_t counterOf(tWideView physicalName, tStatus2&) const;
     void refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2&) const;
-    void keep(std::unique_ptr<tChannel>, tStatus2&);
+    tChannel* keepStatusChannel(std::unique_ptr<tChannel>);
     void compileCounters(tVector<tLineUser>&, tStatus2&);
     void commitBlocks(tStatus2&);
-    void add(tPhase, tControlList&, tStatus2&);
 
-    tMIOAttributeMap _attributes;
     tU32Attribute _settingsID{attributes::counterSettingsID};
     std::unique_ptr<tKMODCartridgeCITimingExpert> _timing;
     tSettingsManager<tCISubsystemSettings> _subsystem;
     tModuleBlocks _blocks;
     tSettingsManager<tKMODCartridgeCICounterSettings> _counters;
     std::unique_ptr<tChannel> _statusChannel;
-    tVector<std::unique_ptr<tChannel>> _channels;
+    tLinkedChannels<tChannel> _channels;
 };
 
 using tExpert = tKMODCartridgeCIDeviceExpert;
@@ -123,6 +96,7 @@ private:
 
 void tExpert::_setUp(tStatus2& status)
 {
+    if (!_context.product->counterCaps.module) report(status, statuses::internalFault);
     if (!_context.product->moduleCaps->hsi) report(status, statuses::notSupported, sourceFile);
     _attributes.initialize(_context.task, hashes::tKMODCartridgeCIDeviceExpertAttributeHash{}, status);
     if (status.isError()) return;
@@ -137,7 +111,6 @@ void tExpert::_setUp(tStatus2& status)
     _counters.initialize(*_context.task, environment, caps().counterSupervisor, status);
     _counters.settings.module.resource.assign(_context.device, resourceNames::ciCounter, 0, status);
     if (status.isError()) return;
-    _counters.settings.module.usesSPI = 0;
     _blocks.enterIDs(_counters.settings.module);
     _timing->setModuleSettingsIDs(_blocks);
 
@@ -149,8 +122,7 @@ void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
 {
     if (!_isReady(status)) return;
     _parent = &parent;
-    _timing->setParent(
-        castTo<iTimingExpert>(parent.queryExpertInterface(staticGetClass<iTimingExpert>(), status), status));
+    _timing->setParent(_timingOfParent(status));
 }
 
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
@@ -164,18 +136,13 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     iChannelExpert* parent = _createParentChannel(name, place, status);
     if (status.isError()) return nullptr;
 
-    auto owned = takeNew(new tChannel, status);
-    tChannel* channel = owned.get();
+    auto channel = takeNew(new tChannel, status);
     if (channel) channel->setUp(_context, name, physical, counter, parent, status);
-    keep(std::move(owned), status);
-    if (status.isError())
-    {
-        _disableParentChannel(name, status);
-        return nullptr;
-    }
-    parent->setChildChannelExpert(channel);
+    tChannel* kept = !status.isError() && channel->isStatusChannel()
+                         ? keepStatusChannel(std::move(channel))
+                         : keepChannel(_channels, std::move(channel), _parent, name, status, sourceFile);
     _timing->setChannelCount(_channels.size(), status);
-    return channel;
+    return kept;
 }
 
 // The status channel has no number, and goes as 0.
@@ -204,36 +171,25 @@ void tExpert::refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physi
     if (_statusChannel && _statusChannel->isHeldByTask(status)) refuseIfSame(*_statusChannel);
 }
 
-void tExpert::keep(std::unique_ptr<tChannel> channel, tStatus2& status)
+tChannel* tExpert::keepStatusChannel(std::unique_ptr<tChannel> channel)
 {
-    if (status.isError()) return;
-    if (!channel->isStatusChannel())
-    {
-        if (!_channels.tryAppend(std::move(channel))) report(status, statuses::outOfMemory, sourceFile);
-        return;
-    }
     if (_statusChannel) _statusChannel->getParent()->setChildChannelExpert(nullptr);
     _statusChannel = std::move(channel);
+    _statusChannel->getParent()->setChildChannelExpert(_statusChannel.get());
+    return _statusChannel.get();
 }
 
 // The status channel stays. A channel that goes has the task disable it, so the list has to be in order by then.
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!_isReady(status) || !checkAllocation(name, status)) return;
-    auto* found = std::ranges::find_if(_channels, [&](const auto& channel) { return channel->getName() == name; });
-    if (found != _channels.end())
-    {
-        const std::unique_ptr<tChannel> going = std::move(*found);
-        _channels.erase(found);
-    }
+    takeChannel(_channels, name);
     _timing->setChannelCount(_channels.size(), status);
-    _disableParentChannel(name, status);
+    disableParentChannel(_parent, name, status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status)
+void tExpert::_analyzeChannels(tStatus2& status)
 {
-    if (!_isReady(status)) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
     const auto tellSlot = [&](tChannel& channel) {
         setByExpert<uint32_t>(channel, attributes::slotNumber, _context.slotIndex + 1, status);
     };
@@ -243,18 +199,15 @@ void tExpert::analyzeChannels(tStatus2& status)
     _settingsID.setValueIfChanged(_channels.empty() ? noRuntimePrimitiveID : _counters.getSettingsID(), status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tExpert::_analyzeTiming(tStatus2& status)
 {
-    tModuleCounterDeviceExpert::analyzeTiming(status);
-    if (status.isError()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    _analyzeTimingOfChildren(status);
     _timing->refreshTiming(status);
 }
 
-void tExpert::compile(tStatus2& status)
+void tExpert::_compile(tStatus2& status)
 {
-    if (!_isReady(status) || _channels.empty()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    if (_channels.empty()) return;
     tVector<tLineUser> users;
     compileCounters(users, status);
     _timing->compileTiming(status);
@@ -320,12 +273,12 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
                                                                                                            : nullptr;
 }
 
-void tExpert::add(tPhase phase, tControlList& list, tStatus2& status)
+void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (!_isReady(status)) return;
-    if (phase == tPhase::commit) _timing->addCommitControlOperations(list, status);
-    _blocks.addInputOperations(phase, list, status);
-    if (phase == tPhase::uncommit) _timing->addUncommitControlOperations(list, status);
+    if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);
+    _blocks.addControlOperations(phase, {.withFIFO = true}, list, status);
+    if (phase == tPhase::uncommit) _timing->addControlOperations(phase, list, status);
 }
 
 }

@@ -74,12 +74,6 @@ void tExpert::initialize(const tExpertContext& context, tStatus2& status)
     if (!status.isError()) _context = &context;
 }
 
-void tExpert::setModuleSettingsIDs(const tModuleBlocks& blocks)
-{
-    blocks.enterIDs(_controller.settings);
-    _controller.settings.usesSPI = blocks.usesSPI();
-}
-
 void tExpert::setChannelCount(size_t count, tStatus2& status)
 {
     _channelCount.setValueIfChanged(static_cast<uint32_t>(count), status);
@@ -211,6 +205,12 @@ std::optional<nKVMRX100::tCounterInput> tExpert::fillArmStart(nKVMRX100::tCounte
                                     .logicLevel = plainLevel,
                                     .pfiLine = static_cast<int32_t>(record.armStartTerminal),
                                     .levels = {record.armStartFilterState, record.armStartFilterCount}};
+}
+
+void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+{
+    if (phase == tPhase::commit) _routes.addCommitControlOperations(list, status);
+    if (phase == tPhase::uncommit) _routes.addUncommitControlOperations(list, status);
 }
 
 }

@@ -28,7 +28,7 @@ public:
     tKMODCartridgeCITimingExpert();
 
     void initialize(const tExpertContext&, tStatus2&);
-    void setModuleSettingsIDs(const tModuleBlocks&);
+    void setModuleSettingsIDs(const tModuleBlocks& blocks) { blocks.enterIDs(_controller.settings); }
     void setParent(iTimingExpert* chassis) { _chassis = chassis; }
     void setChannelCount(size_t, tStatus2&);
 
@@ -52,14 +52,7 @@ public:
     std::optional<nKVMRX100::tCounterInput> fillArmStart(nKVMRX100::tCounterConfigurationList&, tStatus2&);
     const tCaseInsensitiveWString& armStartSource() const { return _armSource.currentValue; }
 
-    void addCommitControlOperations(tControlList& list, tStatus2& status) const
-    {
-        _routes.addCommitControlOperations(list, status);
-    }
-    void addUncommitControlOperations(tControlList& list, tStatus2& status) const
-    {
-        _routes.addUncommitControlOperations(list, status);
-    }
+    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
 
 private:
     bool hasChannels() const { return _channelCount.currentValue != 0; }

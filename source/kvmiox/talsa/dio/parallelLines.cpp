@@ -36,11 +36,8 @@ void tDirectionExpert::initialize(const tExpertContext& context, const tModuleBl
     record.isEightLinePort = port.lines == 8 && port.direction == tPortDirection::bothWithoutTristate;
 }
 
-void tDirectionExpert::configure(const tLineDirections& lines, nKVDGX100::iDigControlProviderExpert& collector,
-                                 tStatus2& status)
+void tDirectionExpert::configure(const tLineDirections& lines, tStatus2& status)
 {
-    using namespace controls::supervisor;
-    using controls::primitive::beginBatch, controls::primitive::endBatch;
     if (status.isError()) return;
     if (lines.inputs == 0 && lines.outputs == 0) return _manager.uncommit(status);
 
@@ -52,17 +49,18 @@ void tDirectionExpert::configure(const tLineDirections& lines, nKVDGX100::iDigCo
     record.channelFlag = lines.channelFlag;
     setTristated(lines.tristated);
     _manager.commit(changed, status);
+}
 
-    const uint32_t own = _manager.getSettingsID(), batch = _blocks->batch.getSettingsID();
-    const uint32_t misc = record.miscID, processor = record.processorID;
-    using tOperations = std::initializer_list<nKVRTL100::tControlOperation>;
+void tDirectionExpert::collectOperations(nKVDGX100::iDigControlProviderExpert& collector, tStatus2& status) const
+{
+    if (!_manager.isAdded()) return;
     auto up = collector.commitBlock(tPlacement::front);
-    for (const auto& operation :
-         tOperations{{own, commit}, {batch, beginBatch}, {misc, commit}, {processor, commit}, {batch, endBatch}})
-        up.add(operation, status);
-    for (const auto& operation :
-         tOperations{{batch, beginBatch}, {processor, uncommit}, {misc, uncommit}, {batch, endBatch}, {own, uncommit}})
-        collector.addUncommit(operation, tPlacement::end, status);
+    addOperation(up, _manager, controls::supervisor::commit, status);
+    _blocks->addControlOperations(tPhase::commit, {.withLink = false}, up, status);
+
+    auto down = collector.uncommitBlock(tPlacement::end);
+    _blocks->addControlOperations(tPhase::uncommit, {.withLink = false}, down, status);
+    addOperation(down, _manager, controls::supervisor::uncommit, status);
 }
 
 void tDirectionExpert::updateTristate(uint32_t toTristate, uint32_t toDrive, tStatus2& status)

@@ -36,7 +36,9 @@ class tKMODCartridgeParallelDIODirectionSubExpert
 public:
     void initialize(const tExpertContext&, const tModuleBlocks&, tStatus2&);
     // Without any line the record leaves the task.
-    void configure(const tLineDirections&, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
+    void configure(const tLineDirections&, tStatus2&);
+    // Once the blocks are committed.
+    void collectOperations(nKVDGX100::iDigControlProviderExpert&, tStatus2&) const;
 
     uint32_t getTristatedLines() const { return _manager.settings.direction.tristatedLines; }
     // At once, when the task holds the module.

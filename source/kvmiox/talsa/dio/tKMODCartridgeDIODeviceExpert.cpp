@@ -5,11 +5,9 @@
 #include "kvdiagu/tStatus2Description.h"
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/numbers.h"
-#include "kvkiwano/statusGuards.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/talsa/moduleChannels.h"
-#include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
 
 using namespace nKVMRX100;
 using namespace nKVEXL200;
@@ -49,12 +47,9 @@ void checkSame(const tAttribute<T>& first, const tAttribute<T>& later, const cha
 
 }
 
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tExpert::_setUp(tStatus2& status)
 {
-    if (status.isError()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    _context.openModule(task, std::move(configuration), status);
-    if (!status.isError() && !_context.product->dioCaps.module) report(status, statuses::missingObject);
+    if (!_context.product->dioCaps.module) report(status, statuses::missingObject);
     _blocks.initialize(_context, status);
     if (status.isError()) return;
 
@@ -65,7 +60,8 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
                                  module.functionType == moduleFunction::serialDigital);
     if (_forChannels.filtersLines)
     {
-        _filter.initialize(task, nKVRTL100::tEnvironmentID::kernelMode(), module.supervisors->lineFilter, status);
+        _filter.initialize(*_context.task, nKVRTL100::tEnvironmentID::kernelMode(), module.supervisors->lineFilter,
+                           status);
         _filter.settings.resource.assign(_context.chassis, resourceNames::cartridgeLineFilter,
                                          static_cast<int32_t>(_context.slotIndex), status);
     }
@@ -81,7 +77,6 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
         _directions.initialize(_context, _blocks, status);
         _forChannels.directions = &_directions;
     }
-    _isInitialized = !status.isError();
 }
 
 void tExpert::installAttributes(tStatus2& status)
@@ -96,9 +91,9 @@ void tExpert::installAttributes(tStatus2& status)
     _faultyChannels.retrieval = _status.retrieval = this;
 }
 
-bool tExpert::isReady(tStatus2& status) const
+bool tExpert::hasParent(tStatus2& status) const
 {
-    if (!_isInitialized || !_collector) report(status, statuses::missingObject);
+    if (!_collector) report(status, statuses::missingObject);
     return !status.isError();
 }
 
@@ -111,21 +106,10 @@ void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
         parent.queryExpertInterface(staticGetClass<iDigControlProviderExpert>(), status), status);
 }
 
-void tExpert::addChildExpert(iDeviceExpert& child, tStatus2& status)
-{
-    if (!status.isError() && !_children.tryAppend(&child)) report(status, statuses::outOfMemory);
-}
-
-tTMX5CDIOTimingExpert* tExpert::timingExpert(tStatus2& status) const
-{
-    return castTo<tTMX5CDIOTimingExpert>(_parent->queryExpertInterface(staticGetClass<iTimingExpert>(), status),
-                                         status);
-}
-
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    if (!isReady(status)) return nullptr;
+    if (!_isReady(status) || !hasParent(status)) return nullptr;
     const tPhysicalChannelConfigurationItr onChassis = place.getParentPhysicalChannelConfigurationItr();
     iChannelExpert* parent = _parent->createChannel(name, onChassis, status);
     if (status.code() == statuses::lineCreationRefused) nameModuleLines(status);
@@ -138,14 +122,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
         channel->setUp(_forChannels, place.getPhysicalChannelConfigurationRef().names,
                        onChassis.getPhysicalChannelConfigurationRef().names, status);
     }
-    if (!status.isError() && !_channels.tryAppend(std::move(channel))) report(status, statuses::outOfMemory);
-    if (status.isError())
-    {
-        withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-        return nullptr;
-    }
-    parent->setChildChannelExpert(_channels.back().get());
-    return _channels.back().get();
+    return keepChannel(_channels, std::move(channel), _parent, name, status);
 }
 
 // The chassis has refused lines under names of its own, which the user doesn't know.
@@ -168,29 +145,14 @@ void tExpert::nameModuleLines(tStatus2& refusal) const
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (!isReady(status) || !checkAllocation(name, status)) return;
-    const auto* found =
-        std::ranges::find_if(_channels, [&](const auto& channel) { return channel->getName() == name; });
-    if (found == _channels.end()) return;
-    // The name may be the channel's own.
-    const std::unique_ptr<tChannel> leaving = std::move(_channels[static_cast<size_t>(found - _channels.begin())]);
-    _channels.erase(found);
-    _parent->disableChannel(name, status);
+    if (!_isReady(status) || !hasParent(status) || !checkAllocation(name, status)) return;
+    if (const auto leaving = takeChannel(_channels, name)) _parent->disableChannel(name, status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tExpert::_analyzeChannels(tStatus2& status)
 {
-    if (status.isError()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    for (iDeviceExpert* child : _children) child->analyzeTiming(status);
-}
-
-void tExpert::analyzeChannels(tStatus2& status)
-{
-    if (!isReady(status) || _channels.empty()) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    auto* timing =
-        castTo<iTimingExpert>(_parent->queryExpertInterface(staticGetClass<iTimingExpert>(), status), status);
+    if (!hasParent(status) || _channels.empty()) return;
+    iTimingExpert* timing = _timingOfParent(status);
     for (const auto& channel : _channels) channel->analyze(status);
     if (status.isError()) return;
 
@@ -299,20 +261,13 @@ void tExpert::commit(iAttribute& attribute, tStatus2& status)
                                          nullptr, status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
-{
-    const bool isSelf = wanted == staticGetClass<iDeviceExpert>() || wanted == staticGetClass<iDeviceExpertAccessor>();
-    return isSelf && !status.isError() ? this : nullptr;
-}
-
 iAttribute* tExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {
     return attributeWithID(ownAttributes(), id, status);
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tExpert::_queryAttribute(uint32_t id, tStatus2& status)
 {
-    if (!_isInitialized) return nullptr;
     const bool isInUse = !_channels.empty();
     if (id == _faultyChannels.getID() && !(isInUse && caps().serial && caps().serial->flagWord == 1)) return nullptr;
     if (id == _status.getID() && !(isInUse && hasLinePeriods())) return nullptr;

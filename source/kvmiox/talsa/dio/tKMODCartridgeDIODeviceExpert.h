@@ -3,16 +3,18 @@
 // module's attributes.
 #pragma once
 
+#include "kvmiox/linkedChannels.h"
 #include "kvmiox/talsa/dio/tKMODCartridgeDIOChannelExpert.h"
 #include "kvmiox/talsa/dio/tKMODCartridgeSerialDIOSubExpert.h"
 #include "kvmiox/talsa/tModuleBlocks.h"
+#include "kvmiox/talsa/tModuleDeviceExpert.h"
 
 namespace nKVMEX100
 {
 
 class tTMX5CDIOTimingExpert;
 
-class tKMODCartridgeDIODeviceExpert final : public nKVEXL200::iDeviceExpert,
+class tKMODCartridgeDIODeviceExpert final : public tModuleDeviceExpert,
                                             public nKVEXL200::iAttributeProvider,
                                             private nKVEXL200::iAttributeCommittalStrategy,
                                             private nKVEXL200::iAttributeRetrievalStrategy
@@ -21,25 +23,13 @@ public:
     static inline tClassKey<tKMODCartridgeDIODeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceExpert>(this, key); }
 
-    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    tKMODCartridgeDIODeviceExpert() : tModuleDeviceExpert(statuses::missingObject) {}
+
     void setParentExpert(iDeviceExpert&, tStatus2&) override;
-    void addChildExpert(iDeviceExpert&, tStatus2&) override;
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
                                              const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
-    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override {}
-    void analyzeChannels(tStatus2&) override;
-    void analyzeTiming(tStatus2&) override;
-    // After the parent's.
-    void compile(tStatus2&) override;
 
-    tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    // The two that tell the module's status only where it has one.
-    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
-    iAttribute* queryDeviceAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
     iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
     iAttribute* getAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override { return nullptr; }
 
@@ -48,18 +38,24 @@ private:
 
     static constexpr const char* sourceFile = "source\\kvmiox\\talsa\\dio\\tKMODCartridgeDIODeviceExpert";
 
+    void _setUp(tStatus2&) override;
+    void _analyzeChannels(tStatus2&) override;
+    // After the parent's.
+    void _compile(tStatus2&) override;
+    // The two that tell the module's status only where it has one.
+    iAttribute* _queryAttribute(uint32_t id, tStatus2&) override;
+
     const nKVMRX100::tModuleDIOCaps& caps() const { return *_context.product->dioCaps.module; }
     bool isSerial() const { return caps().portKind == portKind::serialModule; }
     bool hasLinePeriods() const { return caps().serial && caps().serial->statusField != 0; }
-    // False, with an error, unless it is initialized and has its parent.
-    bool isReady(tStatus2&) const;
+    // False, with an error, until it has.
+    bool hasParent(tStatus2&) const;
     auto ownAttributes()
     {
         return listOf(&_slot, &_faultyChannels, &_portID, &_status, &_valueSteps, &_periodTicks, &_fifoID, &_position);
     }
     void installAttributes(tStatus2&);
     void nameModuleLines(tStatus2&) const;
-    tTMX5CDIOTimingExpert* timingExpert(tStatus2&) const;
 
     // The analysis.
     tVector<uint32_t> coerceLinePeriods(tStatus2&);
@@ -84,11 +80,7 @@ private:
     void routeClock(size_t route, tWideView source, const tModuleClock&, tStatus2&);
     void commitFilter(tStatus2&);
 
-    tExpertContext _context;
-    bool _isInitialized = false;
-    iDeviceExpert* _parent = nullptr;
     nKVDGX100::iDigControlProviderExpert* _collector = nullptr;
-    tVector<iDeviceExpert*> _children;
 
     tModuleBlocks _blocks;
     tSettingsManager<nKVMRX100::tKMODCartridgeLineFilterSettings> _filter;
@@ -108,7 +100,7 @@ private:
     tU32Attribute _position{attributes::serialModulePosition};
 
     tDigitalModule _forChannels{_context};
-    tVector<std::unique_ptr<tChannel>> _channels;
+    tLinkedChannels<tChannel> _channels;
 };
 
 // The routes by which an engine paces a parallel module.

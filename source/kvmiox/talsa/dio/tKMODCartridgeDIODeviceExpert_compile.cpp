@@ -4,7 +4,6 @@
 
 #include "kvdgxu/iDigControlProviderExpert.h"
 #include "kvkiwano/format.h"
-#include "kvkiwano/statusGuards.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
 
 using namespace nKVMRX100;
@@ -17,13 +16,12 @@ namespace nKVMEX100
 
 using tExpert = tKMODCartridgeDIODeviceExpert;
 
-void tExpert::compile(tStatus2& status)
+void tExpert::_compile(tStatus2& status)
 {
-    if (!isReady(status)) return;
-    const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    if (!hasParent(status)) return;
     for (const auto& channel : _channels) channel->releaseLineRoutes(status);
     if (_channels.empty()) return withdraw(status);
-    tTMX5CDIOTimingExpert* timing = timingExpert(status);
+    auto* timing = castTo<tTMX5CDIOTimingExpert>(_timingOfParent(status), status);
     if (!timing) return;
     const int32_t timingType = timing->timingType.getValue(status);
     if (timingType == changeDetection && isSerial())
@@ -49,11 +47,15 @@ void tExpert::compile(tStatus2& status)
     _blocks.processor.settings.firmware = {};
     _blocks.loadFirmware(hasDataPath, status);
     if (isSerial())
-        _serial.compile(hasDataPath ? &clock : nullptr, *_collector, status);
+        _serial.compile(hasDataPath ? &clock : nullptr, status);
     else
-        _directions.configure(lines, *_collector, status);
+        _directions.configure(lines, status);
     if (hasDataPath) timing->commitDeferredRoutes(status);
     _blocks.commit(status);
+    if (isSerial())
+        _serial.collectOperations(hasDataPath, *_collector, status);
+    else
+        _directions.collectOperations(*_collector, status);
     commitFilter(status);
 }
 
@@ -77,10 +79,9 @@ void tExpert::withdraw(tStatus2& status)
 {
     _serial.release(status);
     withdrawFIFO(status);
-    if (!isSerial()) _directions.configure({}, *_collector, status);
-    for (tSettingsRegistration* record : std::initializer_list<tSettingsRegistration*>{
-             &_filter, &_blocks.misc, &_blocks.processor, &_blocks.spi, &_blocks.batch})
-        record->uncommit(status);
+    if (!isSerial()) _directions.configure({}, status);
+    _filter.uncommit(status);
+    _blocks.uncommit(status);
 }
 
 tLineDirections tExpert::compileChannels(bool isOnDemand, tStatus2& status)

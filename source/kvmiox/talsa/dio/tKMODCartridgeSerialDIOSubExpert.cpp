@@ -41,7 +41,7 @@ void tSerialExpert::initialize(const tExpertContext& context, const tModuleBlock
     _routes.initialize(context, rows, nullptr, status);
 }
 
-void tSerialExpert::compile(const tModuleClock* clock, iDigControlProviderExpert& collector, tStatus2& status)
+void tSerialExpert::compile(const tModuleClock* clock, tStatus2& status)
 {
     if (clock)
         followClock(*clock, status);
@@ -51,7 +51,6 @@ void tSerialExpert::compile(const tModuleClock* clock, iDigControlProviderExpert
         _routes.release({timedPulse, actionBitZero, actionBitOne}, status);
     }
     _routes.compile({moduleClock, timer}, status);
-    collectOperations(clock != nullptr, collector, status);
 }
 
 void tSerialExpert::followClock(const tModuleClock& clock, tStatus2& status)
@@ -71,24 +70,14 @@ void tSerialExpert::followClock(const tModuleClock& clock, tStatus2& status)
 
 void tSerialExpert::collectOperations(bool isTimed, iDigControlProviderExpert& collector, tStatus2& status)
 {
-    using tBlocks = std::initializer_list<uint32_t>;
-    const auto addBlocks = [&](tControlList& list, tBlocks blocks, uint32_t code) {
-        const uint32_t batch = _blocks->batch.getSettingsID();
-        if (isTimed) list.add({batch, controls::primitive::beginBatch}, status);
-        for (const uint32_t block : blocks) list.add({block, code}, status);
-        if (isTimed) list.add({batch, controls::primitive::endBatch}, status);
-    };
-    const uint32_t misc = _blocks->misc.getSettingsID(), spi = _blocks->spi.getSettingsID(),
-                   processor = _blocks->processor.getSettingsID();
-
     auto up = collector.commitBlock(tPlacement::front);
     _routes.addCommitControlOperations(up, status);
-    addBlocks(up, {misc, spi, processor}, controls::supervisor::commit);
+    _blocks->addControlOperations(tPhase::commit, {.inBatch = isTimed}, up, status);
 
     auto down = collector.uncommitBlock(tPlacement::end);
     for (const size_t index : {timer, moduleClock, softwarePulse})
         _routes[index].addUncommitControlOperations(down, status);
-    addBlocks(down, {processor, spi, misc}, controls::supervisor::uncommit);
+    _blocks->addControlOperations(tPhase::uncommit, {.inBatch = isTimed}, down, status);
 }
 
 }

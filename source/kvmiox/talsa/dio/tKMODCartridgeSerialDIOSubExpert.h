@@ -1,5 +1,5 @@
 // What only a serial digital module has, whose processor shifts its lines out and in at each convert pulse: the routes
-// that bring that pulse, from software or from the task's engine, and the order in which its blocks come up.
+// that bring that pulse, from software or from the task's engine.
 #pragma once
 
 #include "kvmiox/tRoute.h"
@@ -29,12 +29,13 @@ class tKMODCartridgeSerialDIOSubExpert
 public:
     void initialize(const tExpertContext&, const tModuleBlocks&, tStatus2&);
     // Without a clock the module is served on demand.
-    void compile(const tModuleClock*, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
+    void compile(const tModuleClock*, tStatus2&);
+    // Once the blocks are committed.
+    void collectOperations(bool isTimed, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
     void release(tStatus2& status) { _routes.release(status); }
 
 private:
     void followClock(const tModuleClock&, tStatus2&);
-    void collectOperations(bool isTimed, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     const tModuleBlocks* _blocks = nullptr;

@@ -38,9 +38,8 @@ public:
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2& status) override
     {
         if (status.isError()) return nullptr;
-        for (iAttribute* attribute : attributeList())
-            if (attribute->getID() == id) return attribute;
-        return _state.find(id);
+        iAttribute* own = attributeWithID(attributeList(), id, status);
+        return own ? own : _state.find(id);
     }
     iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
     {
@@ -93,45 +92,21 @@ tExpert::tKMODCartridgeAO_DSAWatchdogDeviceSubExpert(const tExpertContext& chass
     _retriever.initialize(entry, _context.product, status);
     _retriever.load(status);
     bindRecords(status);
-    linkRecords(status);
 }
 
 tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::~tKMODCartridgeAO_DSAWatchdogDeviceSubExpert() = default;
 
 void tExpert::bindRecords(tStatus2& status)
 {
-    const tModuleSupervisors& names = *_context.product->moduleCaps->supervisors;
-    const auto bind = [&](auto& manager, const char* supervisor) {
-        manager.initialize(*_context.task, nKVRTL100::tEnvironmentID::kernelMode(), supervisor, status);
-    };
-    bind(_misc, names.misc);
-    bind(_processor, names.processor);
-    bind(_spi, names.spi);
-    bind(_batch, names.batch);
-    bind(_watchdog, caps().watchdogSupervisor);
-}
-
-void tExpert::linkRecords(tStatus2& status)
-{
-    auto* task = castTo<nKVRTE220::iDescriptivePrimitiveSettingsManager>(_context.task, status);
-    if (status.isError()) return;
-    tCaseInsensitiveWString taskName;
-    task->getDescriptionText(taskName, status);
-    const tSlottedModule module{*_context.product, *_context.chassisProduct, _context.chassis, _context.slotIndex,
-                                _batch.getSettingsID()};
-    fillBlock(_batch.settings, module);
-    fillBlock(_misc.settings, module, status);
-    fillBlock(_processor.settings, module, status);
-    _processor.settings.runtimeData.hasWatchdog = 1;
-    fillBlock(_spi.settings, module, {task->getDescriptionCode(status), taskName}, status);
-
+    _blocks.initialize(_context, status);
+    _watchdog.initialize(*_context.task, nKVRTL100::tEnvironmentID::kernelMode(), caps().watchdogSupervisor, status);
     tKMODCartridgeAO_DSAWatchdogSettings& record = _watchdog.settings;
     record.resource.assign(_context.device, resourceNames::aoWatchdog, 0, status);
     record.managerPool.assign(_context.chassis, nKVCHC100::kKMODChassisWatchdogManagerPoolIdentifier, 0, status);
-    record.miscID = _misc.getSettingsID();
-    record.processorID = _processor.getSettingsID();
-    record.spiID = _spi.getSettingsID();
-    record.batchID = _batch.getSettingsID();
+    record.miscID = _blocks.misc.getSettingsID();
+    record.processorID = _blocks.processor.getSettingsID();
+    record.spiID = _blocks.spi.getSettingsID();
+    record.batchID = _blocks.batch.getSettingsID();
 }
 
 void tExpert::addChannel(tKMODChannelExpirationState& state, tStatus2& status)
@@ -166,22 +141,22 @@ void tExpert::compile(tStatus2& status)
     if (type == expiration::noExpiration)
     {
         report(status, statuses::noExpirationForModule, sourceFile);
-        for (tSettingsRegistration* record : records()) record->uncommit(status);
+        _watchdog.uncommit(status);
+        _blocks.uncommit(status);
         return;
     }
     _retriever.readChannelCoefficients(_watchdog.settings.expiration.calibrationCoefficients, status);
     _watchdog.settings.expiration.dacCodes = std::move(codes);
-    for (tSettingsRegistration* record : records()) record->commit(1, status);
+    _watchdog.commit(1, status);
+    _blocks.commit(status);
 }
 
 void tExpert::setUpBlocks(tStatus2& status)
 {
     if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
     if (status.isError()) return;
-    const tKMODCartridgeCaps& module = *_context.product->moduleCaps;
-    fillOutputModes(_misc.settings, *_context.product, true);
-    loadFirmware(_processor.settings, module.getFirmwareRecord(_context.chassisCaps().engineScheme, true, status),
-                 status);
+    fillOutputModes(_blocks.misc.settings, *_context.product, true);
+    _blocks.loadFirmware(true, status);
 }
 
 int32_t tExpert::collectCodes(tVector<uint32_t>& codes, tStatus2& status)

@@ -2,11 +2,10 @@
 // codes, for all of its channels or for none.
 #pragma once
 
-#include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/watchdogRecords.h"
 #include "kvmiox/tBaseKFPX_AO_DSACalibrationDataRetriever.h"
 #include "kvmiox/tExpertContext.h"
-#include "kvmiox/tSettingsManager.h"
+#include "kvmiox/talsa/tModuleBlocks.h"
 
 namespace nKVMEX100
 {
@@ -27,9 +26,7 @@ public:
 
 private:
     const nKVMRX100::tModuleAOCaps& caps() const { return *_context.product->aoCaps.module; }
-    std::array<tSettingsRegistration*, 5> records() { return {&_watchdog, &_misc, &_processor, &_spi, &_batch}; }
     void bindRecords(tStatus2&);
-    void linkRecords(tStatus2&);
     void setUpBlocks(tStatus2&);
     // Answers the type of expiration that all channels have.
     int32_t collectCodes(tVector<uint32_t>& codes, tStatus2&);
@@ -39,10 +36,7 @@ private:
     // By index. Null for a channel without a state.
     tVector<std::unique_ptr<tKMODCartridgeAO_DSAWatchdogChannelSubExpert>> _channels;
     tSettingsManager<nKVMRX100::tKMODCartridgeAO_DSAWatchdogSettings> _watchdog;
-    tSettingsManager<nKVMRX100::tKMODCartridgeMiscSettings> _misc;
-    tSettingsManager<nKVMRX100::tKMODCartridgeProcessorSettings> _processor;
-    tSettingsManager<nKVMRX100::tKMODCartridgeSPISettings> _spi;
-    tSettingsManager<nKVMRX100::tTandemBatchSettings> _batch;
+    tModuleBlocks _blocks;
 };
 
 }

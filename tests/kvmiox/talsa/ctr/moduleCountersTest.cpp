@@ -9,7 +9,7 @@
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmiorlp/tProductDescriptor.h"
-#include "kvmiox/talsa/ctr/tModuleCounterDeviceExpert.h"
+#include "kvmiox/talsa/tModuleDeviceExpert.h"
 #include "kvobxu/byteStreams.h"
 #include "sim/routing.h"
 
@@ -52,11 +52,11 @@ std::vector<uint32_t> exported(tTestTask& task, const std::vector<uint32_t>& can
 // A task whose module expert works from copies of the products, which a test may change.
 struct tAltered
 {
-    struct tOpened : nKVMEX100::tModuleCounterDeviceExpert
+    struct tOpened : nKVMEX100::tModuleDeviceExpert
     {
         static auto& contextOf(iDeviceExpert& expert)
         {
-            return dynamic_cast<tModuleCounterDeviceExpert&>(expert).*&tOpened::_context;
+            return dynamic_cast<tModuleDeviceExpert&>(expert).*&tOpened::_context;
         }
     };
 
