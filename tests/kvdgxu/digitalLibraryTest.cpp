@@ -74,7 +74,7 @@ TEST_F(DigitalLibrary, aLineIsInATaskOnlyOnceAndARefusedChannelLeavesNoLineBehin
     tTestTask task(u"rack1/_slot1/port0/line3", lineInputs);
     const tStatus2 refusal = task.add(u"rack1/_slot2/port0/line0, rack1/_slot1/port0/line2:3", lineInputs).takeStatus();
     EXPECT_EQ(refusal.code(), statuses::lineCreationRefused);
-    EXPECT_NE(descriptionText(refusal).find("_slot1/port0/line3"), std::string::npos);
+    EXPECT_TRUE(mentions(refusal, "_slot1/port0/line3"));
 
     const auto ports = task.verify().records<tImmedDigSettings>();
     ASSERT_EQ(ports.size(), 1u);
@@ -129,7 +129,7 @@ TEST(DigitalExpertBase, anOutputOnLinesThatCannotDriveNamesTheFirst)
     const tStatus2 refusal = tTestTask(u"mod1/port0/line5:2", lineOutputs).verify().takeStatus();
     EXPECT_EQ(refusal.code(), -200012);
     EXPECT_EQ(refusal.line(), 86u);
-    EXPECT_NE(descriptionText(refusal).find("port0/line2"), std::string::npos);
+    EXPECT_TRUE(mentions(refusal, "port0/line2"));
 }
 
 // The clocked outputs of the fourth slot are the last byte of the chassis's second port.

@@ -283,7 +283,7 @@ TEST_F(Runtime, refusesAMisspeltSupervisorByItsName)
         record.setRuntimePrimitiveID(runtime->allocateRuntimePrimitiveID(status), status);
         changes.addPrimitiveSettings(record, name, tEnvironmentID::kernelMode(), status);
         bringUp();
-        EXPECT_EQ(descriptionText(status).find(name) != std::string::npos, code != 0);
+        EXPECT_EQ(bool(mentions(status, name)), code != 0);
         EXPECT_EQ(takeCode(), code) << name;
     }
 }

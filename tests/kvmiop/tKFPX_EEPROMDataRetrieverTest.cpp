@@ -153,7 +153,7 @@ TEST(EEPROMImage, anyChangeInHeaderOrTrailerIsNoticedUnlessErrorsAreOverridden)
     const tImage unknown = tImage().set(20, 0x0202).set(22, 0xFFFF);
     tParsed refused(unknown), overridden(unknown, true), offline(unknown, false, true);
     EXPECT_EQ(refused.status.code(), statuses::eepromUnreadable);
-    EXPECT_NE(descriptionText(refused.status).find("000000000007"), std::string::npos);
+    EXPECT_TRUE(mentions(refused.status, "000000000007"));
     EXPECT_EQ(overridden.status.code(), 0);
     EXPECT_EQ(overridden.reader.contents().trailerAddress, trailer);
     EXPECT_EQ(overridden.reader.contents().internalCalibrationBlock, 168u);

@@ -92,8 +92,8 @@ TEST_F(Route, namesTheAttributeOfTheEndThatIsWrong)
     for (const bool sourceIsWrong : {true, false})
     {
         compile(route, sourceIsWrong ? u"/nobody/PFI0" : u"PFI0", {u"/nobody/PFI1"});
-        EXPECT_EQ(descriptionText(status).find("6226") != std::string::npos, sourceIsWrong);
-        EXPECT_EQ(descriptionText(status).find("5731") != std::string::npos, !sourceIsWrong);
+        EXPECT_EQ(bool(mentions(status, "6226")), sourceIsWrong);
+        EXPECT_EQ(bool(mentions(status, "5731")), !sourceIsWrong);
         EXPECT_EQ(takeCode(), statuses::deviceNotFound);
     }
 }

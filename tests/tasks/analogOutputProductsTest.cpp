@@ -154,7 +154,7 @@ TEST(OutputLimits, aValueBeyondThemIsRefusedAndNothingOfItsWriteGoesOut)
             task.write({{-2}, {3}}).start().write({{1, 1}, {1, wrong}});
             const tStatus2 refusal = task.takeStatus();
             EXPECT_EQ(refusal.code(), statuses::valueOutOfRange);
-            EXPECT_NE(descriptionText(refusal).find("mod1/ao1"), std::string::npos);
+            EXPECT_TRUE(mentions(refusal, "mod1/ao1"));
             waitUntil(now() + timeOf(0.01));
             EXPECT_NEAR(analogOutputOf(bench.device("mod1"), "ao0").valueAt(now()), -2, 20.0 / 65536);
             EXPECT_NEAR(analogOutputOf(bench.device("mod1"), "ao1").valueAt(now()), 3, 20.0 / 65536);

@@ -72,7 +72,7 @@ TEST(AnotherHost, singlePointsAreRefused)
         task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
         const tStatus2 refusal = task.verify().takeStatus();
         EXPECT_EQ(refusal.code(), -50256);
-        EXPECT_NE(descriptionText(refusal).find("\"far\""), std::string::npos) << descriptionText(refusal);
+        EXPECT_TRUE(mentions(refusal, "\"far\""));
     }
 }
 

@@ -141,7 +141,7 @@ TEST_P(EveryDigitalModule, writesEachLineAloneAndLeavesTheOthers)
     {
         const tStatus2 refusal = tTestTask(u"mod1/port0/line2", lineOutputs).verify().takeStatus();
         EXPECT_EQ(refusal.code(), statuses::lineCannotOutput);
-        EXPECT_NE(descriptionText(refusal).find("port0/line2"), std::string::npos);
+        EXPECT_TRUE(mentions(refusal, "port0/line2"));
         return;
     }
     uint32_t expected = 0x3C96A569 & lines.all();

@@ -38,7 +38,7 @@ inline const nKVMRX100::tAIScanningFrontEndSettings::tFrontEndConfiguration& fro
 inline void expectRefusal(const tStatus2& status, int32_t code, const std::string& explanation)
 {
     EXPECT_EQ(status.code(), code) << descriptionText(status);
-    EXPECT_NE(descriptionText(status).find(explanation), std::string::npos) << descriptionText(status);
+    EXPECT_TRUE(mentions(status, explanation));
 }
 
 }

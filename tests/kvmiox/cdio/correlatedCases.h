@@ -2,37 +2,21 @@
 #pragma once
 
 #include "fixtures/genericDigital.h"
+#include "fixtures/taskSettings.h"
 
 namespace correlatedCases
 {
 
 namespace id = attributes;
 
-using tSettings = std::vector<std::pair<uint32_t, nKVVLU100::iValue>>;
 using tTexts = std::vector<std::string>;
 
 inline constexpr int32_t finiteType = 10178, singlePoint = 12522, clockedType = 10388, changesType = 12504;
 inline constexpr int32_t dma = 10054, interrupts = 10204, programmedIO = 10264, usbBulk = 12590, noRegeneration = 10158;
 
-inline nKVVLU100::iValue text(const char16_t* units)
-{
-    return tCaseInsensitiveWString(units);
-}
-
-inline nKVVLU100::iValue list(const char16_t* units)
-{
-    return tVector<tCaseInsensitiveWString>{units};
-}
-
-inline tSettings operator+(tSettings first, const tSettings& second)
-{
-    first.insert(first.end(), second.begin(), second.end());
-    return first;
-}
-
 inline tSettings clockedOut()
 {
-    return {{id::sampleTimingType, clockedType}, {id::sampleClockSource, text(u"PFI0")}};
+    return {{id::sampleTimingType, clockedType}, {id::sampleClockSource, u"PFI0"}};
 }
 
 inline tSettings clockedIn()
@@ -42,13 +26,7 @@ inline tSettings clockedIn()
 
 inline tSettings onChange(const char16_t* rising = u"rack1/_port0/line1")
 {
-    return {{id::sampleTimingType, changesType}, {id::dioChannelFlag, 1}, {id::risingEdgeLines, list(rising)}};
-}
-
-inline tTestTask& setAll(tTestTask& task, const tSettings& settings)
-{
-    for (const auto& [attribute, value] : settings) task.set(attribute, value);
-    return task;
+    return {{id::sampleTimingType, changesType}, {id::dioChannelFlag, 1}, {id::risingEdgeLines, nameList(rising)}};
 }
 
 struct tBench : tTestBench

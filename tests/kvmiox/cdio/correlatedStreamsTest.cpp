@@ -1,4 +1,5 @@
 // The records, routes and operations of the generic correlated expert's streams.
+#include "fixtures/taskRecords.h"
 #include "kvaqxfu/physicalChannels.h"
 #include "kvchcu/chassisControlRecords.h"
 #include "kvdgru/digitalStreams.h"
@@ -22,7 +23,7 @@ TEST(CorrelatedDigital, clockedInputRoutesItsClockAndStartsItsStreamFirst)
     tBench bench;
     tTestTask task(u"rack1/_port0", lineInputs);
     setAll(task, clockedIn() + tSettings{{id::sampleClockActiveEdge, 10171},
-                                         {id::sampleClockExportTerminals, list(u"PFI1")},
+                                         {id::sampleClockExportTerminals, nameList(u"PFI1")},
                                          {id::acquisitionType, finiteType},
                                          {id::inputBlockSize, 250},
                                          {id::inputWaitTime, 0.0295}});
@@ -106,8 +107,8 @@ TEST(CorrelatedDigital, changeDetectionWatchesLinesInsideAndOutsideTheTask)
     const tBench bench;
     tTestTask task(u"rack1/_port0/line0:3", lineInputs);
     setAll(task, onChange(u"rack1/_port0/line1, rack1/_port0/line8:9") +
-                     tSettings{{id::fallingEdgeLines, list(u"rack1/_port0/line1:2, rack1/_port0/line31")},
-                               {id::changeDetectionExportTerminals, list(u"PFI1")}});
+                     tSettings{{id::fallingEdgeLines, nameList(u"rack1/_port0/line1:2, rack1/_port0/line31")},
+                               {id::changeDetectionExportTerminals, nameList(u"PFI1")}});
     task.commit();
     EXPECT_EQ(nSimulation::connections(), (tTexts{"/rack1/ChangeDetectionEvent -> /rack1/PFI1",
                                                   "/rack1/ChangeDetectionEvent -> /rack1/di/SampleClock"}));
@@ -128,7 +129,7 @@ TEST(CorrelatedDigital, changeDetectionWatchesLinesInsideAndOutsideTheTask)
     task.set(id::sampleTimingType, changesType).verify();
     EXPECT_EQ(outsideLines(), 0x80000300u);
 
-    detection = task.set(id::risingEdgeLines, list(u"")).verify().records<tChangeDetectionSettings>().at(0);
+    detection = task.set(id::risingEdgeLines, nameList(u"")).verify().records<tChangeDetectionSettings>().at(0);
     EXPECT_EQ(detection->risingEdgeLines, 0u);
     EXPECT_EQ(outsideLines(), 0x80000000u);
 }
@@ -176,12 +177,6 @@ TEST(CorrelatedDigital, changeDetectionWithoutABufferReadsThePortsAtEachChange)
 TEST(CorrelatedDigital, afterAChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
 {
     const tBench bench;
-    const auto supervisorsOf = [](tTestTask& task) {
-        tTexts names;
-        for (const auto& record : task.verify().task.records()) names.emplace_back(record.supervisorClassName.units());
-        std::ranges::sort(names);
-        return names;
-    };
     const tSettings timings[] = {{{id::sampleTimingType, 10390}, {id::acquisitionType, finiteType}},
                                  clockedIn() + tSettings{{id::acquisitionType, finiteType}},
                                  onChange() + tSettings{{id::acquisitionType, finiteType}},
@@ -192,7 +187,7 @@ TEST(CorrelatedDigital, afterAChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
             SCOPED_TRACE(std::to_string(&before - timings) + " to " + std::to_string(&after - timings));
             tTestTask fresh(u"rack1/_port0/line4:7", lineInputs), changed(u"rack1/_port0/line4:7", lineInputs);
             setAll(changed, before).verify();
-            EXPECT_EQ(supervisorsOf(setAll(changed, after)), supervisorsOf(setAll(fresh, after)));
+            EXPECT_EQ(supervisorsOf(setAll(changed, after).verify()), supervisorsOf(setAll(fresh, after).verify()));
         }
 }
 

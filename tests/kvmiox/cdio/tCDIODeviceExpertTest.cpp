@@ -53,8 +53,8 @@ TEST(CorrelatedDigital, settingsThatDoNotGoTogetherAreRefused)
         {-201062, 1057, out, clockedOut(), usb, u"rack1/_slot5/port1"},
         {-200303, 1092, out, {{id::sampleTimingType, clockedType}}},
         {-201002, 1114, out,
-         with(clockedOut(), {{id::sampleClockSource, text(u"80MHzTimebase")}, {id::sampleClockRate, 80e6 - 0.5}})},
-        {0, 0, out, with(clockedOut(), {{id::sampleClockSource, text(u"100kHzTimebase")}, {id::sampleClockRate, 1e5}})},
+         with(clockedOut(), {{id::sampleClockSource, u"80MHzTimebase"}, {id::sampleClockRate, 80e6 - 0.5}})},
+        {0, 0, out, with(clockedOut(), {{id::sampleClockSource, u"100kHzTimebase"}, {id::sampleClockRate, 1e5}})},
         {200036, 1189, out, with(clockedOut(), {{id::sampleClockRate, 10.1e6}})},
         {-200839, 1134, in, clockedOut()},
         {-200077, 1178, out, with(clockedOut(), {{id::acquisitionType, finiteType}, {id::samplesPerChannel, 0}})},
@@ -138,8 +138,7 @@ TEST(CorrelatedDigital, theChannelsOfATaskAgreeOnTheirTransfer)
     const tStatus2 refusal = task.set(onChannels(u"pin1"), id::diTransferCondition, 10237).verify().takeStatus();
     EXPECT_EQ(refusal.code(), -200106);
     EXPECT_EQ(refusal.line(), 187u);
-    for (const char* part : {"43:attribute 8804", "pin1"})
-        EXPECT_NE(descriptionText(refusal).find(part), std::string::npos) << descriptionText(refusal);
+    for (const char* part : {"43:attribute 8804", "pin1"}) EXPECT_TRUE(mentions(refusal, part));
 
     // The same value, but on one channel it is the user's wish.
     task.set(id::diTransferCondition, 10237).set(onChannels(u"pin1"), id::diUsbRequestCount, 4);
@@ -311,7 +310,7 @@ TEST(CorrelatedDigital, aRefusedRequestOrAllocationLeavesNothingBehind)
         task.createChannels(u"rack1/_port0/line0:1", isOutput ? lineOutputs : lineInputs, status);
         setAndStart(id::sampleClockSource, clock);
         if (!isOutput) task.setAttribute(onChannels(), id::dioChannelFlag, 1, status);
-        if (!isOutput) task.setAttribute(onTiming(), id::risingEdgeLines, list(u"rack1/_port0/line1:2"), status);
+        if (!isOutput) task.setAttribute(onTiming(), id::risingEdgeLines, nameList(u"rack1/_port0/line1:2"), status);
         task.setAttribute(onTiming(), id::sampleTimingType, isOutput ? clockedType : changesType, status);
         task.commit(status);
         if (!isOutput) setAndStart(id::inputBufferSize, 0);

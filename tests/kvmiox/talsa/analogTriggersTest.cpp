@@ -370,7 +370,7 @@ TEST(AnalogTriggers, whatAModuleCannotDoIsRefusedWithTheAttributesAtFault)
         tTestTask task(c.channels);
         const tStatus2 status = setAll(task.range(-10, 10).clock(1000, 100), c.settings).verify().takeStatus();
         EXPECT_EQ(status.code(), c.code);
-        EXPECT_NE(descriptionText(status).find(c.told), std::string::npos) << descriptionText(status);
+        EXPECT_TRUE(mentions(status, c.told));
     }
 }
 
@@ -464,7 +464,7 @@ TEST(AnalogTriggers, listsThatTheUserLeftAloneGrowWithTheSources)
 
     const tStatus2 status = task.clock(1e5).verify().takeStatus();
     EXPECT_EQ(status.code(), statuses::conflictingSettings);
-    EXPECT_NE(descriptionText(status).find("166:attribute 4864 | 83:enum of 4864 10123"), std::string::npos);
+    EXPECT_TRUE(mentions(status, "166:attribute 4864 | 83:enum of 4864 10123"));
 }
 
 TEST(AnalogTriggers, aListThatIsResetHasAnElementForEachSourceAgain)

@@ -1,6 +1,7 @@
 // Tasks over several chassis: which strategy they get, and whether their chassis really sample together.
 #include "analogOutputs.h"
 #include "fixtures/digitalTasks.h"
+#include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvukpu/tDMAStreamSettings.h"
 #include "numbers/controls.h"
@@ -77,11 +78,6 @@ void expectAllAlike(const tSamples& samples, size_t scans)
 tSettings startOnEdgeAt(const char16_t* terminal)
 {
     return {{id::startTriggerType, triggerType::digitalEdge}, {id::startTriggerDigitalSource, terminal}};
-}
-
-tSSTimeAbsolute absoluteTimeOf(tTime time)
-{
-    return toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + std::chrono::floor<std::chrono::nanoseconds>(time));
 }
 
 // What the second chassis is asked to do: the type of its start trigger, and the source of its sample clock.
@@ -181,7 +177,7 @@ TEST(SeveralChassis, runTheirDeltaSigmaOutputsFromTheMastersOscillator)
         task.range(-4, 4).clock(3200, 3).verify().verify().commit();
         const std::string route =
             oscillator + std::string("/13.1072MHzTimebase -> /rack2/Slot1/ExportOversampleHF (2)");
-        EXPECT_EQ(std::ranges::count(connections(), route), 1) << testing::PrintToString(connections());
+        EXPECT_TRUE(isConnected(route));
     }
 }
 
@@ -296,7 +292,7 @@ TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
         bench.service().timescales[tSyncService::systemTimescale].offset = 100ms;
         tTestTask task(u"mod1/ai0, mod2/ai0");
         const tStopwatch stopwatch(bench.device("mod1")), twin(bench.device("mod2"));
-        setAll(task.range(-10, 10).clock(1000, 400), c.settings).set(c.timeID, absoluteTimeOf(now() + 600ms));
+        setAll(task.range(-10, 10).clock(1000, 400), c.settings).set(c.timeID, hostTimeOf(now() + 600ms));
         EXPECT_EQ(strategyOf(task), "Time");
         const tSamples samples = task.read(400);
         expectAllAlike(samples, 400);
@@ -318,7 +314,7 @@ TEST(SeveralChassis, giveDeltaSigmaModulesTheirPulseAroundTheTimesOfTheUser)
         SCOPED_TRACE(timeID);
         tCabledBench bench({timed, deltaSigma, timed, slowToSettle});
         tTestTask task(u"mod1/ai0, mod2/ai0");
-        const tSSTimeAbsolute given = absoluteTimeOf(now() + 10s);
+        const tSSTimeAbsolute given = hostTimeOf(now() + 10s);
         EXPECT_EQ(strategyOf(setAll(task.clock(51'200, 100), settings).set(timeID, given)), "_DSATime");
         const auto sinceGiven = [&](uint32_t id) {
             const auto time = task.peek<tSSTimeAbsolute>(onTiming(u"rack2"), id);
@@ -350,7 +346,7 @@ TEST(SeveralChassis, askTheMasterForTheTimeOfTheFirstSampleWhereItIsConvertedOrG
     } cases[] = {
         {{{id::sampleClockTimestampTimescale, domainTime}}, false, 1102},
         {{{id::sampleClockTimestampTimescale, hostTime}}, true, 1102},
-        {{{id::sampleClockTimestampTimescale, domainTime}, {id::absoluteStartTime, absoluteTimeOf(1h)}}, true, 1103}};
+        {{{id::sampleClockTimestampTimescale, domainTime}, {id::absoluteStartTime, hostTimeOf(1h)}}, true, 1103}};
     for (const auto& c : cases)
     {
         SCOPED_TRACE(&c - cases);
@@ -381,10 +377,10 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         return {{id::sampleClockRate, 51'200.0},
                 {id::syncPulseType, values::syncPulseType::time},
                 {id::syncPulseTimescale, values::timescale::domainTime},
-                {id::syncPulseTime, absoluteTimeOf(1h)},
+                {id::syncPulseTime, hostTimeOf(1h)},
                 {id::startTriggerType, triggerType::time},
                 {id::startTriggerTimescale, timescale},
-                {id::startTriggerTime, absoluteTimeOf(start)}};
+                {id::startTriggerTime, hostTimeOf(start)}};
     };
     const struct
     {
@@ -397,9 +393,9 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{usb, clocked, usb, deltaSigma}, {}, -201484},
         {{timed, deltaSigma, timed, deltaSigma}, pause, -50256},
         {{timed, deltaSigma, timed, deltaSigma},
-         {{id::absoluteStartTime, absoluteTimeOf(1h)},
+         {{id::absoluteStartTime, hostTimeOf(1h)},
           {id::startTriggerType, triggerType::time},
-          {id::startTriggerTime, absoluteTimeOf(1h)}},
+          {id::startTriggerTime, hostTimeOf(1h)}},
          statuses::conflictingSettings},
         {{timed, deltaSigma, timed, deltaSigma},
          {{id::sampleClockTimebaseSource, u"12.8MHzTimebase"}, {id::sampleClockTimebaseRate, 10e6}},

@@ -384,8 +384,7 @@ TEST(Watchdog, createsNoTaskFromAFaultyRecordButStopsListening)
         bench.clearLog();
         watchdog.task.reserve(watchdog.status);
         EXPECT_EQ(watchdog.takeCode(), code);
-        std::vector<uint32_t> sent;
-        for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation)) sent.push_back(entry.code);
+        const std::vector<uint32_t> sent = bench.codes(tRequest::primitiveOperation);
         EXPECT_EQ(sent, code == -50004 ? std::vector<uint32_t>() : (std::vector<uint32_t>{475, 476}));
     }
 }

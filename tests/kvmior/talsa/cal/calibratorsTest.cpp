@@ -1,5 +1,6 @@
 #include "kvmior/talsa/cal/calibrators.h"
 #include "analogOutputs.h"
+#include "fixtures/products.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/cal/committalStrategies.h"
 #include "kvmior/talsa/cal/postProcessors.h"
@@ -18,12 +19,6 @@ namespace
 
 using tText = tCaseInsensitiveWString;
 using tPoints = std::vector<std::pair<double, double>>;
-
-const tProductDescriptor& productNamed(std::string_view name)
-{
-    tStatus2 status;
-    return *findProductDescriptorByName(name, status);
-}
 
 tCalibrationData dataOf(const tPoints& points, uint32_t channel = 0)
 {

@@ -1,11 +1,12 @@
 #include "analogSignals.h"
+#include "fixtures/timingCases.h"
+#include "fixtures/traces.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/userSideRecords.h"
 #include "sim/terminals.h"
-#include "timingCases.h"
 
 namespace
 {
@@ -163,7 +164,7 @@ TEST(CartridgeTimer, isThatOfTheModuleWithTheTriggerAndLeavesWithTheNeedForIt)
     task.set(id::startTriggerType, triggerType::none).clock(slow, 100).commit();
     EXPECT_TRUE(task.records<tSyncPulseAndTriggerRoutingSettings>().empty());
     EXPECT_TRUE(task.records<tKMODCartridgeTimerSettings>().empty());
-    EXPECT_FALSE(isConnected("/rack1/80MHzTimebase -> /rack1/Segment2/Slot2/TimerTimebase"));
+    EXPECT_TRUE(isNotConnected("/rack1/80MHzTimebase -> /rack1/Segment2/Slot2/TimerTimebase"));
     EXPECT_EQ(task.read(100).at(1).size(), 100u);
 }
 

@@ -1,9 +1,11 @@
 #include "analogSignals.h"
+#include "fixtures/taskSettings.h"
+#include "fixtures/timingCases.h"
+#include "fixtures/traces.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
 #include "kvobxu/byteStreams.h"
-#include "timingCases.h"
 
 namespace
 {
@@ -115,7 +117,7 @@ TEST(ChassisTiming, refusesCountsThatTheEngineCannotKeep)
          {{reference, {id::pretriggerSamples, 10u}, {id::acquisitionType, acquisitionType::continuous}},
           -200358,
           "166:attribute 5145 | 83:enum of 5145 10150 | newline | 166:attribute 4864 | 83:enum of 4864 10123"},
-         {{{id::sampleClockTimebaseExportTerminals, terminalList(u"PFI0")}}, -200452, "166:attribute 6393"}});
+         {{{id::sampleClockTimebaseExportTerminals, nameList(u"PFI0")}}, -200452, "166:attribute 6393"}});
 }
 
 TEST(ChassisTiming, tellsTheEngineItsTimeoutAndTheSignalToExport)

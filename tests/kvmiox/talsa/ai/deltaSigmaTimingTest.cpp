@@ -1,6 +1,9 @@
+#include "fixtures/taskSettings.h"
+#include "fixtures/timingCases.h"
+#include "fixtures/traces.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/syncRecords.h"
-#include "timingCases.h"
+#include "sim/routing.h"
 
 namespace
 {
@@ -82,7 +85,7 @@ TEST(DeltaSigmaTiming, refusesClocksThatTheModulesCannotShare)
           -201089,
           "166:attribute 4867 | 83:1.1e+07"},
          {{{id::sampleClockSource, u"PFI0"}}, -200414, "166:attribute 6226 | 83:\"PFI0\""},
-         {{{id::syncPulseSource, u"PFI0"}, {id::syncPulseExportTerminals, terminalList(u"PFI1")}},
+         {{{id::syncPulseSource, u"PFI0"}, {id::syncPulseExportTerminals, nameList(u"PFI1")}},
           -201092,
           "166:attribute 8764"}});
 
@@ -124,7 +127,7 @@ TEST(DeltaSigmaTiming, theSyncPulseIsGeneratedOrTakenFromItsSource)
     } cases[] = {{nullptr, 1, -1, "/rack1/Software -> /rack1/SyncPulse0"},
                  {u"OnboardClock", 1, -1, "/rack1/Software -> /rack1/SyncPulse0"},
                  {u"PFI0", 0, -1, "/rack1/PFI0 -> /rack1/SyncPulse0"},
-                 {u"SyncPulse3", 0, 3, "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse"}};
+                 {u"SyncPulse3", 0, 3, "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse (2)"}};
     for (const auto& [source, generates, line, connection] : cases)
     {
         SCOPED_TRACE(connection);
@@ -146,8 +149,8 @@ TEST(DeltaSigmaTiming, syncPulseAndTimebaseAreExportedUntilThatIsTakenBack)
     tTestBench bench = twoModules("kFPX-Q108");
     tTestTask task(both);
     task.clock(5e3, 100)
-        .set(id::syncPulseExportTerminals, terminalList(u"PFI1"))
-        .set(id::sampleClockTimebaseExportTerminals, terminalList(u"/mod1/port1line3"))
+        .set(id::syncPulseExportTerminals, nameList(u"PFI1"))
+        .set(id::sampleClockTimebaseExportTerminals, nameList(u"/mod1/port1line3"))
         .commit();
     EXPECT_TRUE(isConnected(task.get<std::string>(id::syncPulseTerminal) + " -> /rack1/PFI1"));
     const auto exports = [] {

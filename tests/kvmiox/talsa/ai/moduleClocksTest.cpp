@@ -76,7 +76,7 @@ TEST(ConvertClock, refusesWhatTheModuleCannotDoAndTellsItsLimit)
         tTestTask task(u"mod1/ai0");
         const tStatus2 status = task.clock(1000, 10).set(onModule, id, value).verify().takeStatus();
         EXPECT_EQ(status.code(), code);
-        EXPECT_NE(descriptionText(status).find(explanation), std::string::npos) << descriptionText(status);
+        EXPECT_TRUE(mentions(status, explanation));
     }
 }
 

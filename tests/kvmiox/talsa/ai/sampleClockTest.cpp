@@ -1,4 +1,5 @@
-#include "fixtures/tasks.h"
+#include "fixtures/taskSettings.h"
+#include "fixtures/traces.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvrte2u/tRoutingSettings.h"
 #include "sim/routing.h"
@@ -11,13 +12,6 @@ namespace
 // Its one converter takes 2 microseconds for each channel.
 constexpr char multiplexed[] = "kMOD-Q142";
 
-using tSettings = std::vector<std::pair<uint32_t, nKVVLU100::iValue>>;
-
-nKVVLU100::iValue text(tWideView units)
-{
-    return tCaseInsensitiveWString(units);
-}
-
 tTestTask& apply(tTestTask& task, const tSettings& settings)
 {
     task.set(id::sampleTimingType, values::sampleTimingType::sampleClock);
@@ -28,11 +22,6 @@ tTestTask& apply(tTestTask& task, const tSettings& settings)
 const nKVMRX100::tTimingEngineRecord& engineOf(tTestTask& task)
 {
     return task.verify().records<nKVMRX100::tTalsaAISubsystemSettings>().at(0)->subsystem.timing.engine;
-}
-
-bool isConnected(const std::string& connection)
-{
-    return std::ranges::count(nSimulation::connections(), connection) == 1;
 }
 
 TEST(ChassisSampleClock, isDividedFromTheFastestTimebaseThatReachesIt)
@@ -52,9 +41,9 @@ TEST(ChassisSampleClock, isDividedFromTheFastestTimebaseThatReachesIt)
         {{{id::sampleClockRate, 1e-6}}, "100kHzTimebase", 100e3, 0xFFFFFFFF},
         {{{id::sampleClockTimebaseDivisor, 4001}}, "80MHzTimebase", 80e6, 4001},
         {{{id::sampleClockTimebaseRate, 20e6}}, "20MHzTimebase", 20e6, 20000},
-        {{{id::sampleClockTimebaseSource, text(u"100khztimebase")}}, "100kHzTimebase", 100e3, 100},
-        {{{id::sampleClockTimebaseSource, text(u"OnboardClock")}}, "80MHzTimebase", 80e6, 80000},
-        {{{id::sampleClockTimebaseSource, text(u"PFI0")}, {id::sampleClockTimebaseRate, 1e6}}, "PFI0", 1e6, 1000},
+        {{{id::sampleClockTimebaseSource, u"100khztimebase"}}, "100kHzTimebase", 100e3, 100},
+        {{{id::sampleClockTimebaseSource, u"OnboardClock"}}, "80MHzTimebase", 80e6, 80000},
+        {{{id::sampleClockTimebaseSource, u"PFI0"}, {id::sampleClockTimebaseRate, 1e6}}, "PFI0", 1e6, 1000},
     };
     for (const tCase& c : cases)
     {
@@ -76,8 +65,8 @@ TEST(ChassisSampleClock, whatCannotBeDividedIsRefusedWithItsSettings)
         int32_t code;
         std::string description;
     };
-    const auto external = std::pair(id::sampleClockSource, text(u"PFI1"));
-    const auto externalTimebase = std::pair(id::sampleClockTimebaseSource, text(u"PFI0"));
+    const auto external = std::pair(id::sampleClockSource, u"PFI1");
+    const auto externalTimebase = std::pair(id::sampleClockTimebaseSource, u"PFI0");
     const auto divisor = [](int value) { return std::pair(id::sampleClockTimebaseDivisor, nKVVLU100::iValue(value)); };
     const tCase cases[] = {
         {{{id::sampleClockRate, 400e3}}, -200332, "166:attribute 4932 | 36:400000 | 83:400000 | newline | 115:250000"},
@@ -88,7 +77,7 @@ TEST(ChassisSampleClock, whatCannotBeDividedIsRefusedWithItsSettings)
         {{{id::sampleClockTimebaseRate, 1e6}},
          -200308,
          "166:attribute 4872 | 83:\"80MHzTimebase\" | newline | 166:attribute 4867 | 83:1e+06"},
-        {{{id::sampleClockTimebaseRate, 80e6}, {id::sampleClockTimebaseSource, text(u"20MHzTimebase")}},
+        {{{id::sampleClockTimebaseRate, 80e6}, {id::sampleClockTimebaseSource, u"20MHzTimebase"}},
          -200308,
          "166:attribute 4872"},
         {{externalTimebase},
@@ -175,7 +164,7 @@ TEST(ChassisSampleClock, anExternalClockKeepsTheRateThatItIsToldAndNeedsNoRouteB
 {
     tTestBench bench{multiplexed};
     tTestTask task(u"mod1/ai0");
-    apply(task, {{id::sampleClockSource, text(u"PFI1")},
+    apply(task, {{id::sampleClockSource, u"PFI1"},
                  {id::sampleClockActiveEdge, values::edge::falling},
                  {id::requestedTimingEngine, 0}});
     EXPECT_EQ(task.get<double>(id::sampleClockRate), 0);
@@ -185,7 +174,7 @@ TEST(ChassisSampleClock, anExternalClockKeepsTheRateThatItIsToldAndNeedsNoRouteB
     EXPECT_TRUE(isConnected("/rack1/PFI1 -> /rack1/te0/SampleClock (2)"));
     EXPECT_TRUE(isConnected("/rack1/80MHzTimebase -> /rack1/te0/SampleClockTimebase"));
     EXPECT_TRUE(isConnected("/rack1/te0/SampleClock -> /rack1/PFI0"));
-    EXPECT_FALSE(isConnected("/rack1/te0/SampleClock -> /rack1/pfi1"));
+    EXPECT_TRUE(isNotConnected("/rack1/te0/SampleClock -> /rack1/pfi1"));
 }
 
 }

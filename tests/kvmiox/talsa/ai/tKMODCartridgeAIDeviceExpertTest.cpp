@@ -1,6 +1,7 @@
 // What the experts of an analog-input module hand to the driver, and what they tell of their channels.
-#include "fixtures/oneModuleTasks.h"
+#include "fixtures/taskRecords.h"
 #include "fixtures/tasks.h"
+#include "fixtures/traces.h"
 #include "fixtures/typedStreams.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvmior/records/analogInputRecords.h"
@@ -30,16 +31,16 @@ TEST(ModuleRecords, ofAnSPIModuleNameItsSlotAndEachOther)
         EXPECT_EQ(data.resource, tGeneralIdentifier(bench.device("rack1").guid, name, 2, task.status)) << name;
         EXPECT_EQ(data.batchID, batch) << name;
     };
-    const auto& fifo = only<tKMODCartridgeFIFOSettings>(task);
-    const auto& misc = only<tKMODCartridgeMiscSettings>(task);
-    const auto& spi = only<tKMODCartridgeSPISettings>(task);
+    const auto& fifo = theRecord<tKMODCartridgeFIFOSettings>(task);
+    const auto& misc = theRecord<tKMODCartridgeMiscSettings>(task);
+    const auto& spi = theRecord<tKMODCartridgeSPISettings>(task);
     expectBlock(fifo.runtimeData, "kMODCartridgeDataMemory");
     expectBlock(misc.runtimeData, "kMODCartridgeMiscellaneous");
-    expectBlock(only<tKMODCartridgeProcessorSettings>(task).runtimeData, "kMODCartridgeProcessor");
+    expectBlock(theRecord<tKMODCartridgeProcessorSettings>(task).runtimeData, "kMODCartridgeProcessor");
     expectBlock(spi.client, "kMODCartridgeSPI");
     EXPECT_TRUE(task.records<tKMODCartridgeHSISettings>().empty());
 
-    EXPECT_EQ(only<tTandemBatchSettings>(task).batchSize, 1024u);
+    EXPECT_EQ(theRecord<tTandemBatchSettings>(task).batchSize, 1024u);
     EXPECT_EQ(std::tuple(fifo.isOutput, fifo.interfaceKind, fifo.frameBytes, fifo.sampleBits), std::tuple(0, 1, 6, 16));
     EXPECT_EQ(std::tuple(misc.kindCode, misc.firstMode, misc.secondMode, misc.simultaneousSampling, misc.resolutionBits,
                          misc.streamMode),
@@ -50,10 +51,10 @@ TEST(ModuleRecords, ofAnSPIModuleNameItsSlotAndEachOther)
     const auto blocks = std::tuple(idOf<tKMODCartridgeMiscSettings>(task), idOf<tKMODCartridgeProcessorSettings>(task),
                                    idOf<tKMODCartridgeSPISettings>(task), 1u);
     const auto blocksOf = [](const auto& r) { return std::tuple(r.miscID, r.processorID, r.spiID, r.usesSPI); };
-    const auto& controller = only<tInputTimingControllerSettings>(task);
-    EXPECT_EQ(blocksOf(only<tAIScanningFrontEndSettings>(task).module), blocks);
+    const auto& controller = theRecord<tInputTimingControllerSettings>(task);
+    EXPECT_EQ(blocksOf(theRecord<tAIScanningFrontEndSettings>(task).module), blocks);
     EXPECT_EQ(blocksOf(controller), blocks);
-    EXPECT_EQ(only<tAIScanningFrontEndSettings>(task).frontEnd.conversionNanoseconds, 2000u);
+    EXPECT_EQ(theRecord<tAIScanningFrontEndSettings>(task).frontEnd.conversionNanoseconds, 2000u);
     const tTimingEngineRecord& engine = controller.timing.engine;
     EXPECT_EQ(
         std::tuple(engine.onDemand, engine.postTriggerCount, engine.clockPeriodNanoseconds, engine.timeoutMilliseconds),
@@ -66,15 +67,15 @@ TEST(ModuleRecords, ofAModuleWithTheHighSpeedInterfaceLeaveSPIOut)
     tTestTask task(u"mod1/ai0:1");
     task.verify();
     EXPECT_TRUE(task.records<tKMODCartridgeSPISettings>().empty());
-    const auto& link = only<tKMODCartridgeHSISettings>(task).link;
+    const auto& link = theRecord<tKMODCartridgeHSISettings>(task).link;
     EXPECT_EQ(std::tuple(link.isInput, link.isOutput, link.input.mode, link.input.parameter1, link.input.parameter2),
               std::tuple(1u, 0u, 2, 1, 16u));
-    const auto& module = only<tAIScanningFrontEndSettings>(task).module;
+    const auto& module = theRecord<tAIScanningFrontEndSettings>(task).module;
     EXPECT_EQ(std::pair(module.usesSPI, module.spiID), std::pair(0u, noRuntimePrimitiveID));
-    const auto& fifo = only<tKMODCartridgeFIFOSettings>(task);
+    const auto& fifo = theRecord<tKMODCartridgeFIFOSettings>(task);
     EXPECT_EQ(std::tuple(fifo.interfaceKind, fifo.frameBytes, fifo.sampleBits), std::tuple(0, 8, 32));
-    EXPECT_EQ(only<tKMODCartridgeMiscSettings>(task).simultaneousSampling, 1);
-    EXPECT_EQ(only<tInputTimingControllerSettings>(task).timing.engine.onDemand, 1u);
+    EXPECT_EQ(theRecord<tKMODCartridgeMiscSettings>(task).simultaneousSampling, 1);
+    EXPECT_EQ(theRecord<tInputTimingControllerSettings>(task).timing.engine.onDemand, 1u);
 }
 
 TEST(ModuleRecords, carryTheFirmwareForTheKindOfChassis)
@@ -84,7 +85,7 @@ TEST(ModuleRecords, carryTheFirmwareForTheKindOfChassis)
     {
         tTestBench bench{chassis, "kMOD-Q142"};
         tTestTask task(u"mod1/ai0");
-        const auto& processor = only<tKMODCartridgeProcessorSettings>(task.verify());
+        const auto& processor = theRecord<tKMODCartridgeProcessorSettings>(task.verify());
         const tModuleFirmware& expected = *findModuleFirmwareImage(image, task.status);
         EXPECT_TRUE(std::ranges::equal(processor.firmware.words, expected.words)) << chassis;
         EXPECT_EQ(std::pair(processor.firmware.entryWord, processor.firmware.mask),
@@ -101,7 +102,7 @@ TEST(ModuleRecords, tellTheCartridgeTimerItsCountsAndTimeout)
     task.set(startTriggerType, values::triggerType::analogEdge)
         .set(startTriggerAnalogEdgeSource, tCaseInsensitiveWString(u"mod1/ai0"));
     task.set(startTriggerFirstDuration, 2.0).verify();
-    const tTimingEngineRecord& engine = only<tInputTimingControllerSettings>(task).timing.engine;
+    const tTimingEngineRecord& engine = theRecord<tInputTimingControllerSettings>(task).timing.engine;
     EXPECT_EQ(std::tuple(engine.postTriggerCount, engine.firstDelayTicks, engine.secondDelayTicks,
                          engine.timeoutMilliseconds),
               std::tuple(1250u, 2, -1, 3001));
@@ -112,10 +113,7 @@ TEST(ModuleBlocks, goUpAndDownInsideOneBatch)
     tTestBench bench{"kMOD-Q142"};
     tTestTask task(u"mod1/ai0");
     task.clock(1000, 10).start().stop().unreserve();
-    std::string steps;
-    for (const nSimulation::tLogEntry& entry : bench.log(nSimulation::tRequest::primitiveOperation))
-        for (const std::string block : {"Batch", "Misc", "SPI", "Processor", "FIFO"})
-            if (entry.target.ends_with(block + "Supervisor")) steps += block + " " + std::to_string(entry.code) + ", ";
+    const std::string steps = operationsOn(bench, {"Batch", "Misc", "SPI", "Processor", "FIFO"});
     // The last step is what the runtime still owes at its end.
     EXPECT_EQ(steps, "Batch 490, Misc 1, SPI 1, Processor 1, FIFO 1, Batch 491, FIFO 4100, FIFO 4101, "
                      "Batch 490, Processor 4, SPI 4, Misc 4, Batch 491, FIFO 4, ");

@@ -1,6 +1,9 @@
 #include "analogSignals.h"
+#include "fixtures/chassisKinds.h"
 #include "fixtures/tScratchRegistry.h"
-#include "fixtures/tasks.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/taskSettings.h"
+#include "fixtures/traces.h"
 #include "kvaqxfu/iDeviceExpert.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvdvcu/tDVHConfiguration.h"
@@ -16,24 +19,14 @@ namespace id = attributes;
 namespace
 {
 
-constexpr char usb[] = "kMOD-Q123";
-constexpr char network[] = "kMOD-Q136";
-constexpr char controller[] = "kFPX-Q108";
 constexpr char narrow[] = "kMOD-Q142"; // 12 bits
 constexpr char slow[] = "kMOD-Q149";   // 24 bits
 
-using tSettings = std::vector<std::pair<uint32_t, double>>;
-const std::pair<uint32_t, double> clocked{id::sampleTimingType, values::sampleTimingType::sampleClock};
-
-tTestTask& apply(tTestTask& task, const tSettings& settings)
-{
-    for (const auto& [attribute, value] : settings) task.set(attribute, value);
-    return task;
-}
+const tSettings::value_type clocked{id::sampleTimingType, values::sampleTimingType::sampleClock};
 
 const tTalsaAISubsystemSettings& subsystemOf(tTestTask& task)
 {
-    return *task.verify().records<tTalsaAISubsystemSettings>().at(0);
+    return theRecord<tTalsaAISubsystemSettings>(task.verify());
 }
 
 TEST(ChassisAIDevice, theBufferAndItsModesFollowTheAcquisition)
@@ -104,7 +97,7 @@ TEST(ChassisAIDevice, transfersThatContradictTheTimingAreRefusedWithTheirSetting
         SCOPED_TRACE(&c - cases);
         tTestBench bench{c.chassis, narrow};
         tTestTask task(u"mod1/ai0");
-        const tStatus2 status = apply(task, c.settings).verify().takeStatus();
+        const tStatus2 status = setAll(task, c.settings).verify().takeStatus();
         const std::string description = descriptionText(status);
         EXPECT_EQ(status.code(), c.code);
         EXPECT_TRUE(description.starts_with(c.description)) << description;
@@ -122,7 +115,7 @@ TEST(ChassisAIDevice, channelsHaveToAgreeOnTheirTransfer)
     const tStatus2 status = task.set(onChannels(u"mod2/ai0"), id::aiUsbRequestSize, 4096).verify().takeStatus();
     EXPECT_EQ(status.code(), -200106);
     EXPECT_TRUE(descriptionText(status).starts_with("43:attribute 10894 | 83:4096")) << descriptionText(status);
-    EXPECT_NE(descriptionText(status).find("mod2/ai0"), std::string::npos);
+    EXPECT_TRUE(mentions(status, "mod2/ai0"));
 }
 
 TEST(ChassisAIDevice, attributesAreThereOnlyWhereTheyMeanSomething)
@@ -225,21 +218,18 @@ TEST(ChassisAIDevice, theAdministratorCanHoldTheTransferBackUntilTheTimingRuns)
 TEST(ChassisAIDevice, subsystemAndStreamAreStartedAndStoppedInTheOrderOfTheirChassis)
 {
     for (const auto& [chassis, expected] : std::initializer_list<std::pair<const char*, std::string>>{
-             {usb, "ai1 stream1 stream2 ai4106 ai4100 ai2 ai3 ai4101 stream3 stream4 ai4 "},
-             {"kMOD-Q135", "ai1 stream1 merger1 stream2 merger4100 ai4106 ai4100 ai2 ai3 ai4101 merger4101 stream3 "
-                           "merger4 stream4 ai4 "},
-             {controller, "ai1 stream1 ai4106 ai4100 stream2 stream3 ai4101 stream4 ai4 "}})
+             {usb, "ai 1, stream 1, stream 2, ai 4106, ai 4100, ai 2, ai 3, ai 4101, stream 3, stream 4, ai 4, "},
+             {"kMOD-Q135", "ai 1, stream 1, merger 1, stream 2, merger 4100, ai 4106, ai 4100, ai 2, ai 3, ai 4101, "
+                           "merger 4101, stream 3, "
+                           "merger 4, stream 4, ai 4, "},
+             {controller, "ai 1, stream 1, ai 4106, ai 4100, stream 2, stream 3, ai 4101, stream 4, ai 4, "}})
     {
         tTestBench bench{chassis, narrow};
         tTestTask task(u"mod1/ai0");
         task.clock(1e3, 10).start().unreserve();
 
-        std::string sent;
-        for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-            for (const auto& [part, name] :
-                 {std::pair("AISubsystem", "ai"), {"DMAInputStream", "stream"}, {"StreamFPGA", "merger"}})
-                if (entry.target.find(part) != std::string::npos && entry.code != 440)
-                    sent += name + std::to_string(entry.code) + " ";
+        const std::string sent =
+            operationsOn(bench, {{"AISubsystem", "ai"}, {"DMAInputStream", "stream"}, {"StreamFPGA", "merger"}}, 440);
         EXPECT_EQ(sent, expected) << chassis;
     }
 }

@@ -1,5 +1,6 @@
 // What the chassis of an analog-output task does besides timing and transfer.
 #include "fixtures/tContextBench.h"
+#include "fixtures/taskRecords.h"
 #include "fixtures/typedStreams.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
@@ -46,13 +47,13 @@ TEST(OutputChassis, takesItsTimingUpAndDownInOrder)
 
 TEST(OutputChassis, hasItsTaskToldOfAResetALostConnectionAndARemovedModule)
 {
-    for (const char* chassis : {usbChassis, networkChassis})
+    for (const char* chassis : {usb, network})
     {
         tOutputBench bench{chassis, fourOutputs};
         tOutputTask task(u"mod1/ao0");
         task.clock(1000).verify();
-        EXPECT_EQ(onlyRecord<nKVCHC100::tChassisDeviceResetSentinelSettings>(task).device, bench.device("rack1").guid);
-        EXPECT_EQ(task.records<nKVCNR100::tConnectionReestablishingSettings>().size(), chassis == usbChassis ? 0u : 1u);
+        EXPECT_EQ(theRecord<nKVCHC100::tChassisDeviceResetSentinelSettings>(task).device, bench.device("rack1").guid);
+        EXPECT_EQ(task.records<nKVCNR100::tConnectionReestablishingSettings>().size(), chassis == usb ? 0u : 1u);
         const tVector<tGUID> module{bench.device("mod1").guid};
         EXPECT_EQ(
             std::ranges::count(task.records<tDeferredRoutingSettings>(), module, &tDeferredRoutingSettings::devices),
@@ -76,8 +77,8 @@ TEST(OutputChassis, thatKeepsTimeIsWatchedForLossOfSynchronisationIfTheUserWants
     tOutputBench bench{controller, fourOutputs};
     tOutputTask task(u"mod1/ao0");
     task.clock(1000).set(syncUnlockBehavior, values::syncUnlockBehavior::monitor).verify();
-    EXPECT_EQ(onlyRecord<tKMODChassisSyncMonitorSettings>(task).driverID,
-              onlyRecord<tOutputTimingControllerSettings>(task).getRuntimePrimitiveID(task.status));
+    EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task).driverID,
+              theRecord<tOutputTimingControllerSettings>(task).getRuntimePrimitiveID(task.status));
     EXPECT_EQ(task.get<uint32_t>(outputSyncUnlocked), 0u);
     task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore).verify();
     EXPECT_TRUE(task.records<tKMODChassisSyncMonitorSettings>().empty());
@@ -90,8 +91,7 @@ TEST(OutputChassis, keepsTheMessagesOfAWatchdogsTaskFromItsFirstCommandToItsLast
     task.set(watchdogTaskFlag, 0u).reserve();
     bench.clearLog();
     task.commit().unreserve();
-    std::vector<uint32_t> sent;
-    for (const nSimulation::tLogEntry& entry : bench.log(tRequest::primitiveOperation)) sent.push_back(entry.code);
+    const std::vector<uint32_t> sent = bench.codes(tRequest::primitiveOperation);
     ASSERT_GT(sent.size(), 2u);
     EXPECT_EQ(sent.front(), controls::primitive::joinWatchdog);
     EXPECT_EQ(sent.back(), controls::primitive::leaveWatchdog);

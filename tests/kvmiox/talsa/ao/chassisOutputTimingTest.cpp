@@ -1,4 +1,6 @@
 // When the samples of an analog-output task come out: its clock and its engine.
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/timingRecords.h"
@@ -14,7 +16,7 @@ namespace
 
 const tOutputTimingControllerSettings& engineOf(tTestTask& task)
 {
-    return onlyRecord<tOutputTimingControllerSettings>(task.verify());
+    return theRecord<tOutputTimingControllerSettings>(task.verify());
 }
 
 }
@@ -41,7 +43,7 @@ TEST(OutputClock, samplesComeAtTheNearestRateThatTheTimebaseGives)
          50e3 / 167,
          "/rack1/PFI0"},
     };
-    for (const char* chassis : {usbChassis, controller})
+    for (const char* chassis : {usb, controller})
         for (const auto& [settings, rate, timebase] : cases)
         {
             SCOPED_TRACE(std::string(chassis) + " " + timebase + " " + std::to_string(rate));
@@ -70,14 +72,14 @@ TEST(OutputClock, aLaterVerificationStartsFromWhatWasAskedFor)
 
 TEST(OutputClock, aClockFromOutsideIsFollowedOnItsEdgeAndCanBePassedOn)
 {
-    for (const char* chassis : {usbChassis, controller})
+    for (const char* chassis : {usb, controller})
         for (const auto& [edge, times] :
              {std::pair(values::edge::rising, tTimes{3, 10, 30}), {values::edge::falling, {5, 14, 31}}})
         {
             tOutputBench bench{chassis, fourOutputs};
             tOutputTask task(u"mod1/ao0");
             task.clock(1000, 3).set(sampleClockSource, u"PFI0").set(sampleClockActiveEdge, edge);
-            task.set(sampleClockExportTerminals, terminalList(u"PFI1"));
+            task.set(sampleClockExportTerminals, nameList(u"PFI1"));
             bench.start(task, {staircase(3)});
             bench.applyEdges("PFI0", {3, 5, 10, 14, 30, 31, 40, 41});
             EXPECT_EQ(bench.stepTimes(50), times) << chassis;
@@ -94,7 +96,7 @@ TEST(OutputClock, aTimebaseIsInvertedToCountItsFallingEdges)
     {
         task.set(sampleClockTimebaseActiveEdge, edge).commit();
         const std::string route = std::string("/rack1/PFI0 -> /rack1/ao/SampleClockTimebase") + polarity;
-        EXPECT_EQ(std::ranges::count(connections(), route), 1) << route;
+        EXPECT_TRUE(isConnected(route));
     }
 }
 
@@ -117,7 +119,7 @@ TEST(OutputClock, aTimebaseTakesTheFastPathsWhenItIsSharedOrComesFromAfar)
         {u"/mod3/ao/SampleClockTimebase", values::syncRole::none,
          "/mod3/OversampleHF -> /rack1/ot0/SampleClockTimebaseHF"},
     };
-    tOutputBench bench{controller, fourOutputs, deltaSigmaOutputs, usbChassis, deltaSigmaOutputs};
+    tOutputBench bench{controller, fourOutputs, deltaSigmaOutputs, usb, deltaSigmaOutputs};
     for (const auto& [source, role, connection] : cases)
     {
         tOutputTask task(u"mod1/ao0");
@@ -148,7 +150,7 @@ TEST(OutputClock, refusesWhatTheChassisCannotMake)
          {{{sampleClockTimebaseSource, u""}, {sampleClockTimebaseRate, 1e6}}, statuses::timebaseMismatch},
          {{{sampleClockTimebaseSource, u"PFI0"}}, statuses::divisorNeedsTimebaseRate},
          {{{sampleClockTimebaseSource, u"/rack2/20MHzTimebase"}}, statuses::valueOutOfRange},
-         {{{sampleClockTimebaseExportTerminals, terminalList(u"PFI0")}}, statuses::attributeNotSupported},
+         {{{sampleClockTimebaseExportTerminals, nameList(u"PFI0")}}, statuses::attributeNotSupported},
          {{{useOutputControllerOnDemand, 1u}}, statuses::controllerOptionNeedsOnDemand},
          {{{samplesPerChannel, uint64_t{1}}}, statuses::valueOutOfRange},
          {{{samplesPerChannel, uint64_t{8191} * 16777215}}, statuses::valueOutOfRange},
@@ -171,7 +173,7 @@ TEST(OutputClock, aFiniteTaskEndsAfterItsCountHoweverManyLoopsThatTakes)
 
 TEST(OutputRateChange, takesEffectWhileTheTaskRunsAndStaysForTheNextRun)
 {
-    for (const char* chassis : {usbChassis, networkChassis, controller})
+    for (const char* chassis : {usb, network, controller})
     {
         SCOPED_TRACE(chassis);
         tOutputBench bench{chassis, fourOutputs};
@@ -271,7 +273,7 @@ TEST(OutputEngines, theSegmentOfTheFirstModuleClocksAndTriggersBoth)
     for (const auto& [channels, engine] :
          {std::pair(u"mod2/ao0", "/rack1/Segment2/ao/"), {u"mod2/ao0, mod1/ao0", "/rack1/Segment1/ao/"}})
     {
-        tOutputBench bench{twoSegmentChassis, fourOutputs, "", "", "", "", "", "", "", fourOutputs};
+        tOutputBench bench{twoSegments, fourOutputs, "", "", "", "", "", "", "", fourOutputs};
         tOutputTask task(channels);
         setAll(task.clock(1000, 3), startAtPFI0 + pauseByPFI1).set(pauseTriggerDigitalLevel, values::level::high);
         EXPECT_EQ(task.get<std::string>(startTriggerTerminal), engine + std::string("StartTrigger"));
@@ -297,7 +299,7 @@ TEST(OutputTiming, aModuleWhoseChannelsWereTakenBackHasNoSayUntilItGetsAnother)
         bench.start(task.clock(40000, 3), {staircase(3)});
         EXPECT_EQ(task.takeCode(), 0);
         EXPECT_EQ(bench.stepTimes(100), (tTimes{0, 0.025, 0.05}));
-        EXPECT_EQ(onlyRecord<tOutputTimingControllerSettings>(task).output.slotMask, 0);
+        EXPECT_EQ(theRecord<tOutputTimingControllerSettings>(task).output.slotMask, 0);
 
         task.unreserve();
         task.add(u"mod2/ao0");
@@ -316,8 +318,8 @@ TEST(OutputTiming, attributesAndStrategiesFollowTheChassisAndItsModules)
         std::vector<uint32_t> present;
         std::string strategies;
     } cases[] = {
-        {usbChassis, u"mod1/ao0", {}, "HybridTime MixedHybridTime _AO _AOMixed "},
-        {usbChassis, u"mod2/ao0", {syncPulseDelay}, "_DSAHybridTime MixedHybridTime _AO_DSA _AOMixed "},
+        {usb, u"mod1/ao0", {}, "HybridTime MixedHybridTime _AO _AOMixed "},
+        {usb, u"mod2/ao0", {syncPulseDelay}, "_DSAHybridTime MixedHybridTime _AO_DSA _AOMixed "},
         {controller,
          u"mod1/ao0",
          {startTriggerTime, sampleClockTimestampEnable, requestedTimingEngine, transferValue1},

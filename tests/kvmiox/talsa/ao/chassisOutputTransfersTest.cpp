@@ -1,4 +1,6 @@
 // The four ways in which the samples of an analog-output task reach its modules, and how the chassis picks one.
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvmior/records/analogOutputRecords.h"
 #include "kvmior/records/timingRecords.h"
@@ -29,7 +31,7 @@ tNumbers numbersOf(const tVector<uint32_t>& list)
 
 TEST(OutputTransfers, aWaveformIsRepeatedFromItsTriggerOnByTheHostOrByTheChassis)
 {
-    for (const char* chassis : {usbChassis, twoSegmentChassis, networkChassis, controller})
+    for (const char* chassis : {usb, twoSegments, network, controller})
         for (const tSettings& memory : {tSettings(), fromMemory})
         {
             SCOPED_TRACE(std::string(chassis) + (memory.empty() ? " by the host" : " from memory"));
@@ -46,7 +48,7 @@ TEST(OutputTransfers, aWaveformIsRepeatedFromItsTriggerOnByTheHostOrByTheChassis
 
 TEST(OutputTransfers, withoutRegenerationEachSampleComesOnceAndHasToBeThereInTime)
 {
-    for (const char* chassis : {usbChassis, networkChassis, controller})
+    for (const char* chassis : {usb, network, controller})
     {
         SCOPED_TRACE(chassis);
         tOutputBench bench{chassis, fourOutputs};
@@ -144,7 +146,7 @@ TEST(OutputTransfers, eachTellsTheEngineHowItsSamplesCome)
     {
         tOutputTask task(u"mod1/ao0");
         const auto& engine =
-            onlyRecord<tOutputTimingControllerSettings>(setAll(task.clock(1000, 5), settings).verify()).output;
+            theRecord<tOutputTimingControllerSettings>(setAll(task.clock(1000, 5), settings).verify()).output;
         std::string told = std::to_string(engine.continuous) + std::to_string(engine.buffered);
         for (const uint32_t flag : {engine.streamsSamples, engine.onboardMemoryOnly, engine.usesBulkTransfer,
                                     engine.runsOnDemand, engine.singlePoint})
@@ -159,7 +161,7 @@ TEST(OutputTransfers, theirOwnRecordsFollowTheTask)
     tOutputBench bench{fourOutputs, controller, fourOutputs};
     tOutputTask overUsb(u"mod1/ao0");
     const auto link = [&] {
-        const auto& record = onlyRecord<tOutputDMATransferSettings>(overUsb.verify());
+        const auto& record = theRecord<tOutputDMATransferSettings>(overUsb.verify());
         return std::tuple(record.continuous, record.onboardMemoryOnly, record.channel.sampleBytes);
     };
     overUsb.clock(1000);
@@ -169,7 +171,7 @@ TEST(OutputTransfers, theirOwnRecordsFollowTheTask)
 
     tOutputTask points(u"mod2/ao0:2");
     const auto controllerRecord = [&] {
-        const auto& record = onlyRecord<tOutputHWTSPControllerSettings>(points.verify());
+        const auto& record = theRecord<tOutputHWTSPControllerSettings>(points.verify());
         return std::tuple(record.frameBytes, record.clockWaitMode);
     };
     points.clock(1000).set(acquisitionType, singlePoints);
@@ -180,7 +182,7 @@ TEST(OutputTransfers, theirOwnRecordsFollowTheTask)
 
 TEST(OutputTransfers, channelsGoBySlotAndEachSegmentOfAStreamFillsWholeWords)
 {
-    tOutputBench bench{twoSegmentChassis, fourOutputs, "", deltaSigmaOutputs, "", "", "", "", fourOutputs};
+    tOutputBench bench{twoSegments, fourOutputs, "", deltaSigmaOutputs, "", "", "", "", fourOutputs};
     const auto adaptorsOf = [](tTestTask& task) {
         std::vector<std::pair<int32_t, uint32_t>> found;
         for (const tKMOD_DMAAdaptorSettings* adaptor : task.records<tKMOD_DMAAdaptorSettings>())
@@ -191,8 +193,8 @@ TEST(OutputTransfers, channelsGoBySlotAndEachSegmentOfAStreamFillsWholeWords)
     EXPECT_EQ(adaptorsOf(task.clock(25600).verify()), (std::vector{std::pair(1, 1u)}));
 
     bench.start(task.add(u"mod1/ao3, mod3/ao0, mod1/ao0, mod1/ao1"), {{1}, {2}, {3}, {4}, {5}});
-    EXPECT_EQ(numbersOf(onlyRecord<tMultiAO_DACSettings>(task).addresses), (tNumbers{3, 0, 1, 8 * 32 + 1, 8 * 32}));
-    EXPECT_EQ(onlyRecord<tDMAStreamSettings>(task).scanBytes(), 8u + 4u);
+    EXPECT_EQ(numbersOf(theRecord<tMultiAO_DACSettings>(task).addresses), (tNumbers{3, 0, 1, 8 * 32 + 1, 8 * 32}));
+    EXPECT_EQ(theRecord<tDMAStreamSettings>(task).scanBytes(), 8u + 4u);
     EXPECT_EQ(adaptorsOf(task), (std::vector{std::pair(0, 1u), {1, 1u}}));
     EXPECT_EQ(bench.levelsAt({1}, "mod1", "ao1"), tLevels{5});
     EXPECT_EQ(bench.levelsAt({1}, "mod3", "ao1"), tLevels{1});
@@ -200,10 +202,10 @@ TEST(OutputTransfers, channelsGoBySlotAndEachSegmentOfAStreamFillsWholeWords)
     // A delta-sigma module widens the samples of all, and takes its own in the order of its outputs.
     task.unreserve();
     bench.start(task.add(u"mod2/ao1, mod2/ao0"), {{-1}, {2}, {3}, {4}, {-5}, {1.5}, {2.5}});
-    EXPECT_EQ(numbersOf(onlyRecord<tOutputTimingControllerSettings>(task).output.channelAddresses),
+    EXPECT_EQ(numbersOf(theRecord<tOutputTimingControllerSettings>(task).output.channelAddresses),
               (tNumbers{3, 0, 1, 2 * 32, 2 * 32 + 1, 8 * 32 + 1, 8 * 32}));
-    EXPECT_EQ(onlyRecord<tDMAStreamSettings>(task).scanBytes(), 7u * 4u);
-    EXPECT_EQ(onlyRecord<tOutputTimingControllerSettings>(task).output.slotMask, 0b100);
+    EXPECT_EQ(theRecord<tDMAStreamSettings>(task).scanBytes(), 7u * 4u);
+    EXPECT_EQ(theRecord<tOutputTimingControllerSettings>(task).output.slotMask, 0b100);
     EXPECT_EQ(bench.levelsAt({100}, "mod1", "ao1"), tLevels{-5});
     EXPECT_EQ(bench.levelsAt({100}, "mod2", "ao0"), tLevels{2.5});
     EXPECT_EQ(bench.levelsAt({100}, "mod3", "ao1"), tLevels{-1});
@@ -220,7 +222,7 @@ TEST(OutputTransfers, aStreamIsToldWhatTheUserChoseAndWhatTheChassisHolds)
         tTold told;
     } cases[] = {
         // Three channels have 85 samples each in the chassis.
-        {usbChassis,
+        {usb,
          {{outputWaitTime, 0.25}},
          {{tDMASetting::requestSize, 32768},
           {tDMASetting::requestCount, 4},
@@ -230,13 +232,13 @@ TEST(OutputTransfers, aStreamIsToldWhatTheUserChoseAndWhatTheChassisHolds)
           {tDMASetting::endless, 1},
           {tDMASetting::progressCode, 258},
           {tDMASetting::onboardBytes, 85 * 2 * 3 + 1024}}},
-        {usbChassis,
+        {usb,
          chosen + tSettings{{aoUsbRequestSize, 8192u}},
          {{tDMASetting::requestSize, 8192},
           {tDMASetting::requestCount, 4},
           {tDMASetting::waitKind, 2},
           {tDMASetting::blockScans, 250}}},
-        {networkChassis,
+        {network,
          fromMemory,
          {{tDMASetting::requestSize, {}},
           {tDMASetting::transferClass, 12},
@@ -258,7 +260,7 @@ TEST(OutputTransfers, aStreamIsToldWhatTheUserChoseAndWhatTheChassisHolds)
         tOutputBench bench{each.chassis, fourOutputs};
         bench.device("rack1").dmaBufferSizes = {4096, 1024, 2048};
         tOutputTask task(u"mod1/ao0:2");
-        const auto& stream = onlyRecord<tDMAStreamSettings>(setAll(task.clock(1000), each.settings).verify());
+        const auto& stream = theRecord<tDMAStreamSettings>(setAll(task.clock(1000), each.settings).verify());
         for (const auto& [setting, value] : each.told)
             EXPECT_EQ(stream.number(setting), value) << static_cast<uint32_t>(setting);
     }
@@ -272,7 +274,7 @@ TEST(OutputTransfers, theirPrimitivesAreTakenUpAndDownInOrder)
         tSettings settings;
         std::string commands;
     } cases[] = {
-        {twoSegmentChassis,
+        {twoSegments,
          {},
          "TimingController 1, MultiAO_DAC 1, DMAAdaptor 1, FPGA 1, BulkTransfer 1, OutputStream 1, "
          "TimingController 4100, DMAAdaptor 4100, BulkTransfer 4100, FPGA 4100, OutputStream 2, BulkTransfer 2, "
@@ -289,7 +291,7 @@ TEST(OutputTransfers, theirPrimitivesAreTakenUpAndDownInOrder)
          "TimingController 4100, DMAAdaptor 4100, HWTSPController 2, TimingController 2, "
          "TimingController 3, HWTSPController 3, DMAAdaptor 4101, TimingController 4101, "
          "TimingController 4, HWTSPController 4, DMAAdaptor 4, MultiAO_DAC 4, "},
-        {usbChassis, {{sampleTimingType, onDemand}}, "MultiAO_DAC 1, ImmedTransfer 3, MultiAO_DAC 4, "},
+        {usb, {{sampleTimingType, onDemand}}, "MultiAO_DAC 1, ImmedTransfer 3, MultiAO_DAC 4, "},
     };
     for (const auto& [chassis, settings, commands] : cases)
     {
@@ -297,8 +299,8 @@ TEST(OutputTransfers, theirPrimitivesAreTakenUpAndDownInOrder)
         tOutputTask task(u"mod1/ao0");
         bench.start(setAll(task.clock(1000), settings), {{1}});
         task.unreserve();
-        EXPECT_EQ(bench.commands({"TimingController", "MultiAO_DAC", "DMAAdaptor", "FPGA", "BulkTransfer",
-                                  "OutputStream", "HWTSPController", "ImmedTransfer"}),
+        EXPECT_EQ(commandsTo(bench, {"TimingController", "MultiAO_DAC", "DMAAdaptor", "FPGA", "BulkTransfer",
+                                     "OutputStream", "HWTSPController", "ImmedTransfer"}),
                   commands);
     }
 }
@@ -372,12 +374,12 @@ TEST(OutputTransfers, aChannelThatCouldNotBeMadeHasNoPlaceInTheScan)
     task.clock(1000);
     for (uint32_t n = 1; task.task.channels().size() == 1; ++n)
     {
-        ASSERT_EQ(numbersOf(onlyRecord<tMultiAO_DACSettings>(task.verify()).addresses), tNumbers{2}) << n;
+        ASSERT_EQ(numbersOf(theRecord<tMultiAO_DACSettings>(task.verify()).addresses), tNumbers{2}) << n;
         tStatus2 making;
         nAllocationScript::refuse(n);
         task.task.createChannels(u"mod1/ao1", making);
         nAllocationScript::refuse(0);
         ASSERT_EQ(making.code(), task.task.channels().size() == 1 ? statuses::outOfMemory : 0);
     }
-    EXPECT_EQ(numbersOf(onlyRecord<tMultiAO_DACSettings>(task.verify()).addresses), (tNumbers{2, 1}));
+    EXPECT_EQ(numbersOf(theRecord<tMultiAO_DACSettings>(task.verify()).addresses), (tNumbers{2, 1}));
 }

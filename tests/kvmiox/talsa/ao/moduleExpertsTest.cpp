@@ -1,4 +1,6 @@
 // The experts of analog-output modules: their channels, their records, and the timing of delta-sigma modules.
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmiorlp/moduleFirmware.h"
@@ -82,13 +84,11 @@ TEST(OutputModule, setsUpItsBlocksInOneBatchWhenItIsClocked)
     tTestBench bench{"kMOD-Q190"};
     tTestTask task(u"mod1/ao0");
     task.clock(1000).write({{0}}).start().unreserve();
-    std::string order;
-    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-        for (const char* block : {"CartridgeDAC", "FIFO", "Scanlist", "Batch", "Misc", "SPI", "Processor"})
-            if (entry.target.find(block) != std::string::npos)
-                order += block + (":" + std::to_string(entry.code)) + " ";
-    EXPECT_TRUE(order.starts_with("CartridgeDAC:1 FIFO:1 Scanlist:1 Batch:490 Misc:1 SPI:1 Processor:1 Batch:491 "
-                                  "FIFO:4100 FIFO:4101 Batch:490 Processor:4 SPI:4 Misc:4 Batch:491 CartridgeDAC:4 "))
+    const std::string order =
+        operationsOn(bench, {"CartridgeDAC", "FIFO", "Scanlist", "Batch", "Misc", "SPI", "Processor"});
+    EXPECT_TRUE(
+        order.starts_with("CartridgeDAC 1, FIFO 1, Scanlist 1, Batch 490, Misc 1, SPI 1, Processor 1, Batch 491, "
+                          "FIFO 4100, FIFO 4101, Batch 490, Processor 4, SPI 4, Misc 4, Batch 491, CartridgeDAC 4, "))
         << order;
 }
 
@@ -100,8 +100,8 @@ TEST(OutputModule, getsTheFirmwareAndModesOfItsChassisAndTiming)
         bool isClocked;
         const char* firmware;
         int32_t isVoltage, streamMode;
-    } cases[] = {{usbChassis, "kMOD-Q189", true, "kvQ189talsa2firmware", 1, 3},
-                 {usbChassis, "kMOD-Q189", false, "kvQ189stattalsa2firmware", 1, 0},
+    } cases[] = {{usb, "kMOD-Q189", true, "kvQ189talsa2firmware", 1, 3},
+                 {usb, "kMOD-Q189", false, "kvQ189stattalsa2firmware", 1, 0},
                  {controller, "kMOD-Q189", true, "kvQ189talsa3firmware", 1, 3},
                  {controller, "kMOD-Q192", false, "kvQ192stattalsafirmware", 0, 0}};
     for (const auto& row : cases)
@@ -112,9 +112,9 @@ TEST(OutputModule, getsTheFirmwareAndModesOfItsChassisAndTiming)
         (row.isClocked ? task.clock(1000) : task).verify();
         const tModuleFirmware* image = findModuleFirmwareImage(row.firmware, task.status);
         ASSERT_TRUE(image);
-        EXPECT_TRUE(std::ranges::equal(onlyRecord<tKMODCartridgeProcessorSettings>(task).firmware.words, image->words));
-        EXPECT_EQ(onlyRecord<tKMODCartridgeMiscSettings>(task).secondMode, row.isVoltage);
-        EXPECT_EQ(onlyRecord<tKMODCartridgeMiscSettings>(task).streamMode, row.streamMode);
+        EXPECT_TRUE(std::ranges::equal(theRecord<tKMODCartridgeProcessorSettings>(task).firmware.words, image->words));
+        EXPECT_EQ(theRecord<tKMODCartridgeMiscSettings>(task).secondMode, row.isVoltage);
+        EXPECT_EQ(theRecord<tKMODCartridgeMiscSettings>(task).streamMode, row.streamMode);
     }
 }
 
@@ -123,7 +123,7 @@ TEST(DeltaSigmaOutput, hasItsControllerSetUpAfterItsBlocksAndTakenDownBeforeThem
     tOutputBench bench{deltaSigmaOutputs};
     tTestTask task(u"mod1/ao0");
     task.clock(2000).commit().unreserve();
-    EXPECT_EQ(bench.commands({"Processor", "AOTimingController"}),
+    EXPECT_EQ(commandsTo(bench, {"Processor", "AOTimingController"}),
               "Processor 1, AOTimingController 1, AOTimingController 4, Processor 4, ");
 }
 
@@ -221,8 +221,7 @@ TEST(DeltaSigmaOutput, takesItsTimebaseOverThePathThatItsSourceNeeds)
         task.range(-4, 4).clock(25600).set(syncRole, row.role);
         task.set(sampleClockTimebaseSource, tCaseInsensitiveWString(row.source)).set(sampleClockTimebaseRate, 13107200);
         task.write({{0, 0}, {1, 2}}).start();
-        for (const std::string& route : row.routes)
-            EXPECT_EQ(std::ranges::count(connections(), route), 1) << testing::PrintToString(connections());
+        for (const std::string& route : row.routes) EXPECT_TRUE(isConnected(route));
         EXPECT_NEAR(analogOutputOf(bench.device("mod2"), "ao0").valueAt(now() + timeOf(1.5 / 25600)), 2, 1e-6);
     }
 

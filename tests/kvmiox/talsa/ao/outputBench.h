@@ -2,16 +2,13 @@
 #pragma once
 
 #include "analogOutputs.h"
+#include "fixtures/chassisKinds.h"
+#include "fixtures/timingCases.h"
 #include "fixtures/triggeredTasks.h"
-#include "kvmiox/talsa/ai/timingCases.h"
 
 #include <cmath>
 #include <numeric>
 
-inline constexpr const char* usbChassis = "kMOD-Q123";
-inline constexpr const char* twoSegmentChassis = "kMOD-Q135";
-inline constexpr const char* networkChassis = "kMOD-Q136";
-inline constexpr const char* controller = "kFPX-Q108";
 inline constexpr const char* fourOutputs = "kMOD-Q190";
 inline constexpr const char* deltaSigmaOutputs = "kMOD-Q188 (BNC)";
 
@@ -30,12 +27,6 @@ inline tLevels staircase(size_t steps)
     tLevels levels(steps);
     std::iota(levels.begin(), levels.end(), 1);
     return levels;
-}
-
-inline tSSTimeAbsolute hostTimeOf(nSimulation::tTime time)
-{
-    return toAbsoluteTime(nSimulation::tSimulatedClock::firstTimeSince1970 +
-                          std::chrono::duration_cast<std::chrono::nanoseconds>(time));
 }
 
 // Its channels may use the whole range of their converters.
@@ -110,29 +101,5 @@ struct tOutputBench : tTestBench
         return times;
     }
 
-    // The control codes since the log was cleared, as "DMAAdaptor 4100, ", to the supervisors whose names end so.
-    std::string commands(const std::vector<std::string>& supervisors) const
-    {
-        std::string found;
-        for (const nSimulation::tLogEntry& entry : log(tRequest::primitiveOperation))
-            for (const std::string& name : supervisors)
-                if ((entry.code <= 4 || entry.code >= 4100) && entry.target.ends_with(name + "Supervisor"))
-                    found += name + " " + std::to_string(entry.code) + ", ";
-        return found;
-    }
-
     nSimulation::tTime zero{};
 };
-
-inline bool mentions(const tStatus2& status, const std::string& text)
-{
-    return descriptionText(status).find(text) != std::string::npos;
-}
-
-template <class Record> const Record& onlyRecord(const tTestTask& task)
-{
-    static const Record none;
-    const std::vector<const Record*> all = task.records<Record>();
-    EXPECT_EQ(all.size(), 1u);
-    return all.empty() ? none : *all.front();
-}

@@ -1,4 +1,6 @@
 // Analog-output tasks with delta-sigma modules: their common timebase, and the pulse on which they start.
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmiox/talsa/ao/outputBench.h"
@@ -17,12 +19,9 @@ TEST(OutputSyncPulse, aDeltaSigmaModuleClocksTheWholeTask)
         const char* timebase;
         double rate;
     } cases[] = {
-        {usbChassis, {}, "/mod2/ao/SampleClockTimebase", 25600},
-        {usbChassis,
-         {{sampleClockTimebaseSource, u"/mod3/ao/SampleClockTimebase"}},
-         "/mod3/ao/SampleClockTimebase",
-         25600},
-        {usbChassis, {{sampleClockTimebaseRate, 13107200.0}}, "/mod2/ao/SampleClockTimebase", 25600},
+        {usb, {}, "/mod2/ao/SampleClockTimebase", 25600},
+        {usb, {{sampleClockTimebaseSource, u"/mod3/ao/SampleClockTimebase"}}, "/mod3/ao/SampleClockTimebase", 25600},
+        {usb, {{sampleClockTimebaseRate, 13107200.0}}, "/mod2/ao/SampleClockTimebase", 25600},
         {controller, {}, "/rack1/13.1072MHzTimebase", 25600},
         {controller, {{sampleClockTimebaseRate, 12.8e6}}, "/rack1/12.8MHzTimebase", 25000},
         {controller, {{sampleClockTimebaseSource, u"12.8MHzTimebase"}}, "/rack1/12.8MHzTimebase", 25000},
@@ -88,14 +87,14 @@ TEST(OutputSyncPulse, isGeneratedOrTakenFromWhereTheUserSays)
         bool generated;
     } cases[] = {
         {{}, "/rack1/SyncPulse0", "/rack1/Software -> /rack1/SyncPulse0", true},
-        {{{syncPulseExportTerminals, terminalList(u"PFI0")}},
+        {{{syncPulseExportTerminals, nameList(u"PFI0")}},
          "/rack1/SyncPulse0",
          "/rack1/SyncPulse0 -> /rack1/PFI0",
          true},
         {{{syncPulseSource, u"PFI0"}}, "/rack1/SyncPulse0", "/rack1/PFI0 -> /rack1/SyncPulse0", false},
         {{{syncPulseSource, u"SyncPulse3"}},
          "/rack1/SyncPulse3",
-         "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse",
+         "/rack1/SyncPulse3 -> /rack1/Slot2/ConvertPulse (2)",
          false},
     };
     for (const auto& [settings, line, connection, generated] : cases)
@@ -105,7 +104,7 @@ TEST(OutputSyncPulse, isGeneratedOrTakenFromWhereTheUserSays)
         tOutputTask task(u"mod1/ao0");
         EXPECT_EQ(setAll(task.clock(25600), settings).commit().get<std::string>(syncPulseTerminal), line);
         EXPECT_TRUE(isConnected(connection));
-        EXPECT_EQ(onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task).generatesPulse, generated);
+        EXPECT_EQ(theRecord<tKMODChassisSyncPulseGeneratorSettings>(task).generatesPulse, generated);
     }
 }
 
@@ -114,7 +113,7 @@ TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerT
     tOutputBench bench{"", deltaSigmaOutputs, "", "", deltaSigmaOutputs};
     tOutputTask task(u"mod1/ao0, mod2/ao0");
     const auto wait = [&] {
-        return onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task.verify()).delayMilliseconds;
+        return theRecord<tKMODChassisSyncPulseGeneratorSettings>(task.verify()).delayMilliseconds;
     };
     const auto slowDelay = task.clock(1600).get<double>(moduleDelay);
     EXPECT_EQ(wait(), std::ceil(slowDelay * 1000));
@@ -126,10 +125,10 @@ TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerT
     task.set(syncPulseDelay, 0.5);
     EXPECT_EQ(wait(), 500u);
 
-    EXPECT_EQ(onlyRecord<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>(task).slotMask, 0x12u);
+    EXPECT_EQ(theRecord<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>(task).slotMask, 0x12u);
     bench.start(task, {{1, 2}, {1, 2}});
     task.unreserve();
-    EXPECT_EQ(bench.commands({"PulseGenerator", "PulseChangeDetection", "OutputTimingController"}),
+    EXPECT_EQ(commandsTo(bench, {"PulseGenerator", "PulseChangeDetection", "OutputTimingController"}),
               "PulseChangeDetection 1, PulseGenerator 1, OutputTimingController 1, "
               "OutputTimingController 4100, PulseChangeDetection 4100, PulseGenerator 4100, "
               "PulseChangeDetection 2, OutputTimingController 2, OutputTimingController 3, "
@@ -145,8 +144,8 @@ TEST(OutputSyncPulse, isNeitherMadeNorSetOffByASlave)
     tOutputBench bench{deltaSigmaOutputs};
     tOutputTask task(u"mod1/ao0");
     bench.start(task.clock(25600).set(syncRole, values::syncRole::slave), {{1}});
-    EXPECT_EQ(onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task.stop()).generatesPulse, 0u);
-    EXPECT_EQ(bench.commands({"PulseChangeDetection"}),
+    EXPECT_EQ(theRecord<tKMODChassisSyncPulseGeneratorSettings>(task.stop()).generatesPulse, 0u);
+    EXPECT_EQ(commandsTo(bench, {"PulseChangeDetection"}),
               "PulseChangeDetection 1, PulseChangeDetection 4100, PulseChangeDetection 4101, ");
 }
 
@@ -158,12 +157,12 @@ TEST(OutputSyncPulse, comesFromATimeTriggerThatIsGivenBackWhenItIsNoLongerWanted
     task.set(startTriggerType, triggerType::time).set(startTriggerTime, hostTimeOf(timeOf(3)));
     bench.start(task, {staircase(2)});
     EXPECT_TRUE(isConnected("/rack1/TimeTrigger0 -> /rack1/SyncPulse0"));
-    EXPECT_EQ(onlyRecord<tKMODChassisSyncPulseGeneratorSettings>(task).generatesPulse, 0u);
+    EXPECT_EQ(theRecord<tKMODChassisSyncPulseGeneratorSettings>(task).generatesPulse, 0u);
     bench.zero = timeOf(3);
     EXPECT_EQ(bench.stepTimes(10), (tTimes{0, 0.039}));
     task.stop();
-    EXPECT_EQ(bench.commands({"TimeTrigger"}), "TimeTrigger 1, TimeTrigger 1, TimeTrigger 4100, TimeTrigger 4100, "
-                                               "TimeTrigger 2, TimeTrigger 2, TimeTrigger 4101, TimeTrigger 4101, ");
+    EXPECT_EQ(commandsTo(bench, {"TimeTrigger"}), "TimeTrigger 1, TimeTrigger 1, TimeTrigger 4100, TimeTrigger 4100, "
+                                                  "TimeTrigger 2, TimeTrigger 2, TimeTrigger 4101, TimeTrigger 4101, ");
 
     task.set(syncPulseType, values::syncPulseType::automatic).set(startTriggerType, triggerType::none).commit();
     EXPECT_TRUE(isConnected("/rack1/Software -> /rack1/SyncPulse0"));

@@ -1,4 +1,5 @@
 // What starts and pauses an analog-output task.
+#include "fixtures/taskRecords.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/timingRecords.h"
@@ -23,7 +24,7 @@ TEST(OutputTriggers, startAndPauseDecideWhenSamplesComeOut)
         {pauseByPFI1 + tSettings{{pauseTriggerDigitalLevel, values::level::high}}, {0, 1, 5}},
         {pauseByPFI1 + tSettings{{pauseTriggerDigitalLevel, values::level::low}}, {2, 3, 4}},
     };
-    for (const char* chassis : {usbChassis, twoSegmentChassis, controller})
+    for (const char* chassis : {usb, twoSegments, controller})
         for (const auto& each : cases)
         {
             SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&each - cases));
@@ -63,7 +64,7 @@ TEST(OutputTriggers, areRefusedWithoutASourceAClockOrAPossibleDelay)
 
 TEST(OutputTriggers, filtersAreSetUpForAsLongAsTheyAreWanted)
 {
-    for (const char* chassis : {usbChassis, controller})
+    for (const char* chassis : {usb, controller})
     {
         SCOPED_TRACE(chassis);
         tOutputBench bench{chassis, fourOutputs};
@@ -77,7 +78,7 @@ TEST(OutputTriggers, filtersAreSetUpForAsLongAsTheyAreWanted)
         EXPECT_EQ(bench.stepTimes(10), (tTimes{4, 6}));
 
         std::vector<double> widths;
-        for (const auto& line : onlyRecord<nKVTMX5X100::tFilterLineSettings>(task).lines)
+        for (const auto& line : theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines)
             widths.push_back(std::round(line.minimumPulseWidth * 1e6));
         std::ranges::sort(widths);
         EXPECT_EQ(widths, (std::vector<double>{1, 2}));
@@ -117,7 +118,7 @@ TEST(OutputTriggers, aControllerStartsAtATimeAndStampsTheFirstSample)
 
 TEST(OutputTriggers, anInputWiredToTheOutputReadsItsWaveformWhicheverStartsTheOther)
 {
-    for (const char* chassis : {usbChassis, networkChassis, controller})
+    for (const char* chassis : {usb, network, controller})
         for (const bool outputLeads : {true, false})
         {
             SCOPED_TRACE(std::string(chassis) + (outputLeads ? ", output leads" : ", input leads"));

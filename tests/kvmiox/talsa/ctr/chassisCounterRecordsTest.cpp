@@ -1,4 +1,7 @@
 // What a task on counter modules tells the driver of its chassis, and in which order.
+#include "fixtures/chassisKinds.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvmior/records/inputSubsystemRecords.h"
@@ -7,7 +10,6 @@
 #include "kvmior/records/userSideRecords.h"
 #include "kvobxu/byteStreams.h"
 #include "kvtmx5ru/tFilterLineManager.h"
-#include "sim/routing.h"
 #include "sim/tSyncService.h"
 
 using namespace attributes;
@@ -19,20 +21,8 @@ namespace
 {
 
 constexpr char counters[] = "kMOD-Q197";
-constexpr char usb[] = "kMOD-Q123", twoSegments[] = "kMOD-Q135", network[] = "kMOD-Q140", controller[] = "kFPX-Q108";
+constexpr char timeAware[] = "kMOD-Q140";
 const tSettings withStatus{{counterStatusReporting, values::counterStatusReporting::on}};
-
-template <class Record> Record recordOf(tTestTask& task)
-{
-    const auto records = task.verify().records<Record>();
-    EXPECT_EQ(records.size(), 1u);
-    return records.empty() ? Record() : *records.front();
-}
-
-bool isConnected(const std::string& connection)
-{
-    return std::ranges::count(connections(), connection) == 1;
-}
 
 TEST(ChassisCounterRecords, claimTheEngineAndTheTransferOfTheirChassis)
 {
@@ -47,7 +37,7 @@ TEST(ChassisCounterRecords, claimTheEngineAndTheTransferOfTheirChassis)
     } cases[] = {
         {usb, {}, -1, 6, 0, 0, 0},
         {usb, {{sampleClockRate, 100}, {requestedTimingEngine, 1}}, 2, 6, 5, 0, 0},
-        {network, {{sampleClockRate, 100}, {requestedTimingEngine, 0}}, 1, 6, 5, 0, 1},
+        {timeAware, {{sampleClockRate, 100}, {requestedTimingEngine, 0}}, 1, 6, 5, 0, 1},
         {controller, {{sampleClockRate, 100}, {requestedTimingEngine, 7}}, 7, 255, 3, 1, 0},
     };
     for (const auto& c : cases)
@@ -55,7 +45,7 @@ TEST(ChassisCounterRecords, claimTheEngineAndTheTransferOfTheirChassis)
         SCOPED_TRACE(&c - cases);
         tTestBench bench{c.chassis, counters};
         tTestTask task(u"mod1/ctr0");
-        const auto record = recordOf<tTalsaCISubsystemSettings>(setAll(task, c.settings));
+        const auto record = theRecord<tTalsaCISubsystemSettings>(setAll(task, c.settings).verify());
         EXPECT_EQ(std::pair(record.data.subsystem.getIndex(), record.data.inputSubsystem.getIndex()),
                   std::pair(c.engine, c.engine));
         EXPECT_EQ(record.data.engineMask, c.engineMask);
@@ -76,7 +66,7 @@ TEST(ChassisCounterRecords, haveTheCountsAndDelaysOfTheEngine)
                                     {startDelayUnits, values::digitalWidthUnits::seconds},
                                     {startDelay, 0.25},
                                     {channelConversionRate, 40e3}});
-    const auto record = recordOf<tTalsaCISubsystemSettings>(task).subsystem;
+    const auto record = theRecord<tTalsaCISubsystemSettings>(task.verify()).subsystem;
     const tTimingEngineRecord& engine = record.timing.engine;
     EXPECT_EQ(record.mode.startsWithoutTrigger, 0u);
     EXPECT_EQ(std::tuple(engine.acquisitionMode, engine.pretriggerCount, engine.postTriggerCount),
@@ -92,8 +82,8 @@ TEST(ChassisCounterRecords, countAStatusWithTheBytesOfItsSegment)
     tTestTask task(u"mod1/ctr0, mod2/ctr0:1", {.usage = values::usageTypeCI::period});
     const auto wordsBySegment = [&](int32_t reporting) {
         task.clock(100).set(onChannels(u"mod2/ctr1"), counterStatusReporting, reporting);
-        const auto merger = recordOf<tStreamFpgaSettings>(task);
-        EXPECT_EQ(recordOf<tTalsaCISubsystemSettings>(task).subsystem.control.bytesPerScan,
+        const auto merger = theRecord<tStreamFpgaSettings>(task.verify());
+        EXPECT_EQ(theRecord<tTalsaCISubsystemSettings>(task.verify()).subsystem.control.bytesPerScan,
                   4 * (merger.firstStreamDivisor + merger.secondStreamDivisor));
         return std::pair(merger.firstStreamDivisor, merger.secondStreamDivisor);
     };
@@ -111,18 +101,18 @@ TEST(ChassisCounterRecords, useTheEngineAndFiltersOfTheSecondSegmentForModulesTh
                              {armStartTriggerType, triggerType::digitalEdge},
                              {armStartTriggerDigitalSource, u"PFI1"},
                              {armStartTriggerFilterEnable, 1}});
-    const auto record = recordOf<tTalsaCISubsystemSettings>(task).subsystem;
+    const auto record = theRecord<tTalsaCISubsystemSettings>(task.verify()).subsystem;
     EXPECT_EQ(std::tuple(record.mode.segment, record.control.segment, record.timing.engine.segment),
               std::tuple(1u, 1, 1));
     EXPECT_EQ(std::pair(record.control.bothSegments, record.timing.engine.bothSegments), std::pair(0u, 0u));
-    const auto filters = recordOf<nKVTMX5X100::tFilterLineSettings>(task);
+    const auto filters = theRecord<nKVTMX5X100::tFilterLineSettings>(task.verify());
     EXPECT_EQ(std::pair(filters.segment, filters.lines.size()), std::pair(1u, size_t{2}));
-    EXPECT_EQ(recordOf<tKMODDeferredFilterRouteSettings>(task).terminalNames.size(), 1u) << "only that of the clock";
+    EXPECT_EQ(theRecord<tKMODDeferredFilterRouteSettings>(task.verify()).terminalNames.size(), 1u)
+        << "only that of the clock";
     EXPECT_EQ(task.get<std::string>(armStartTriggerTerminal), "/rack1/Segment2/Slot2/Oversample");
 
     task.commit();
-    EXPECT_TRUE(isConnected("/rack1/Segment2/Slot2/Timer -> /rack1/Segment2/Slot2/Oversample"))
-        << testing::PrintToString(connections());
+    EXPECT_TRUE(isConnected("/rack1/Segment2/Slot2/Timer -> /rack1/Segment2/Slot2/Oversample"));
     EXPECT_EQ(task.get<std::string>(sampleClockTerminal), "/rack1/Segment2/te0/SampleClock");
 }
 
@@ -134,7 +124,7 @@ TEST(ChassisCounterRecords, exportTheClockButNotToWhereItComesFrom)
     task.set(sampleClockExportTerminals, tVector<tCaseInsensitiveWString>{u"/rack1/PFI0", u"PFI1"}).commit();
     EXPECT_TRUE(isConnected("/rack1/PFI0 -> /rack1/te0/SampleClock"));
     EXPECT_TRUE(isConnected("/rack1/te0/SampleClock -> /rack1/PFI1"));
-    EXPECT_FALSE(isConnected("/rack1/te0/SampleClock -> /rack1/PFI0"));
+    EXPECT_TRUE(isNotConnected("/rack1/te0/SampleClock -> /rack1/PFI0"));
 }
 
 // A trigger at a time must not fire before what it starts is ready, and a controller's stream needs a running engine.
@@ -146,30 +136,26 @@ TEST(ChassisCounterRecords, areStartedAndStoppedInTheOrderOfTheirChassis)
     };
     const tSettings armed = at(armStartTriggerType, armStartTriggerTime);
     const tSettings started = at(startTriggerType, startTriggerTime);
-    // "time3" is what the runtime still owes at its end.
+    // "time 3" is what the runtime still owes at its end.
     const std::tuple<const char*, tSettings, std::string> cases[] = {
-        {usb, {}, "ci1 stream1 stream2 ci4100 ci2 ci3 ci4101 stream3 stream4 ci4 "},
-        {network, armed,
-         "time1 stamp1 ci1 stream1 stream2 time4100 time2 stamp4100 ci4100 ci2 "
-         "ci3 ci4101 stamp4101 time4101 stream3 stream4 ci4 stamp4 time4 time3 "},
-        {network, started,
-         "time1 stamp1 ci1 stream1 stream2 time4100 stamp4100 ci4100 time2 ci2 "
-         "ci3 ci4101 stamp4101 time4101 stream3 stream4 ci4 stamp4 time4 time3 "},
+        {usb, {}, "ci 1, stream 1, stream 2, ci 4100, ci 2, ci 3, ci 4101, stream 3, stream 4, ci 4, "},
+        {timeAware, armed,
+         "time 1, stamp 1, ci 1, stream 1, stream 2, time 4100, time 2, stamp 4100, ci 4100, ci 2, "
+         "ci 3, ci 4101, stamp 4101, time 4101, stream 3, stream 4, ci 4, stamp 4, time 4, time 3, "},
+        {timeAware, started,
+         "time 1, stamp 1, ci 1, stream 1, stream 2, time 4100, stamp 4100, ci 4100, time 2, ci 2, "
+         "ci 3, ci 4101, stamp 4101, time 4101, stream 3, stream 4, ci 4, stamp 4, time 4, time 3, "},
         {controller, started,
-         "time1 stamp1 ci1 stream1 time4100 stamp4100 ci4100 time2 stream2 "
-         "stream3 ci4101 stamp4101 time4101 stream4 ci4 stamp4 time4 time3 "}};
-    const std::pair<const char*, std::string> names[] = {
-        {"CISubsystem", "ci"}, {"DMAInputStream", "stream"}, {"TimeTrigger", "time"}, {"Timestamp", "stamp"}};
+         "time 1, stamp 1, ci 1, stream 1, time 4100, stamp 4100, ci 4100, time 2, stream 2, "
+         "stream 3, ci 4101, stamp 4101, time 4101, stream 4, ci 4, stamp 4, time 4, time 3, "}};
     for (const auto& [chassis, settings, expected] : cases)
     {
         tTestBench bench{chassis, counters};
         tTestTask task(u"mod1/ctr0");
         setAll(task.clock(100, 10), settings).start().unreserve();
-        std::string sent;
-        for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-            for (const auto& [part, name] : names)
-                if (entry.target.find(part) != std::string::npos && (entry.code <= 4 || entry.code >= 4100))
-                    sent += name + std::to_string(entry.code) + " ";
+        const std::string sent = commandsTo(
+            bench,
+            {{"CISubsystem", "ci"}, {"DMAInputStream", "stream"}, {"TimeTrigger", "time"}, {"Timestamp", "stamp"}});
         EXPECT_EQ(sent, expected) << chassis;
     }
 }
@@ -177,11 +163,11 @@ TEST(ChassisCounterRecords, areStartedAndStoppedInTheOrderOfTheirChassis)
 TEST(ChassisCounterRecords, haveTheSynchronisationWatchedWhileACounterWantsIt)
 {
     using namespace values::syncUnlockBehavior;
-    tTestBench bench{network, counters};
+    tTestBench bench{timeAware, counters};
     tTestTask task(u"mod1/ctr0:1", {.usage = values::usageTypeCI::period});
     setAll(task.clock(100), withStatus).set(onChannels(u"mod1/ctr0"), attributes::syncUnlockBehavior, ignore);
-    EXPECT_EQ(recordOf<tKMODChassisSyncMonitorSettings>(task).driverID,
-              recordOf<tTalsaCISubsystemSettings>(task).getRuntimePrimitiveID(task.status));
+    EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task.verify()).driverID,
+              theRecord<tTalsaCISubsystemSettings>(task.verify()).getRuntimePrimitiveID(task.status));
 
     for (auto& [name, domain] : bench.states.get<tSyncService>().domains) domain.endCoherence();
     EXPECT_EQ(task.get<uint32_t>(inputSyncUnlocked), 1u);

@@ -1,4 +1,6 @@
 // What the chassis adds to tasks on counter modules: clock, triggers, transfer and the order of the scan.
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvmior/records/inputSubsystemRecords.h"
@@ -30,14 +32,7 @@ tSettings armedBy(const char16_t* source)
 
 const tTalsaCISubsystemSettings& subsystemOf(tTestTask& task)
 {
-    static const tTalsaCISubsystemSettings none;
-    const auto records = task.verify().records<tTalsaCISubsystemSettings>();
-    return records.empty() ? none : *records.front();
-}
-
-bool isConnected(const std::string& connection)
-{
-    return std::ranges::count(connections(), connection) == 1;
+    return theRecord<tTalsaCISubsystemSettings>(task.verify());
 }
 
 double secondsUntilStamp(tTestTask& task, uint32_t kind, const tSSTimeAbsolute& wholeSecond)

@@ -1,5 +1,6 @@
 // What the experts of modules in a counter task hand to the driver, and what they answer to the framework.
-#include "fixtures/oneModuleTasks.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/physicalChannels.h"
@@ -11,7 +12,6 @@
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvmiox/talsa/tModuleDeviceExpert.h"
 #include "kvobxu/byteStreams.h"
-#include "sim/routing.h"
 
 #include <cstring>
 
@@ -83,18 +83,18 @@ TEST(CounterModuleExperts, setUpTheBlocksOfTheirSlot)
 {
     tTestBench bench{"", "", eightCounters};
     tTestTask task(u"mod1/ctr4, mod1/ctr1", {.usage = usage::frequency});
-    const auto& link = only<tKMODCartridgeHSISettings>(task.verify()).link;
+    const auto& link = theRecord<tKMODCartridgeHSISettings>(task.verify()).link;
     EXPECT_EQ(std::tuple(link.isInput, link.isOutput, link.input.parameter0, link.input.mode, link.input.parameter1,
                          link.input.parameter2, link.input.lacksOwnTimebase, link.input.parameter3),
               std::tuple(1u, 0u, 1u, 2, 3, 10u, 1u, 1));
-    const auto& misc = only<tKMODCartridgeMiscSettings>(task);
+    const auto& misc = theRecord<tKMODCartridgeMiscSettings>(task);
     EXPECT_EQ(std::tuple(misc.kindCode, misc.firstMode, misc.secondMode, misc.simultaneousSampling, misc.resolutionBits,
                          misc.streamMode),
               std::tuple(2u, 1, 0, 1, 32u, 0));
-    const auto& fifo = only<tKMODCartridgeFIFOSettings>(task);
+    const auto& fifo = theRecord<tKMODCartridgeFIFOSettings>(task);
     EXPECT_EQ(std::tuple(fifo.isOutput, fifo.interfaceKind, fifo.frameBytes, fifo.sampleBits),
               std::tuple(0, 0, 16, 32));
-    EXPECT_FALSE(only<tKMODCartridgeProcessorSettings>(task).firmware.words.empty());
+    EXPECT_FALSE(theRecord<tKMODCartridgeProcessorSettings>(task).firmware.words.empty());
 
     const auto ofModule = [&](std::string_view name) {
         return tGeneralIdentifier(bench.device("mod1").guid, name, 0, task.status);
@@ -102,20 +102,20 @@ TEST(CounterModuleExperts, setUpTheBlocksOfTheirSlot)
     const auto blocksOf = [](const auto& r) { return std::tuple(r.miscID, r.processorID, r.spiID, r.usesSPI); };
     const auto blocks = std::tuple(idOf<tKMODCartridgeMiscSettings>(task), idOf<tKMODCartridgeProcessorSettings>(task),
                                    noRuntimePrimitiveID, 0u);
-    const auto& counters = only<tKMODCartridgeCICounterSettings>(task);
-    const auto& controller = only<tInputTimingControllerSettings>(task);
+    const auto& counters = theRecord<tKMODCartridgeCICounterSettings>(task);
+    const auto& controller = theRecord<tInputTimingControllerSettings>(task);
     EXPECT_EQ(std::pair(blocksOf(counters.module), blocksOf(controller)), std::pair(blocks, blocks));
     EXPECT_EQ(counters.module.resource, ofModule("CICounter"));
     EXPECT_EQ(controller.resource, ofModule("AITimingController"));
-    EXPECT_EQ(only<tCISubsystemSettings>(task).subsystem, ofModule("CISubsystem"));
-    EXPECT_EQ(only<tCISubsystemSettings>(task).inputSubsystem, ofModule("InputSubsystem"));
+    EXPECT_EQ(theRecord<tCISubsystemSettings>(task).subsystem, ofModule("CISubsystem"));
+    EXPECT_EQ(theRecord<tCISubsystemSettings>(task).inputSubsystem, ofModule("InputSubsystem"));
     EXPECT_EQ(controller.timing.engine.onDemand, 1u);
     EXPECT_EQ(task.get<uint32_t>(onChannels(), slotNumber), 3u);
 
     task.set(counterStatusReporting, reporting).clock(100).set(requestedTimingEngine, 1).verify();
-    const tTimingEngineRecord& engine = only<tInputTimingControllerSettings>(task).timing.engine;
+    const tTimingEngineRecord& engine = theRecord<tInputTimingControllerSettings>(task).timing.engine;
     EXPECT_EQ(std::pair(engine.onDemand, uint32_t{engine.engineIndex}), std::pair(0u, 1u));
-    EXPECT_EQ(only<tKMODCartridgeFIFOSettings>(task).frameBytes, 24);
+    EXPECT_EQ(theRecord<tKMODCartridgeFIFOSettings>(task).frameBytes, 24);
     EXPECT_EQ(task.get<uint32_t>(onTiming(u"mod1"), moduleChannelCount), 2u);
 }
 
@@ -131,7 +131,7 @@ TEST(CounterModuleExperts, makeTheirRoutesBeforeTheirBlocksAndTakeThemDownLast)
           "/rack1/Slot2/Oversample -> /mod1/ci/ArmStartTrigger",
           "/rack1/te1/SampleClock -> /rack1/Slot2/ConvertPulse (2)",
           "/rack1/Slot2/ConvertPulse -> /mod1/ci/SampleClock"})
-        EXPECT_EQ(std::ranges::count(connections(), route), 1) << route << testing::PrintToString(connections());
+        EXPECT_TRUE(isConnected(route));
 
     using tSteps = std::vector<std::pair<uint32_t, uint32_t>>;
     const auto stepsOf = [&](auto add) {
@@ -223,7 +223,7 @@ TEST(CounterModuleExperts, replaceAStatusChannelOnlyWhenTheTaskHasGivenItUp)
         task.set(measurementTimeout, 0.001).set(counterStatusMask, -7).start();
         waitUntil(now() + 2ms);
         EXPECT_EQ(task.read(), tSamples{{-7}});
-        EXPECT_EQ(only<tKMODCartridgeFIFOSettings>(task).frameBytes, 16);
+        EXPECT_EQ(theRecord<tKMODCartridgeFIFOSettings>(task).frameBytes, 16);
     };
     {
         tTestTask task(u"mod1/ctr2", {.usage = usage::frequency});
@@ -256,7 +256,7 @@ TEST(CounterModuleExperts, keepOutOfATaskWhereTheyHaveLostTheirChannels)
         EXPECT_EQ(task.read(), tSamples{{0}});
         if (module == eightCounters)
         {
-            EXPECT_EQ(only<tKMODCartridgeCICounterSettings>(task).configuration.counters.size(), 1u);
+            EXPECT_EQ(theRecord<tKMODCartridgeCICounterSettings>(task).configuration.counters.size(), 1u);
             EXPECT_EQ(task.get<uint32_t>(onTiming(u"mod2"), moduleChannelCount), 0u);
             EXPECT_FALSE(task.attribute(onTiming(u"mod2"), armStartTriggerDigitalSource));
         }
@@ -355,8 +355,7 @@ TEST(CounterModuleExperts, refuseWhatAnAlteredProductLacks)
     altered.chassis.slotTable = slots;
     const tStatus2 status = altered.task.add(u"mod1/ctr1").takeStatus();
     EXPECT_EQ(status.code(), -201106);
-    EXPECT_NE(descriptionText(status).find("30:\"ctr1\" | newline | 288:2 | 19:[5, 6]"), std::string::npos)
-        << descriptionText(status);
+    EXPECT_TRUE(mentions(status, "30:\"ctr1\" | newline | 288:2 | 19:[5, 6]"));
 }
 
 TEST(CounterModuleExperts, chooseAFilterThatFollowsTheSampleClock)
@@ -368,7 +367,7 @@ TEST(CounterModuleExperts, chooseAFilterThatFollowsTheSampleClock)
     tTestTask& task = altered.task.clock(1000);
     EXPECT_EQ(task.get<double>(counterFilterFrequency), 500);
     EXPECT_EQ(task.set(counterFilterFrequency, 250.0005).get<double>(counterFilterFrequency), 250);
-    EXPECT_EQ(only<tKMODCartridgeCICounterSettings>(task).configuration.counters.front().filter.cutoffIndex, 1);
+    EXPECT_EQ(theRecord<tKMODCartridgeCICounterSettings>(task).configuration.counters.front().filter.cutoffIndex, 1);
     const std::string refusal = descriptionText(task.set(counterFilterFrequency, 501).verify().takeStatus());
     EXPECT_NE(refusal.find("83:1000 | 304:attribute 12728 | 36:501 | 19:[125, 250, 500]"), refusal.npos) << refusal;
 }

@@ -1,5 +1,7 @@
 // What the experts of digital modules, and that of their chassis, make of a task's settings.
 #include "fixtures/digitalTasks.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvaqxfu/lineAttributes.h"
 #include "kvaqxfu/physicalChannels.h"
 #include "kvaqxfu/tItemList.h"
@@ -20,27 +22,6 @@ namespace
 {
 
 using tNames = tVector<tCaseInsensitiveWString>;
-
-// "FIFO 1", for the primitives whose class name holds one of the words.
-std::vector<std::string> operationsOf(const tTestBench& bench, std::initializer_list<std::string> words)
-{
-    std::vector<std::string> operations;
-    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-        for (const std::string& word : words)
-            if (entry.target.find(word) != std::string::npos && entry.code != controls::primitive::getTimingEngine)
-                operations.push_back(word + " " + std::to_string(entry.code));
-    return operations;
-}
-
-// A line for each record, sorted.
-std::string supervisorsOf(const tTestTask& task)
-{
-    std::multiset<std::string> names;
-    for (const auto& record : task.task.records()) names.emplace(record.supervisorClassName.c_str());
-    std::string lines;
-    for (const std::string& name : names) lines += name + "\n";
-    return lines;
-}
 
 TEST(DigitalModule, letsGoOfATristatedLineAtOnceAndTakesItBack)
 {
@@ -113,7 +94,7 @@ TEST(DigitalModule, namesALineThatIsTakenTwiceAsTheUserKnowsIt)
         if (isMoved) task.clock(1000, 10).verify();
         const tStatus2 refusal = task.add(u"mod1/port0/line3", lineOutputs).takeStatus();
         EXPECT_EQ(refusal.code(), statuses::lineCreationRefused);
-        EXPECT_EQ(descriptionText(refusal).find("_slot"), std::string::npos) << descriptionText(refusal);
+        EXPECT_FALSE(mentions(refusal, "_slot"));
         EXPECT_EQ(task.task.channels().size(), 1u);
     }
 }
@@ -275,25 +256,23 @@ TEST(DigitalModule, tellsWhichChannelsHaveAFaultyLine)
 
 TEST(DigitalModule, bringsItsBlocksUpAndDownInOrder)
 {
-    const std::tuple<const char*, bool, std::vector<std::string>> cases[] = {
-        {"kMOD-Q196",
-         false,
-         {"Direction 1", "Batch 490", "Misc 1", "Processor 1", "Batch 491", "ChassisDig 1", "ChassisDig 4", "Batch 490",
-          "Processor 4", "Misc 4", "Batch 491", "Direction 4"}},
-        {"kMOD-Q198",
-         false,
-         {"Misc 1", "SPI 1", "Processor 1", "ChassisDig 1", "ChassisDig 4", "Processor 4", "SPI 4", "Misc 4"}},
-        {"kMOD-Q198",
-         true,
-         {"Batch 490", "Misc 1", "SPI 1", "Processor 1", "Batch 491", "ChassisDig 1", "ChassisDig 4", "Batch 490",
-          "Processor 4", "SPI 4", "Misc 4", "Batch 491"}}};
+    const std::tuple<const char*, bool, std::string> cases[] = {
+        {"kMOD-Q196", false,
+         "Direction 1, Batch 490, Misc 1, Processor 1, Batch 491, ChassisDig 1, ChassisDig 4, Batch 490, Processor 4, "
+         "Misc 4, Batch 491, Direction 4, "},
+        {"kMOD-Q198", false, "Misc 1, SPI 1, Processor 1, ChassisDig 1, ChassisDig 4, Processor 4, SPI 4, Misc 4, "},
+        {"kMOD-Q198", true,
+         "Batch 490, Misc 1, SPI 1, Processor 1, Batch 491, ChassisDig 1, ChassisDig 4, Batch 490, Processor 4, SPI 4, "
+         "Misc 4, Batch 491, "}};
     for (const auto& [module, isClocked, expected] : cases)
     {
         tTestBench bench{module};
         tTestTask task(u"mod1/port0", lineInputs);
         if (isClocked) task.clock(1000);
         task.commit().unreserve();
-        EXPECT_EQ(operationsOf(bench, {"Direction", "Batch", "Misc", "SPI", "Processor", "ChassisDig"}), expected);
+        EXPECT_EQ(operationsOn(bench, {"Direction", "Batch", "Misc", "SPI", "Processor", "ChassisDig"},
+                               controls::primitive::getTimingEngine),
+                  expected);
     }
 }
 
@@ -304,27 +283,24 @@ TEST(DigitalOutput, isPrimedBeforeItsEngineStarts)
         const char* chassis;
         const char* module;
         bool isClocked;
-        std::vector<std::string> expected;
-    } cases[] = {
-        {"kMOD-Q123", "kMOD-Q203", false, {"Priming 461"}},
-        {"kMOD-Q123", "kMOD-Q203", true, {"Priming 460", "OutputTiming 1", "OutputTiming 4100", "OutputTiming 2"}},
-        {"kMOD-Q123",
-         "kMOD-Q207",
-         true,
-         {"FIFO 1", "Adaptor 1", "OutputTiming 1", "FIFO 4100", "OutputTiming 4100", "Adaptor 4100", "Priming 462",
-          "OutputTiming 2"}},
-        {"kFPX-Q108",
-         "kMOD-Q203",
-         true,
-         {"FIFO 1", "FIFO 4100", "Adaptor 1", "Adaptor 4100", "Priming 461", "Adaptor 4101", "Adaptor 4", "FIFO 4101",
-          "FIFO 1", "Adaptor 1", "OutputTiming 1", "FIFO 4100", "OutputTiming 4100", "Adaptor 4100"}}};
+        std::string expected;
+    } cases[] = {{"kMOD-Q123", "kMOD-Q203", false, "Priming 461, "},
+                 {"kMOD-Q123", "kMOD-Q203", true, "Priming 460, OutputTiming 1, OutputTiming 4100, OutputTiming 2, "},
+                 {"kMOD-Q123", "kMOD-Q207", true,
+                  "FIFO 1, Adaptor 1, OutputTiming 1, FIFO 4100, OutputTiming 4100, Adaptor 4100, Priming 462, "
+                  "OutputTiming 2, "},
+                 {"kFPX-Q108", "kMOD-Q203", true,
+                  "FIFO 1, FIFO 4100, Adaptor 1, Adaptor 4100, Priming 461, Adaptor 4101, Adaptor 4, FIFO 4101, "
+                  "FIFO 1, Adaptor 1, OutputTiming 1, FIFO 4100, OutputTiming 4100, Adaptor 4100, "}};
     for (const auto& [chassis, module, isClocked, expected] : cases)
     {
         tTestBench bench{chassis, "", module};
         tTestTask task(u"mod1/port0/line1:2", lineOutputs);
         if (isClocked) task.clock(1000, 2);
         task.write({{1, 2}}).start();
-        EXPECT_EQ(operationsOf(bench, {"Priming", "FIFO", "Adaptor", "OutputTiming"}), expected)
+        EXPECT_EQ(
+            operationsOn(bench, {"Priming", "FIFO", "Adaptor", "OutputTiming"}, controls::primitive::getTimingEngine),
+            expected)
             << chassis << " " << module;
         const auto& priming = task.records<tVardoChassisDOPrimingSettings>().at(0)->priming;
         EXPECT_EQ(priming.slotMask, 0b10u);

@@ -2,6 +2,7 @@
 #include "kvmior/records/moduleRecords.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/genericDigital.h"
+#include "fixtures/traces.h"
 #include "kvaqxfu/digitalExpressions.h"
 #include "kvaqxfu/streamProviders.h"
 #include "kvmior/records/digitalLineRecords.h"
@@ -128,11 +129,8 @@ TEST(DigitalModuleRecords, theFilterIsOnFromBeforeTheLinesAreReadUntilAfter)
     EXPECT_EQ(filter.resource.getIndex(), 1);
 
     task.unreserve();
-    tTexts steps;
-    for (const nSimulation::tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-        for (const std::string word : {"LineFilter", "ChassisDig"})
-            if (entry.target.find(word) != std::string::npos) steps.push_back(word + " " + std::to_string(entry.code));
-    EXPECT_EQ(steps, (tTexts{"LineFilter 1", "ChassisDig 1", "ChassisDig 4", "LineFilter 4"}));
+    EXPECT_EQ(operationsOn(bench, {"LineFilter", "ChassisDig"}),
+              "LineFilter 1, ChassisDig 1, ChassisDig 4, LineFilter 4, ");
 }
 
 TEST(DigitalModuleRecords, aWaveformShowsTheHighestLineOfAPortFirst)

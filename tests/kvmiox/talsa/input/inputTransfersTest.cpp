@@ -1,4 +1,6 @@
 #include "analogSignals.h"
+#include "fixtures/chassisKinds.h"
+#include "fixtures/taskRecords.h"
 #include "fixtures/tasks.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/transferRecords.h"
@@ -16,29 +18,8 @@ namespace id = attributes;
 namespace
 {
 
-constexpr char usb[] = "kMOD-Q123";
-constexpr char twoSegments[] = "kMOD-Q135";
-constexpr char network[] = "kMOD-Q136";
-constexpr char controller[] = "kFPX-Q108";
 constexpr char narrow[] = "kMOD-Q142"; // samples of 2 bytes
 constexpr double oneCode = 20.0 / 4096;
-
-template <class Record> const Record& theRecord(const tTestTask& task)
-{
-    const auto found = task.records<Record>();
-    if (found.size() != 1)
-        throw std::runtime_error(std::to_string(found.size()) + " records: " + descriptionText(task.status));
-    return *found[0];
-}
-
-// Modules in the given slots, counted from 0.
-std::vector<std::string> chassisWith(const char* chassis, std::initializer_list<size_t> slots)
-{
-    std::vector<std::string> products(std::max(slots) + 2);
-    products[0] = chassis;
-    for (const size_t slot : slots) products[slot + 1] = narrow;
-    return products;
-}
 
 TEST(InputTransfers, theStreamOverALinkIsToldTheTask)
 {
@@ -153,7 +134,7 @@ TEST(InputTransfers, eachSegmentHasItsStreamAndItsWordsInTheScan)
           tCase{u"mod1/ai0:1, mod3/ai1, mod2/ai0", {1, 1.25, 3.25, 2}, 12, 0b101, 0b10, 2, 1}})
     {
         SCOPED_TRACE(asciiOf(c.channels));
-        tTestBench bench(chassisWith(twoSegments, {0, 2, 8}));
+        tTestBench bench(chassisWith(twoSegments, narrow, {0, 2, 8}));
         for (int module = 1; module <= 3; ++module)
             for (int channel = 0; channel < 3; ++channel)
                 setSignal(bench.device("mod" + std::to_string(module)), "ai" + std::to_string(channel),

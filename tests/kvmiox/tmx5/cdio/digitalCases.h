@@ -1,27 +1,18 @@
 // What the tests of the timing chip's digital tasks share.
 #pragma once
 
+#include "fixtures/chassisKinds.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/triggeredTasks.h"
 
 namespace digitalCases
 {
 
-inline constexpr char usb[] = "kMOD-Q123";
-inline constexpr char twoSegments[] = "kMOD-Q135";
-inline constexpr char network[] = "kMOD-Q136";
-inline constexpr char timeKeeping[] = "kMOD-Q138";
-inline constexpr char controller[] = "kFPX-Q108";
 inline constexpr char parallel[] = "kMOD-Q199"; // eight lines, either way
 inline constexpr char serialInput[] = "kMOD-Q206";
 inline constexpr char serialOutput[] = "kMOD-Q201";
 
 using tValues = std::vector<double>;
-
-inline nKVVLU100::iValue nameList(const char16_t* name)
-{
-    return tVector<tCaseInsensitiveWString>{name};
-}
 
 inline const tSettings startEdge{{attributes::startTriggerType, values::triggerType::digitalEdge},
                                  {attributes::startTriggerDigitalSource, u"PFI0"}};
@@ -35,23 +26,6 @@ inline const tSettings changeDetection{{attributes::sampleTimingType, values::sa
                                        {attributes::risingEdgeLines, nameList(u"mod1/port0/line0")}};
 inline const tSettings unbuffered{{attributes::inputBufferSize, 0}};
 inline const tSettings singlePoint{{attributes::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint}};
-
-// The chassis, and a module in each of the slots, which count from 0.
-inline std::vector<std::string> chassisWith(const char* chassis, const char* module, const std::vector<size_t>& slots)
-{
-    std::vector<std::string> products(std::ranges::max(slots) + 2);
-    products[0] = chassis;
-    for (const size_t slot : slots) products[slot + 1] = module;
-    return products;
-}
-
-template <class Record> const Record& theRecord(const tTestTask& task)
-{
-    const auto found = task.records<Record>();
-    if (found.size() != 1)
-        throw std::runtime_error(std::to_string(found.size()) + " records, code " + std::to_string(task.status.code()));
-    return *found[0];
-}
 
 // Counts milliseconds from the moment of its making. Make it after the task is committed, which takes time.
 class tLineClock

@@ -1,5 +1,7 @@
 // Digital input that takes a sample whenever a watched line changes.
 #include "digitalCases.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "sim/routing.h"
 
@@ -93,9 +95,7 @@ TEST(DigitalChanges, aTaskInTheSecondSegmentHearsOfAChangeInTheFirst)
         clock.showOn(bench.device("mod1"));
         clock.showOn(bench.device("mod2"));
         EXPECT_EQ(task.read(3).at(0), (tValues{1, 3, 5}));
-        EXPECT_EQ(
-            std::ranges::count(connections(), "/rack1/Segment1/Slot8/Oversample -> /rack1/Segment2/Slot8/Oversample"),
-            1);
+        EXPECT_TRUE(isConnected("/rack1/Segment1/Slot8/Oversample -> /rack1/Segment2/Slot8/Oversample"));
         task.unreserve();
         EXPECT_EQ(connections(), std::vector<std::string>());
     }

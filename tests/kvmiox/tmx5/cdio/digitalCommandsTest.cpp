@@ -1,5 +1,7 @@
 // What the driver's side of a clocked digital task is told: the records, and the order of the commands.
 #include "digitalCases.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/timingRecords.h"
 
@@ -11,16 +13,11 @@ using namespace nSimulation;
 namespace
 {
 
-// The commands since the log was cleared, to the primitives on the way of the samples, by a word of their names.
-std::string commandsTo(tTestBench& bench)
+// Those to the primitives on the way of the samples. Empties the log.
+std::string takeCommands(tTestBench& bench)
 {
-    const std::string words[] = {"Timing",    "Adaptor", "FPGA",           "Transfer",
-                                 "putStream", "HWTSP",   "MultiCartridge", "KMODCartridgeChange"};
-    std::string commands;
-    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-        for (const std::string& word : words)
-            if (entry.target.find(word) != std::string::npos && (entry.code <= 4 || entry.code >= 4100))
-                commands += word + " " + std::to_string(entry.code) + ", ";
+    std::string commands = commandsTo(bench, {"Timing", "Adaptor", "FPGA", "Transfer", "putStream", "HWTSP",
+                                              "MultiCartridge", "KMODCartridgeChange"});
     bench.clearLog();
     return commands;
 }
@@ -70,9 +67,9 @@ TEST(DigitalCommands, streamAndEngineGoUpAndDownInTheOrderOfTheirBus)
         if (!c.isInput) task.write({{1, 2}});
         bench.clearLog();
         task.start();
-        EXPECT_EQ(commandsTo(bench), c.start);
+        EXPECT_EQ(takeCommands(bench), c.start);
         task.stop();
-        EXPECT_EQ(commandsTo(bench), c.stop);
+        EXPECT_EQ(takeCommands(bench), c.stop);
     }
 }
 
@@ -106,9 +103,9 @@ TEST(DigitalCommands, theEngineIsCommittedAfterItsStreamAndUncommittedBeforeIt)
         tTestBench bench{c.chassis, parallel};
         tTestTask task(u"mod1/port0", c.isInput ? lineInputs : lineOutputs);
         setAll(task.clock(1000, 2), c.settings).commit();
-        EXPECT_EQ(commandsTo(bench), c.commit);
+        EXPECT_EQ(takeCommands(bench), c.commit);
         task.unreserve();
-        EXPECT_EQ(commandsTo(bench), c.uncommit);
+        EXPECT_EQ(takeCommands(bench), c.uncommit);
     }
 }
 

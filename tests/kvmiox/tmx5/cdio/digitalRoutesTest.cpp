@@ -1,9 +1,10 @@
 // The ways of a digital task's clocks and triggers: through filters, into both segments, and out to terminals.
 #include "digitalCases.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvtmx5ru/tFilterLineManager.h"
-#include "sim/routing.h"
 
 using namespace attributes;
 using namespace digitalCases;
@@ -143,7 +144,7 @@ TEST(DigitalRoutes, timebaseAndExportsAreRoutedInTheSegmentsOfTheTask)
         tTestBench bench(chassisWith(twoSegments, parallel, c.slots));
         tTestTask task(u"mod1/port0", lineInputs);
         setAll(task.add(u"mod2/port0", lineInputs).clock(1000, 5), c.settings).commit();
-        EXPECT_EQ(std::ranges::count(connections(), c.connection), 1) << c.connection;
+        EXPECT_TRUE(isConnected(c.connection));
     }
 }
 

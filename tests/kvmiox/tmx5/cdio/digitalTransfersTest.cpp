@@ -1,5 +1,6 @@
 // The ways that the samples of a digital task take, and what is left when a task changes from one to another.
 #include "digitalCases.h"
+#include "fixtures/taskRecords.h"
 #include "fixtures/typedStreams.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/physicalChannels.h"
@@ -311,13 +312,6 @@ TEST(DigitalTransfers, onlyATaskThatHasAClockIsWatchedForLossOfSynchronisation)
         setAll(task, onDemand).set(syncUnlockBehavior, values::syncUnlockBehavior::monitor);
         EXPECT_EQ(task.verify().takeCode(), -201298);
     }
-}
-
-std::multiset<std::string> supervisorsOf(const tTestTask& task)
-{
-    std::multiset<std::string> names;
-    for (const auto& record : task.task.records()) names.insert(record.supervisorClassName.c_str());
-    return names;
 }
 
 TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)

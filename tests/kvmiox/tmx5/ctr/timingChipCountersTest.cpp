@@ -1,5 +1,6 @@
 // Tasks on a chassis's own counters.
 #include "fixtures/everyProduct.h"
+#include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/userSideRecords.h"
@@ -440,16 +441,11 @@ TEST_F(TimeAwareChipCounters, areStartedBetweenTheStepsOfTheirTimeTrigger)
                            {armStartTriggerTime, absolute(2000)},
                            {armStartTriggerTimestampEnable, 1}});
     task.start().unreserve();
-    const std::pair<const char*, std::string> names[] = {
-        {"Counter", "counter"}, {"TimeTrigger", "time"}, {"Timestamp", "stamp"}};
-    std::string sent;
-    for (const tLogEntry& entry : bench.log(tRequest::primitiveOperation))
-        for (const auto& [part, name] : names)
-            if (entry.target.find(part) != std::string::npos && (entry.code <= 4 || entry.code >= 4100))
-                sent += name + std::to_string(entry.code) + " ";
+    const std::string sent =
+        commandsTo(bench, {{"Counter", "counter"}, {"TimeTrigger", "time"}, {"Timestamp", "stamp"}});
     // The last step is what the runtime still owes at its end.
-    EXPECT_EQ(sent, "time1 stamp1 counter1 time4100 stamp4100 counter2 time2 "
-                    "counter3 stamp4101 time4101 counter4 stamp4 time4 time3 ");
+    EXPECT_EQ(sent, "time 1, stamp 1, counter 1, time 4100, stamp 4100, counter 2, time 2, "
+                    "counter 3, stamp 4101, time 4101, counter 4, stamp 4, time 4, time 3, ");
 }
 
 TEST_F(TimeAwareChipCounters, areNotWatchedFromAnotherHost)
