@@ -9,11 +9,6 @@ namespace nKVMEX100
 namespace
 {
 
-template <class Channels> auto* placeOf(Channels& channels, const tCaseInsensitiveWString& name)
-{
-    return std::ranges::find_if(channels, [&](const auto& channel) { return channel->getName() == name; });
-}
-
 uint32_t slotIndexOf(tChannelExpert& channel, tStatus2& status)
 {
     return valueOfAttribute<uint32_t>(channel, attributes::slotNumber, status) - 1;
@@ -21,16 +16,15 @@ uint32_t slotIndexOf(tChannelExpert& channel, tStatus2& status)
 
 }
 
-tChannelExpert* findChannel(const tChassisChannels& channels, const tCaseInsensitiveWString& name)
+tChassisChannelExpert* firstOf(const tChassisChannels& channels)
 {
-    const auto* found = placeOf(channels, name);
-    return found == channels.end() ? nullptr : found->get();
+    return channels.empty() ? nullptr : channels.front().get();
 }
 
 bool removeChannel(tChassisChannels& channels, const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!checkAllocation(name, status)) return false;
-    auto* found = placeOf(channels, name);
+    auto* found = std::ranges::find(channels, name, &tChannelExpert::getName);
     if (found == channels.end()) return false;
     channels.erase(found);
     return true;
@@ -66,8 +60,7 @@ std::array<uint32_t, 2> bytesBySegment(const tChassisChannels& channels, const n
 
 nKVEXL200::iTimingExpert* timingExpertOf(nKVEXL200::iDeviceExpert& module, tStatus2& status)
 {
-    using nKVEXL200::iTimingExpert;
-    return castTo<iTimingExpert>(module.queryExpertInterface(staticGetClass<iTimingExpert>(), status), status);
+    return interfaceOf<nKVEXL200::iTimingExpert>(module, status);
 }
 
 void addOperationsOfModules(const tModuleExperts& modules, tOrder order, tPhase phase, tControlList& list,

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "kvmiox/controlLists.h"
-#include "kvmiox/tChannelExpert.h"
+#include "kvmiox/talsa/tChassisChannelExpert.h"
+#include "kvobxu/tClass.h"
 
 namespace nKVMRX100
 {
@@ -12,10 +13,10 @@ struct tBackplaneCaps;
 namespace nKVMEX100
 {
 
-// Each has the attribute slotNumber.
-using tChassisChannels = tVector<std::unique_ptr<tChannelExpert>>;
+using tChassisChannels = tVector<std::unique_ptr<tChassisChannelExpert>>;
 
-tChannelExpert* findChannel(const tChassisChannels&, const tCaseInsensitiveWString& name);
+// The peer of every later one. Null when there is none.
+tChassisChannelExpert* firstOf(const tChassisChannels&);
 // Destroys the first of that name. Answers whether there was one.
 bool removeChannel(tChassisChannels&, const tCaseInsensitiveWString& name, tStatus2&);
 
@@ -30,7 +31,11 @@ std::array<uint32_t, 2> bytesBySegment(const tChassisChannels&, const nKVMRX100:
 // The modules' device experts, in the order in which they joined the task.
 using tModuleExperts = tVector<nKVEXL200::iDeviceExpert*>;
 
-// Null exactly after an error.
+// Both are null exactly after an error.
+template <class Interface> Interface* interfaceOf(nKVEXL200::iDeviceExpert& module, tStatus2& status)
+{
+    return castTo<Interface>(module.queryExpertInterface(staticGetClass<Interface>(), status), status);
+}
 nKVEXL200::iTimingExpert* timingExpertOf(nKVEXL200::iDeviceExpert& module, tStatus2&);
 
 enum class tOrder

@@ -7,22 +7,38 @@ namespace nKVMEX100
 
 using nKVRTL100::tEnvironmentID;
 
-void tChassisLink::initialize(const tExpertContext& context, tStatus2& status)
+void tResetSentinel::initialize(const tExpertContext& context, tStatus2& status)
+{
+    if (status.isError()) return;
+    tSettingsManager::initialize(*context.task, tEnvironmentID::kernelMode(),
+                                 tNarrowString(nKVCHC100::kChassisDeviceResetSentinelSupervisorClassName), status);
+    settings.device = context.chassis;
+}
+
+void tConnectionKeeper::initialize(const tExpertContext& context, tStatus2& status)
 {
     if (status.isError()) return;
     _overNetwork = context.chassisProduct->busCaps->kind == busKind::network;
-    _connection.initialize(*context.task, tEnvironmentID::userMode(), "nKVCNR100::tConnectionReestablishingSupervisor",
-                           status);
-    _connection.settings.device = context.chassis;
-    _resetSentinel.initialize(*context.task, tEnvironmentID::kernelMode(),
-                              tNarrowString(nKVCHC100::kChassisDeviceResetSentinelSupervisorClassName), status);
-    _resetSentinel.settings.device = context.chassis;
+    _record.initialize(*context.task, tEnvironmentID::userMode(), "nKVCNR100::tConnectionReestablishingSupervisor",
+                       status);
+    _record.settings.device = context.chassis;
+}
+
+void tConnectionKeeper::commit(tStatus2& status)
+{
+    if (_overNetwork) _record.commit(1, status);
+}
+
+void tChassisLink::initialize(const tExpertContext& context, tStatus2& status)
+{
+    _connection.initialize(context, status);
+    _resetSentinel.initialize(context, status);
 }
 
 void tChassisLink::commit(tStatus2& status)
 {
     _resetSentinel.commit(1, status);
-    if (_overNetwork) _connection.commit(1, status);
+    _connection.commit(status);
 }
 
 }

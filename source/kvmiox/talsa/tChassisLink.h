@@ -11,6 +11,23 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
+struct tResetSentinel : tSettingsManager<nKVCHC100::tChassisDeviceResetSentinelSettings>
+{
+    void initialize(const tExpertContext&, tStatus2&);
+};
+
+// Only that of a network chassis is handed to the task.
+class tConnectionKeeper
+{
+public:
+    void initialize(const tExpertContext&, tStatus2&);
+    void commit(tStatus2&);
+
+private:
+    tSettingsManager<nKVCNR100::tConnectionReestablishingSettings> _record;
+    bool _overNetwork = false;
+};
+
 class tChassisLink
 {
 public:
@@ -18,9 +35,8 @@ public:
     void commit(tStatus2&);
 
 private:
-    tSettingsManager<nKVCNR100::tConnectionReestablishingSettings> _connection;
-    tSettingsManager<nKVCHC100::tChassisDeviceResetSentinelSettings> _resetSentinel;
-    bool _overNetwork = false;
+    tConnectionKeeper _connection;
+    tResetSentinel _resetSentinel;
 };
 
 }

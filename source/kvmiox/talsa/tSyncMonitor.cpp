@@ -20,6 +20,22 @@ tEnumAttribute* monitoringWishOf(nKVEXL200::iChannelExpert& channel, tStatus2& s
     return wish && wish->getValue(status) == behavior::monitor ? wish : nullptr;
 }
 
+void overruleMonitoringWish(nKVEXL200::iChannelExpert& channel, int32_t timingType, tStatus2& status)
+{
+    tEnumAttribute* wish = monitoringWishOf(channel, status);
+    if (!wish) return;
+    if (wish->isSetByUser())
+        withConflict(withPremise(report(status, statuses::conflictingSettings), wish->getID(), behavior::monitor),
+                     attributes::sampleTimingType, timingType);
+    wish->setValueIfChanged(behavior::ignore, status);
+}
+
+void restoreWish(nKVEXL200::iChannelExpert& channel, tStatus2& status)
+{
+    if (auto* wish = optionalAttribute<int32_t>(channel, attributes::syncUnlockBehavior, status))
+        wish->setValueIfChanged(wish->userDesiredValue, status);
+}
+
 bool hasStayedInStep(tAttributeHolder timing, tStatus2& status)
 {
     const bool started = valueOfAttribute<uint32_t>(timing, attributes::syncDomainStarted, status) != 0;
@@ -66,26 +82,19 @@ iAttribute* tSyncMonitor::queryUnlockAttribute(tSyncUnlockAttributes& pair, uint
     return status.isError() ? nullptr : &pair.unlocked;
 }
 
-void tSyncMonitor::verifyUnclocked(int32_t timingType, tWatchedChannels channels, tStatus2& status) const
+void tSyncMonitor::verify(tAttributeHolder timing, std::initializer_list<int32_t> unclockedTypes,
+                          tWatchedChannels channels, tStatus2& status) const
 {
     if (status.isError() || !canFallOutOfStep()) return;
+    const auto timingType = valueOfAttribute<int32_t>(timing, attributes::sampleTimingType, status);
+    const bool isUnclocked = std::ranges::count(unclockedTypes, timingType) != 0;
     for (size_t i = 0; i < channels.size(); ++i)
     {
-        tEnumAttribute* wish = monitoringWishOf(channels[i].expert, status);
-        if (!wish) continue;
-        if (wish->isSetByUser())
-            withConflict(withPremise(report(status, statuses::conflictingSettings), wish->getID(), behavior::monitor),
-                         attributes::sampleTimingType, timingType);
-        wish->setValueIfChanged(behavior::ignore, status);
+        if (isUnclocked)
+            overruleMonitoringWish(channels[i].expert, timingType, status);
+        else if (!_context->remote)
+            restoreWish(channels[i].expert, status);
     }
-}
-
-void tSyncMonitor::verifyClocked(tWatchedChannels channels, tStatus2& status) const
-{
-    if (status.isError() || !canFallOutOfStep() || _context->remote) return;
-    for (size_t i = 0; i < channels.size(); ++i)
-        if (auto* wish = optionalAttribute<int32_t>(channels[i].expert, attributes::syncUnlockBehavior, status))
-            wish->setValueIfChanged(wish->userDesiredValue, status);
 }
 
 std::optional<int32_t> tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,

@@ -66,10 +66,10 @@ public:
     iAttribute* queryUnlockAttribute(tSyncUnlockAttributes&, uint32_t id, tAttributeHolder timing, tWatchedChannels,
                                      tStatus2&) const;
 
-    // For a timing type without a clock to watch: the channels ignore a loss, and a user who wants more is refused.
-    void verifyUnclocked(int32_t timingType, tWatchedChannels, tStatus2&) const;
-    // Gives them back the wish that such a timing type took from them.
-    void verifyClocked(tWatchedChannels, tStatus2&) const;
+    // With a timing type that has no clock to watch the channels ignore a loss, and a user who wants more is refused.
+    // Any other gives them their wish back.
+    void verify(tAttributeHolder timing, std::initializer_list<int32_t> unclockedTypes, tWatchedChannels,
+                tStatus2&) const;
     // Answers the task's syncUnlockBehavior, or nothing on a chassis that can't fall out of step.
     std::optional<int32_t> compile(tSyncUnlockAttributes&, tAttributeHolder timing, tWatchedChannels, tStatus2&);
     // At start and stop.

@@ -2,6 +2,7 @@
 
 #include "kvaqxfu/bufferSizes.h"
 #include "kvmiox/tExpertContext.h"
+#include "numbers/attributes.h"
 #include "numbers/values.h"
 
 namespace nKVMEX100
@@ -33,6 +34,16 @@ void refuseRequestSettingOffUsb(const tExpertContext& context, uint32_t attribut
 {
     if (busOf(context).kind != busKind::usb)
         report(status, statuses::requestSettingOnlyOnUsb).attribute(reportItem::attributeID, attributeID);
+}
+
+nKVDIAG100::tReport refuseSleeping(tStatus2& status)
+{
+    using namespace values::waitMode;
+    constexpr int32_t wakeful[] = {waitMode0, waitMode1, waitMode2};
+    return report(status, statuses::sleepNotAllowed)
+        .attribute(reportItem::attributeID, attributes::inputWaitMode)
+        .valueOf(reportItem::requestedValue, attributes::inputWaitMode, values::waitMode::sleep)
+        .enumValues(reportItem::attributeAllowedValues, attributes::inputWaitMode, wakeful);
 }
 
 tBufferWish bufferWishOf(tU64Attribute& bufferSize, tStatus2& status)

@@ -1,6 +1,7 @@
 // What the rules by which chassis pick their data transfers have in common.
 #pragma once
 
+#include "kvdiagu/tReport.h"
 #include "kvkiwano/f64k.h"
 #include "kvmiox/attributeAccess.h"
 
@@ -18,6 +19,8 @@ int32_t defaultMechanism(const tExpertContext&, bool onDemand);
 int32_t streamedTransferKind(const tExpertContext&);
 // For the size or count of requests, when a user has set it.
 void refuseRequestSettingOffUsb(const tExpertContext&, uint32_t attributeID, tStatus2&);
+// For a read that has no buffer to wait for. The caller may add why.
+nKVDIAG100::tReport refuseSleeping(tStatus2&);
 
 enum class tBufferWish
 {

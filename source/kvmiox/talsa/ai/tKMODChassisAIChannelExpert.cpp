@@ -28,7 +28,7 @@ tChannel::tKMODChassisAIChannelExpert()
 
 void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
                      const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                     tChannel* peer, tStatus2& status)
+                     tChassisChannelExpert* peer, tStatus2& status)
 {
     _setUp(context, hashes::tKMODChassisAIChannelExpertAttributeHash{}, name, configuration, parent, status);
     _attributes.addAttributes(listOf(&_dataRate, &_requestResult, &_requestCount, &_justification, &_rawSampleBits),
@@ -42,7 +42,7 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     runProductInstaller(tableColumn::aiChannel, *context.product, _attributes, status);
     if (const tInstaller* sensor = findSensorChannelInstaller(*_caps, status)) (*sensor)(_attributes, status);
     _takeOverFrom(peer, status);
-    if (peer) _requestCount.setValueIfChanged(peer->_requestCount.getValue(status), status);
+    if (peer) _requestCount.setValueIfChanged(valueOfAttribute<uint32_t>(*peer, _requestCount.getID(), status), status);
 }
 
 iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
@@ -60,14 +60,14 @@ void tChannel::mergeTransferAttributes(tAITransferWishes& task, tStatus2& status
     if (takesPart)
     {
         const bool isFirst = !task.hasValues;
-        _agree(_mechanism, task.mechanism, isFirst, status);
+        _agree(mechanism, task.mechanism, isFirst, status);
         // Only the cartridge timer paces data.
         if (isFirst || task.condition == values::inputDataTransferCondition::cartridgeTimer)
             _agree(_dataRate, task.dataRate, isFirst, status);
         _agree(_requestCount, task.requestCount, isFirst, status);
-        _agree(_condition, task.condition, isFirst, status);
-        _agree(_usbRequestSize, task.usbRequestSize, isFirst, status);
-        _agree(_usbRequestCount, task.usbRequestCount, isFirst, status);
+        _agree(condition, task.condition, isFirst, status);
+        _agree(usbRequestSize, task.usbRequestSize, isFirst, status);
+        _agree(usbRequestCount, task.usbRequestCount, isFirst, status);
 
         task.requestCountIsSet |= _requestCount.isSetByUser();
         _noteWishes(task);
@@ -89,10 +89,10 @@ uint32_t tChannel::getRawSampleBytes(tStatus2& status)
     }
 }
 
-uint32_t tChannel::computeTransferWidth(bool buffered, int32_t mechanism, uint32_t commonWidth, tStatus2& status)
+uint32_t tChannel::computeTransferWidth(bool buffered, int32_t chosenMechanism, uint32_t commonWidth, tStatus2& status)
 {
     if (status.isError()) return 0;
-    if (!buffered && mechanism == values::dataTransferActiveTransferMode::dma)
+    if (!buffered && chosenMechanism == values::dataTransferActiveTransferMode::dma)
     {
         _bytesPerSample = 0;
         report(status, statuses::internalFault);
@@ -110,9 +110,9 @@ uint64_t tChannel::takePlace(tPlaceInScan& place, tStatus2& status)
     return std::exchange(place.byteOffset, place.byteOffset + _bytesPerSample);
 }
 
-void tChannel::applyTransferValues(const tAITransferValues& task, tStatus2& status)
+void tChannel::applyTransferValues(const tAITransferWishes& task, tStatus2& status)
 {
-    applyTransferValues(static_cast<const tInputTransferValues&>(task), status);
+    tChassisChannelExpert::applyTransferValues(task, status);
     _dataRate.setValueIfChanged(task.dataRate, status);
     _requestCount.setValueIfChanged(task.requestCount, status);
     _requestResult.setValueIfChanged(task.requestResult, status);

@@ -11,16 +11,12 @@ struct tChannelCaps;
 namespace nKVMEX100
 {
 
-struct tAITransferValues : tInputTransferValues
+struct tAITransferWishes : tTransferWishes
 {
     double dataRate = 0;
     uint32_t requestCount = 0;
-    uint32_t requestResult = 0;
-};
-
-struct tAITransferWishes : tAITransferValues, tTransferWishes
-{
     bool requestCountIsSet = false;
+    uint32_t requestResult = 0; // the transfer's answer
 };
 
 // Where the next channel's sample goes.
@@ -40,8 +36,8 @@ public:
 
     // It starts with the transfer values of its peer, an earlier channel of the task.
     void setUp(const tExpertContext&, const tCaseInsensitiveWString& name,
-               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent,
-               tKMODChassisAIChannelExpert* peer, tStatus2&);
+               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tChassisChannelExpert* peer,
+               tStatus2&);
 
     using tChassisInputChannelExpert::queryChannelAttributePtr;
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
@@ -54,11 +50,10 @@ public:
     // The bytes that a sample needs; 0 for a format that isn't known.
     uint32_t getRawSampleBytes(tStatus2&);
     // The bytes that it gets: narrow samples are widened to the widest of the scan.
-    uint32_t computeTransferWidth(bool buffered, int32_t mechanism, uint32_t commonWidth, tStatus2&);
+    uint32_t computeTransferWidth(bool buffered, int32_t chosenMechanism, uint32_t commonWidth, tStatus2&);
     // Answers its offset, and moves on. Each segment's samples begin at a word.
     uint64_t takePlace(tPlaceInScan&, tStatus2&);
-    using tChassisInputChannelExpert::applyTransferValues;
-    void applyTransferValues(const tAITransferValues&, tStatus2&);
+    void applyTransferValues(const tAITransferWishes&, tStatus2&);
     void layOutInScan(uint32_t dataID, tPlaceInScan&, tStatus2&);
 
 private:

@@ -16,25 +16,24 @@ using tExpert = tKMODChassisAIDeviceExpert;
 
 const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisAIDeviceExpert"};
 
+constexpr tStatusIDs moduleStatuses[] = {{attributes::aiStatus1Reported, attributes::aiStatus1Channels},
+                                         {attributes::aiStatus2Reported, attributes::aiStatus2Channels},
+                                         {attributes::aiStatus3Reported, attributes::aiStatus3Channels},
+                                         {attributes::aiStatus4Reported, attributes::aiStatus4Channels},
+                                         {attributes::aiStatus5Reported, attributes::aiStatus5Channels},
+                                         {attributes::aiStatus6Reported, attributes::aiStatus6Channels},
+                                         {attributes::aiStatus7Reported, attributes::aiStatus7Channels},
+                                         {attributes::aiStatus8Reported, attributes::aiStatus8Channels},
+                                         {attributes::aiStatus9Reported, attributes::aiStatus9Channels},
+                                         {attributes::aiStatus10Reported, attributes::aiStatus10Channels},
+                                         {attributes::aiStatus11Reported, attributes::aiStatus11Channels},
+                                         {attributes::aiStatus12Reported, attributes::aiStatus12Channels}};
+
 }
 
 tExpert::tKMODChassisAIDeviceExpert()
-    : tChassisInputDeviceExpert(statuses::missingObject),
-      _collectors{{attributes::aiStatus1Reported, attributes::aiStatus1Channels},
-                  {attributes::aiStatus2Reported, attributes::aiStatus2Channels},
-                  {attributes::aiStatus3Reported, attributes::aiStatus3Channels},
-                  {attributes::aiStatus4Reported, attributes::aiStatus4Channels},
-                  {attributes::aiStatus5Reported, attributes::aiStatus5Channels},
-                  {attributes::aiStatus6Reported, attributes::aiStatus6Channels},
-                  {attributes::aiStatus7Reported, attributes::aiStatus7Channels},
-                  {attributes::aiStatus8Reported, attributes::aiStatus8Channels},
-                  {attributes::aiStatus9Reported, attributes::aiStatus9Channels},
-                  {attributes::aiStatus10Reported, attributes::aiStatus10Channels},
-                  {attributes::aiStatus11Reported, attributes::aiStatus11Channels},
-                  {attributes::aiStatus12Reported, attributes::aiStatus12Channels}}
+    : tChassisInputDeviceExpert("source\\kvmiox\\talsa\\ai\\tKMODChassisAIDeviceExpert")
 {}
-
-tExpert::~tKMODChassisAIDeviceExpert() = default;
 
 void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
 {
@@ -45,7 +44,8 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     if (!status.isError() && !_context.product->aiCaps.chassis) report(status, statuses::productNotFound);
     if (status.isError()) return;
 
-    addAttributes(status);
+    _addAttributes(hashes::tKMODChassisAIDeviceExpertAttributeHash{}, moduleStatuses, status);
+    if (caps().singlePoint) _attributes.addAttribute(_singlePointSetting, status);
     _subsystem.initialize(task, nKVRTL100::tEnvironmentID::kernelMode(), caps().subsystemSupervisor, status);
     _initializeSubsystem(_subsystem.settings.data, inputEngineMask(_context), status);
     _waiting.initialize(task);
@@ -53,7 +53,7 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     if (caps().singlePoint) _singlePoint.initialize(status);
     runProductInstaller(tableColumn::aiDevice, *_context.product, _attributes, status);
 
-    _timing.initialize(_context, _digitizer.channels, _subsystem, _filterLines, status);
+    _timing.initialize(_context, _channels, _subsystem, _filterLines, status);
 
     for (iDeviceExpert* module : _modules)
         if (iTimingExpert* timing = timingExpertOf(*module, status)) _timing.addModuleTimingExpert(*timing, status);
@@ -72,24 +72,20 @@ void tExpert::forgetEarlierTask()
     _subsystem.settings.data = {};
 }
 
-void tExpert::addAttributes(tStatus2& status)
+iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
+                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    _addAttributes(hashes::tKMODChassisAIDeviceExpertAttributeHash{}, status);
-    if (caps().singlePoint) _attributes.addAttribute(_singlePointSetting, status);
-    for (tKMODChassisStatusCollectorSubExpert& collector : _collectors)
-        collector.initialize(_modules, _attributes, status);
-}
-
-iChannelExpert* tExpert::_createOwnChannel(const tCaseInsensitiveWString& name,
-                                           const tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                                           tStatus2& status)
-{
-    return _digitizer.createChannelExpert(name, configuration, parent, status);
+    iChannelExpert* parent = _createChannelOfParent(name, place, status);
+    if (status.isError()) return nullptr;
+    auto channel = takeNew(new tKMODChassisAIChannelExpert, status);
+    if (channel)
+        channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, firstOf(_channels), status);
+    return _keepChannel(std::move(channel), _channels, name, status);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    removeChannel(_digitizer.channels, name, status);
+    removeChannel(_channels, name, status);
     if (_parent && !status.isError()) _parent->disableChannel(name, status);
 }
 
@@ -114,14 +110,6 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
     if (!status.isError() && _initialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
         return &_waiting;
     return tChassisInputDeviceExpert::queryExpertInterface(wanted, status);
-}
-
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
-{
-    if (status.isError() || !_initialized) return nullptr;
-    for (const tKMODChassisStatusCollectorSubExpert& collector : _collectors)
-        if (collector.ownsAttribute(id) && !collector.servesAttribute(id, status)) return nullptr;
-    return tChassisInputDeviceExpert::queryDeviceAttributePtr(id, status);
 }
 
 void tExpert::_addArmingOperations(tControlList& list, tStatus2& status)

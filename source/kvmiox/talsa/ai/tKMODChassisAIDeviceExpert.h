@@ -9,7 +9,6 @@
 #include "kvmiox/talsa/input/tKMODChassisInputDMADataTransferSubExpert.h"
 #include "kvmiox/talsa/input/tKMODChassisInputHWTSPDataTransferSubExpert.h"
 #include "kvmiox/talsa/input/tKMODChassisInputPolledDataTransferSubExpert.h"
-#include "kvmiox/talsa/tKMODChassisStatusCollectorSubExpert.h"
 
 namespace nKVMEX100
 {
@@ -21,14 +20,13 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputDeviceExpert>(this, key); }
 
     tKMODChassisAIDeviceExpert();
-    ~tKMODChassisAIDeviceExpert() override;
 
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    using tChassisInputDeviceExpert::queryDeviceAttributePtr;
-    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
     // A second call gives back all that the first took. Modules and channels stay.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
+                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     void analyzeChannels(tStatus2&) override;
     void analyzeTiming(tStatus2&) override;
@@ -37,20 +35,15 @@ public:
 private:
     class tCompilation;
 
-    tChassisInputTimingExpert& _timingExpert() override { return _timing; }
-    const tChassisChannels& _channelList() const override { return _digitizer.channels; }
+    tChassisInputTimingExpert* _timingExpert() override { return &_timing; }
     const tSettingsRegistration& _subsystemRecord() const override { return _subsystem; }
     bool _isStreamed() const override { return _transfer == &_dma; }
-    nKVEXL200::iChannelExpert* _createOwnChannel(const tCaseInsensitiveWString& name,
-                                                 const nKVEXL200::tPhysicalChannelConfiguration&,
-                                                 nKVEXL200::iChannelExpert* parent, tStatus2&) override;
     void _addArmingOperations(tControlList&, tStatus2&) override;
 
     const nKVMRX100::tChassisAICaps& caps() const { return *_context.product->aiCaps.chassis; }
     void forgetEarlierTask();
-    void addAttributes(tStatus2&);
 
-    tKMODChassisAIDigitizerSubExpert _digitizer{_context};
+    tKMODChassisAIDigitizerSubExpert _digitizer{_context, _channels};
     tSettingsManager<nKVMRX100::tTalsaAISubsystemSettings> _subsystem;
     tKMODChassisAITimingExpert _timing;
     tWaitForNextSampleClockExpert _waiting;
@@ -61,7 +54,6 @@ private:
     tKMODChassisInputHWTSPDataTransferSubExpert _singlePoint{_input, _waiting};
 
     tU32Attribute _singlePointSetting{attributes::singlePointInputSetting};
-    tKMODChassisStatusCollectorSubExpert _collectors[12];
 };
 
 }

@@ -24,11 +24,6 @@ constexpr uint64_t leastChassisBufferSize = 34;
 // A module that paces its own data may send that many scans beyond a reference trigger's.
 constexpr uint64_t scansBeyondTrigger = 4;
 
-template <class Interface> Interface* interfaceOfModule(nKVEXL200::iDeviceExpert& module, tStatus2& status)
-{
-    return castTo<Interface>(module.queryExpertInterface(staticGetClass<Interface>(), status), status);
-}
-
 }
 
 // One compile, and what its steps find out for each other.
@@ -40,7 +35,7 @@ public:
     void run();
 
 private:
-    void describeModules();
+    void findPacingModule();
     double computeDataRate();
     void readTiming();
     void readTimestampQuery();
@@ -64,7 +59,7 @@ private:
     tTalsaAISubsystemSettings& _record = e._subsystem.settings;
     tInputTransferParameters& _parameters = e._parameters;
 
-    tAITransferWishes _channels;
+    tAITransferWishes _wishes;
     bool _someModulePacesData = false;
     int32_t _timingType = 0;
     bool _continuous = false;
@@ -82,13 +77,11 @@ void tKMODChassisAIDeviceExpert::compile(tStatus2& status)
 
 void tKMODChassisAIDeviceExpert::tCompilation::run()
 {
-    _parameters = {};
-    _record.data.controllerTransferValue = specialValue::none;
-    claimInputEngine(_record.data, _context, resourceNames::aiSubsystem, e._timing.getTimingEngineIndex(status),
-                     _context.chassisCaps().inputEngines, status);
-    describeModules();
-    _channels = e._digitizer.mergeTransferAttributes(status);
-    _channels.dataRate = computeDataRate();
+    e._beginCompile(_record.data, resourceNames::aiSubsystem, _context.chassisCaps().inputEngines,
+                    id::frontEndSettingsID, status);
+    findPacingModule();
+    _wishes = e._digitizer.mergeTransferAttributes(status);
+    _wishes.dataRate = computeDataRate();
 
     e._filterLines.clearAttachments(status);
     e._timing.commit(status);
@@ -101,21 +94,15 @@ void tKMODChassisAIDeviceExpert::tCompilation::run()
     e._commitCompanionRecords(status);
 }
 
-void tKMODChassisAIDeviceExpert::tCompilation::describeModules()
+void tKMODChassisAIDeviceExpert::tCompilation::findPacingModule()
 {
-    tVector<uint32_t>& frontEnds = _record.data.frontEndOrCounterIDs;
-    frontEnds.clear();
     for (iDeviceExpert* module : e._modules)
     {
-        tU32Attribute* frontEnd = optionalAttribute<uint32_t>(*module, id::frontEndSettingsID, status);
-        if (frontEnd && frontEnd->getValue(status) != noRuntimePrimitiveID) frontEnds.append(frontEnd->currentValue);
-
-        auto* provider = interfaceOfModule<iCapsProvider>(*module, status);
+        auto* provider = interfaceOf<iCapsProvider>(*module, status);
         const tProductDescriptor* product = provider ? provider->getProductDescriptor(status) : nullptr;
         if (!product) break;
         _someModulePacesData |= product->moduleCaps->hsi && product->aiCaps.module->idleTiming;
     }
-    checkAllocation(frontEnds, status);
 }
 
 double tKMODChassisAIDeviceExpert::tCompilation::computeDataRate()
@@ -124,16 +111,16 @@ double tKMODChassisAIDeviceExpert::tCompilation::computeDataRate()
     uint32_t fewest = UINT32_MAX;
     uint32_t most = 0;
     for (iDeviceExpert* module : e._modules)
-        if (auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status))
+        if (auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status))
         {
             fewest = std::min(fewest, proxy->getChannelCount());
             most = std::max(most, proxy->getChannelCount());
         }
 
-    const uint32_t all = countIn32Bits(e._digitizer.channels.size(), status);
+    const uint32_t all = countIn32Bits(e._channels.size(), status);
     double rate = 0;
     for (iDeviceExpert* module : e._modules)
-        if (auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status))
+        if (auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status))
             rate += proxy->computeDataRate(all, fewest, most, status);
     return rate;
 }
@@ -141,23 +128,19 @@ double tKMODChassisAIDeviceExpert::tCompilation::computeDataRate()
 void tKMODChassisAIDeviceExpert::tCompilation::readTiming()
 {
     if (status.isError()) return;
-    tMIOAttributeMap& timing = e._timing.attributeMap();
-    _timingType = valueOfAttribute<int32_t>(timing, id::sampleTimingType, status);
+    _timingType = e._readAcquisition(e._timing.sampleClock(), status);
     _continuous = e._timing.isEndless(status);
     _singlePoint = e._timing.isSinglePointSampleMode(status);
     _rate = e._timing.sampleClock().getCoercedRate(status);
-
-    _parameters.rate = _rate.isSet() ? _rate : e._timing.sampleClock().maximumRate.getValue(status);
     _parameters.referenceTriggerWord = static_cast<uint32_t>(e._timing.getReferenceTriggerHandling(status));
-    _parameters.exportedSignalLine = valueOfAttribute<uint32_t>(timing, id::exportedSignalLine, status);
-    _parameters.isRetriggerable = valueOfAttribute<uint32_t>(timing, id::startTriggerRecordSwitch, status) != 0;
-    _parameters.samplesPerChannel = valueOfAttribute<uint64_t>(timing, id::samplesPerChannel, status);
+    _parameters.isRetriggerable =
+        valueOfAttribute<uint32_t>(e._timing.attributeMap(), id::startTriggerRecordSwitch, status) != 0;
 
     // The cartridge timer cuts its records itself, and sends them one after the other.
     const uint32_t records = e._timing.cartridgeTimer().recordCount();
-    if (_channels.condition != values::inputDataTransferCondition::cartridgeTimer || records == 0)
-        _parameters.pretriggerSamples = e._timing.getPretriggerSampleCount(status);
-    else if (__builtin_mul_overflow(_parameters.samplesPerChannel, records, &_parameters.samplesPerChannel))
+    if (_wishes.condition != values::inputDataTransferCondition::cartridgeTimer || records == 0) return;
+    _parameters.pretriggerSamples = 0;
+    if (__builtin_mul_overflow(_parameters.samplesPerChannel, records, &_parameters.samplesPerChannel))
         report(status, statuses::numberTooLarge);
 }
 
@@ -174,30 +157,26 @@ void tKMODChassisAIDeviceExpert::tCompilation::readTimestampQuery()
 void tKMODChassisAIDeviceExpert::tCompilation::selectTransfer()
 {
     if (status.isError()) return;
-    if (!_channels.mechanismIsSet) _channels.mechanism = defaultMechanism(_context, isOnDemand());
-    if (_channels.usbRequestSizeIsSet) refuseRequestSettingOffUsb(_context, id::aiUsbRequestSize, status);
-    if (_channels.usbRequestCountIsSet) refuseRequestSettingOffUsb(_context, id::aiUsbRequestCount, status);
+    if (!_wishes.mechanismIsSet) _wishes.mechanism = defaultMechanism(_context, isOnDemand());
+    if (_wishes.usbRequestSizeIsSet) refuseRequestSettingOffUsb(_context, id::aiUsbRequestSize, status);
+    if (_wishes.usbRequestCountIsSet) refuseRequestSettingOffUsb(_context, id::aiUsbRequestCount, status);
 
     _buffer = bufferWishOf(e._bufferSize, status);
     refuseBufferConflicts();
     settleBufferSize();
     settleWaitMode();
 
-    const auto scan = e._digitizer.computeScanSize(isBuffered(), _channels.mechanism, status);
+    const auto scan = e._digitizer.computeScanSize(isBuffered(), _wishes.mechanism, status);
     if (status.isError()) return;
     _parameters.scanBytes = scan.bytes;
     _parameters.widestSampleBytes = scan.widestSample;
     _parameters.bytesBySegment = e._digitizer.computeSegmentScanSizes(scan.widestSample, status);
-    _parameters.condition = _channels.condition;
-    _parameters.usbRequestSize = _channels.usbRequestSize;
-    _parameters.usbRequestCount = _channels.usbRequestCount;
 
     activateTransfer();
     _record.subsystem.mode.segment = e._timing.getSegmentIndex();
-    e._transfer->compile(status);
-    e._transfer->commit(status);
+    e._compileTransfer(_wishes, status);
 
-    tAITransferValues effective = _channels;
+    tAITransferWishes effective = _wishes;
     effective.condition = _parameters.condition;
     effective.usbRequestCount = _parameters.usbRequestCount;
     effective.requestResult = _parameters.requestResult;
@@ -207,7 +186,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::selectTransfer()
 void tKMODChassisAIDeviceExpert::tCompilation::refuseBufferConflicts()
 {
     const uint64_t size = e._bufferSize.getValue(status);
-    const int32_t chosen = _channels.mechanism;
+    const int32_t chosen = _wishes.mechanism;
     const auto refuseTimingWith = [&](int32_t code, uint32_t otherID, auto value) {
         refuse(code).conflictingAttribute(id::sampleTimingType, _timingType).conflictingAttribute(otherID, value);
     };
@@ -218,10 +197,10 @@ void tKMODChassisAIDeviceExpert::tCompilation::refuseBufferConflicts()
         refuseTimingWith(statuses::programmedIOWhenClocked, id::aiTransferMechanism, chosen);
     else if (isOnDemand() && _buffer != tBufferWish::sized && chosen != mechanism::programmedIO)
         refuseTimingWith(statuses::onDemandNeedsNoBufferTransfer, id::aiTransferMechanism, chosen);
-    else if (_buffer == tBufferWish::sized && _channels.requestCount != 0)
+    else if (_buffer == tBufferWish::sized && _wishes.requestCount != 0)
         refuse(statuses::bufferWithRequestCount)
             .conflictingAttribute(id::inputBufferSize, size)
-            .conflictingAttribute(id::aiTransferRequestCount, _channels.requestCount);
+            .conflictingAttribute(id::aiTransferRequestCount, _wishes.requestCount);
     else if (_buffer == tBufferWish::sized && isOnDemand())
         refuse(statuses::bufferOnDemand)
             .conflictingAttribute(id::inputBufferSize, size)
@@ -231,7 +210,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::refuseBufferConflicts()
 void tKMODChassisAIDeviceExpert::tCompilation::settleBufferSize()
 {
     if (isOnDemand()) _buffer = tBufferWish::none;
-    if (!isBuffered() && _channels.usbRequestSizeIsSet)
+    if (!isBuffered() && _wishes.usbRequestSizeIsSet)
         refuse(statuses::inputRequestSettingWithoutBuffer).attribute(reportItem::attributeID, id::aiUsbRequestSize);
     if (_buffer != tBufferWish::byDefault) return;
 
@@ -243,10 +222,10 @@ void tKMODChassisAIDeviceExpert::tCompilation::settleBufferSize()
     // Only the current value: the next compile mustn't take it for the user's.
     e._bufferSize.setValueIfChanged(size, status);
 
-    if (_channels.requestCount != 0)
+    if (_wishes.requestCount != 0)
         refuse(statuses::requestCountWithoutBuffer)
-            .conflictingAttribute(id::aiTransferRequestCount, _channels.requestCount)
-            .conflictingAttribute(id::aiTransferMechanism, _channels.mechanism)
+            .conflictingAttribute(id::aiTransferRequestCount, _wishes.requestCount)
+            .conflictingAttribute(id::aiTransferMechanism, _wishes.mechanism)
             .conflictingAttribute(id::sampleTimingType, _timingType)
             .conflictingAttribute(id::inputBufferSize, tWideView(u"-"));
 }
@@ -260,32 +239,20 @@ void tKMODChassisAIDeviceExpert::tCompilation::settleWaitMode()
         return;
     }
 
-    e._checkWaitMode(isBuffered() && !_singlePoint, e.caps().singlePoint, id::aiTransferMechanism, _channels.mechanism,
+    e._checkWaitMode(isBuffered() && !_singlePoint, e.caps().singlePoint, id::aiTransferMechanism, _wishes.mechanism,
                      status);
 }
 
 void tKMODChassisAIDeviceExpert::tCompilation::activateTransfer()
 {
-    int32_t& kind = _record.subsystem.mode.transferKind;
-    if (_singlePoint && e.caps().singlePoint)
-    {
-        e._transfer = &e._singlePoint;
-        kind = dataTransfer::dma;
-    }
-    else if (isBuffered())
-    {
-        defaultOverwriteMode(e._overwriteMode, _continuous, _parameters.pretriggerSamples, status);
-        e._transfer = &e._dma;
-        kind = streamedTransferKind(_context);
-    }
-    else
-    {
-        e._transfer = &e._polled;
-        kind = dataTransfer::polled;
-    }
-
-    for (iDataTransferSubExpert* other : std::array<iDataTransferSubExpert*, 3>{&e._dma, &e._polled, &e._singlePoint})
-        if (other != e._transfer) other->release(status);
+    const auto pick = [&](iDataTransferSubExpert& transfer, int32_t kind) {
+        e._pickTransfer(transfer, {&e._dma, &e._polled, &e._singlePoint}, status);
+        _record.subsystem.mode.transferKind = kind;
+    };
+    if (_singlePoint && e.caps().singlePoint) return pick(e._singlePoint, dataTransfer::dma);
+    if (!isBuffered()) return pick(e._polled, dataTransfer::polled);
+    defaultOverwriteMode(e._overwriteMode, _continuous, _parameters.pretriggerSamples, status);
+    pick(e._dma, streamedTransferKind(_context));
 }
 
 void tKMODChassisAIDeviceExpert::tCompilation::describeSubsystem()
@@ -295,7 +262,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::describeSubsystem()
     _record.subsystem.slotMask = e._timing.getDeltaSigmaSlotMask();
     _record.subsystem.clockedWithoutTrigger = untriggered;
     _record.subsystem.mode.startsWithoutTrigger =
-        untriggered && _channels.condition != values::inputDataTransferCondition::cartridgeTimer;
+        untriggered && _wishes.condition != values::inputDataTransferCondition::cartridgeTimer;
 
     using namespace nKVRTK100;
     _record.data.transferBeforeTiming =
@@ -306,7 +273,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::describeSubsystem()
     const uint64_t memory = uint64_t{e.caps().onboardMemory[0]} + e.caps().onboardMemory[1];
     if (sampleBytes != 0)
         e._onboardBufferSize.setValueIfChanged(
-            (memory - std::min(memory, sampleBytes)) / sampleBytes / e._digitizer.channels.size(), status);
+            (memory - std::min(memory, sampleBytes)) / sampleBytes / e._channels.size(), status);
 }
 
 void tKMODChassisAIDeviceExpert::tCompilation::setSlowModules()
@@ -314,8 +281,8 @@ void tKMODChassisAIDeviceExpert::tCompilation::setSlowModules()
     bool hasSlowModule = false;
     for (iDeviceExpert* module : e._modules)
     {
-        nKVEXL200::iTimingExpert* timing = timingExpertOf(*module, status);
-        auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status);
+        auto* timing = timingExpertOf(*module, status);
+        auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status);
         if (status.isError()) return;
         const bool isSlow =
             valueOfAttribute<uint32_t>(*timing, id::moduleChannelCount, status) != 0 && proxy->isSlowDevice();
@@ -329,8 +296,8 @@ void tKMODChassisAIDeviceExpert::tCompilation::setSlowModules()
                                timebaseRate.isSet() ? 1 / (2 * timebaseRate.getValue(status)) : defaultTolerance};
     for (iDeviceExpert* module : e._modules)
     {
-        nKVEXL200::iTimingExpert* timing = timingExpertOf(*module, status);
-        auto* proxy = interfaceOfModule<iKMODSlowAIDeviceProxy>(*module, status);
+        auto* timing = timingExpertOf(*module, status);
+        auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status);
         if (status.isError()) return;
         tDoubleAttribute* scanRate = optionalAttribute<double>(*timing, id::moduleScanRate, status);
         // One that keeps up converts once for each clock. A slower one runs freely, where the chassis allows that.

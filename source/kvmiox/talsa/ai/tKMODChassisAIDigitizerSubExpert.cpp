@@ -22,33 +22,16 @@ bool isGroundReference(tChannelExpert& channel, tStatus2& status)
 
 }
 
-tKMODChassisAIChannelExpert* tDigitizer::createChannelExpert(
-    const tCaseInsensitiveWString& name, const nKVEXL200::tPhysicalChannelConfiguration& configuration,
-    nKVEXL200::iChannelExpert* parent, tStatus2& status)
-{
-    if (status.isError()) return nullptr;
-    auto owned = takeNew(new tKMODChassisAIChannelExpert, status);
-    tKMODChassisAIChannelExpert* channel = owned.get();
-    if (!channel) return nullptr;
-
-    channel->setUp(_context, name, configuration, parent, channels.empty() ? nullptr : &asAIChannel(channels.front()),
-                   status);
-    if (!status.isError() && !channels.tryAppend(std::move(owned))) report(status, statuses::outOfMemory);
-    if (status.isError()) return nullptr;
-    if (parent) parent->setChildChannelExpert(channel);
-    return channel;
-}
-
 void tDigitizer::moveGroundReferenceChannelFirst(tStatus2& status)
 {
-    for (auto* channel = channels.begin(); channel != channels.end() && !status.isError(); ++channel)
-        if (isGroundReference(**channel, status)) std::rotate(channels.begin(), channel, channel + 1);
+    for (auto* channel = _channels.begin(); channel != _channels.end() && !status.isError(); ++channel)
+        if (isGroundReference(**channel, status)) std::rotate(_channels.begin(), channel, channel + 1);
 }
 
 tAITransferWishes tDigitizer::mergeTransferAttributes(tStatus2& status)
 {
     tAITransferWishes wishes;
-    for (const auto& channel : channels)
+    for (const auto& channel : _channels)
         if (!status.isError()) asAIChannel(channel).mergeTransferAttributes(wishes, status);
     if (!wishes.requestCountIsSet) wishes.requestCount = 0;
     return wishes;
@@ -58,7 +41,7 @@ tDigitizer::tScanSize tDigitizer::computeScanSize(bool buffered, int32_t mechani
 {
     uint32_t narrowest = UINT32_MAX;
     uint32_t widest = 0;
-    for (const auto& channel : channels)
+    for (const auto& channel : _channels)
     {
         const uint32_t bytes = asAIChannel(channel).getRawSampleBytes(status);
         if (bytes == 0) report(status, statuses::internalFault);
@@ -69,7 +52,7 @@ tDigitizer::tScanSize tDigitizer::computeScanSize(bool buffered, int32_t mechani
     if (status.isError()) return {};
 
     tPlaceInScan end;
-    for (const auto& channel : channels)
+    for (const auto& channel : _channels)
     {
         asAIChannel(channel).computeTransferWidth(buffered, mechanism, widest, status);
         asAIChannel(channel).takePlace(end, status);
@@ -80,15 +63,15 @@ tDigitizer::tScanSize tDigitizer::computeScanSize(bool buffered, int32_t mechani
 std::array<uint32_t, 2> tDigitizer::computeSegmentScanSizes(uint32_t sampleBytes, tStatus2& status) const
 {
     if (_context.chassisCaps().segments <= 1) return {};
-    const std::array<uint32_t, 2> bytes = bytesBySegment(channels, _context.chassisCaps(), sampleBytes, status);
+    const std::array<uint32_t, 2> bytes = bytesBySegment(_channels, _context.chassisCaps(), sampleBytes, status);
     return {roundUpToWord(bytes[0], status), roundUpToWord(bytes[1], status)};
 }
 
-void tDigitizer::layOutScan(const tAITransferValues& values, uint32_t dataID, tStatus2& status)
+void tDigitizer::layOutScan(const tAITransferWishes& values, uint32_t dataID, tStatus2& status)
 {
-    for (const auto& channel : channels) asAIChannel(channel).applyTransferValues(values, status);
+    for (const auto& channel : _channels) asAIChannel(channel).applyTransferValues(values, status);
     tPlaceInScan place;
-    for (const auto& channel : channels) asAIChannel(channel).layOutInScan(dataID, place, status);
+    for (const auto& channel : _channels) asAIChannel(channel).layOutInScan(dataID, place, status);
 }
 
 }

@@ -1,4 +1,4 @@
-// Keeps the analog-input channels of a task on one chassis, in the order of the scan, and works out that scan's layout.
+// Works out the scan of the analog-input channels that a task has on one chassis.
 #pragma once
 
 #include "kvmiox/talsa/ai/tKMODChassisAIChannelExpert.h"
@@ -16,11 +16,10 @@ public:
         uint32_t widestSample = 0;
     };
 
-    explicit tKMODChassisAIDigitizerSubExpert(const tExpertContext& context) : _context(context) {}
+    tKMODChassisAIDigitizerSubExpert(const tExpertContext& context, tChassisChannels& channels)
+        : _context(context), _channels(channels)
+    {}
 
-    tKMODChassisAIChannelExpert* createChannelExpert(const tCaseInsensitiveWString& name,
-                                                     const nKVEXL200::tPhysicalChannelConfiguration&,
-                                                     nKVEXL200::iChannelExpert* parent, tStatus2&);
     // Only one that a module has made for its auto-zero.
     void moveGroundReferenceChannelFirst(tStatus2&);
 
@@ -29,18 +28,16 @@ public:
     tScanSize computeScanSize(bool buffered, int32_t mechanism, tStatus2&);
     // Both 0 on a chassis with one segment.
     std::array<uint32_t, 2> computeSegmentScanSizes(uint32_t sampleBytes, tStatus2&) const;
-    void layOutScan(const tAITransferValues&, uint32_t dataID, tStatus2&);
+    void layOutScan(const tAITransferWishes&, uint32_t dataID, tStatus2&);
 
-    // All are made here.
-    static tKMODChassisAIChannelExpert& asAIChannel(const std::unique_ptr<tChannelExpert>& channel)
+    static tKMODChassisAIChannelExpert& asAIChannel(const std::unique_ptr<tChassisChannelExpert>& channel)
     {
         return static_cast<tKMODChassisAIChannelExpert&>(*channel);
     }
 
-    tChassisChannels channels;
-
 private:
     const tExpertContext& _context;
+    tChassisChannels& _channels; // in the order of the scan
 };
 
 }

@@ -32,7 +32,7 @@ void orderChannels(tChassisChannels& channels, tStatus2& status)
     struct tEntry
     {
         std::pair<uint32_t, int32_t> place;
-        tChannelExpert* channel;
+        tChassisChannelExpert* channel;
     };
     tVector<tEntry> entries;
     entries.reserve(channels.size());

@@ -5,7 +5,6 @@
 #include "kvmiox/talsa/ao/aoAttributeHashes.h"
 #include "kvmiox/talsa/ao/moduleInterfaces.h"
 #include "kvobxu/tClass.h"
-#include "numbers/values.h"
 
 namespace nKVMEX100
 {
@@ -18,45 +17,23 @@ const tRegistration<tChannel> registration{"nKVMEX100::tKMODChassisAOChannelExpe
 
 }
 
+tChannel::tKMODChassisAOChannelExpert()
+    : tChassisChannelExpert({attributes::aoRawSampleFormat, attributes::aoTransferMechanism,
+                             attributes::aoTransferCondition, attributes::aoUsbRequestSize,
+                             attributes::aoUsbRequestCount})
+{}
+
 void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name, uint32_t channelIndex,
-                     iChannelExpert* parent, const tChannel* peer, tStatus2& status)
+                     iChannelExpert* parent, tChassisChannelExpert* peer, tStatus2& status)
 {
-    initialize(name, *context.task, parent, status);
-    _context = &context;
     _channelIndex = channelIndex;
-    _attributes.initialize(context.task, hashes::tKMODChassisAOChannelExpertAttributeHash{}, status);
-    _attributes.addAttributes(listOf(&_dacID, &_rawFormat, &onboardOnly, &_channelType, &mechanism, &condition,
-                                     &usbRequestSize, &usbRequestCount, &mappedIntoUser, &_text, &_routeMode,
-                                     &_hasIdleOutput, &_slotNumber, context.keepsTime() ? &_onSyncUnlock : nullptr),
-                              status);
+    _setUp(context, hashes::tKMODChassisAOChannelExpertAttributeHash{}, name, parent, status);
+    _attributes.addAttributes(listOf(&_dacID, &onboardOnly, &mappedIntoUser, &_routeMode, &_hasIdleOutput), status);
     runProductInstaller(tableColumn::aoChannel, *context.product, _attributes, status);
     _dacID.setAllValues(nKVRTL100::noRuntimePrimitiveID, status);
     for (tEnumAttribute* attribute : {&_rawFormat, &_routeMode}) attribute->setAllValues(0, status);
     for (tU32Attribute* attribute : {&_hasIdleOutput, &_slotNumber}) attribute->setAllValues(0, status);
-
-    if (peer)
-    {
-        mechanism.setValueIfChanged(peer->mechanism.currentValue, status);
-        condition.setValueIfChanged(peer->condition.currentValue, status);
-        usbRequestSize.setValueIfChanged(peer->usbRequestSize.currentValue, status);
-        usbRequestCount.setValueIfChanged(peer->usbRequestCount.currentValue, status);
-    }
-    // Nobody watches the synchronisation of another host's chassis.
-    if (context.remote) _onSyncUnlock.setValueIfChanged(values::syncUnlockBehavior::ignore, status);
-}
-
-iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
-{
-    if (status.isError() || !_context) return nullptr;
-    const bool isOfUsb = id == usbRequestSize.getID() || id == usbRequestCount.getID();
-    const bool isHidden = isOfUsb && _context->product->busCaps->kind != busKind::usb;
-    iAttribute* own = isHidden ? nullptr : _attributes.getAttributePtr(id, status);
-    return own || !_parent ? own : _parent->queryChannelAttributePtr(id, status);
-}
-
-void tChannel::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
-{
-    _attributes.exportUserDesiredValues(out, status);
+    _takeOverFrom(peer, status);
 }
 
 tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2& status)

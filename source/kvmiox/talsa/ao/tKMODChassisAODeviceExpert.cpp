@@ -20,27 +20,18 @@ namespace code = controls::supervisor;
 
 const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisAODeviceExpert"};
 
+constexpr tStatusIDs moduleStatuses[] = {{attributes::outputStatus1Reported, attributes::outputStatus1Channels},
+                                         {attributes::outputStatus2Reported, attributes::outputStatus2Channels},
+                                         {attributes::outputStatus3Reported, attributes::outputStatus3Channels},
+                                         {attributes::outputStatus4Reported, attributes::outputStatus4Channels}};
+
 }
 
 tExpert::tKMODChassisAODeviceExpert()
-    : _collectors{{attributes::outputStatus1Reported, attributes::outputStatus1Channels},
-                  {attributes::outputStatus2Reported, attributes::outputStatus2Channels},
-                  {attributes::outputStatus3Reported, attributes::outputStatus3Channels},
-                  {attributes::outputStatus4Reported, attributes::outputStatus4Channels}}
+    : tChassisDeviceExpert(sourceFile, attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels)
 {}
 
 tExpert::~tKMODChassisAODeviceExpert() = default;
-
-void* tExpert::___CPPKRLDynamicCast(const void* key)
-{
-    return castByKey<iDeviceExpert, iTerminalProviderExpert, iControlProviderExpert>(this, key);
-}
-
-bool tExpert::isReady(tStatus2& status) const
-{
-    if (!_initialized) report(status, statuses::missingObject, sourceFile);
-    return !status.isError();
-}
 
 void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
 {
@@ -56,22 +47,17 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     if (!_timing) return;
     _timing->initialize(_context, status);
     _converters.initialize(task, tEnvironmentID::kernelMode(), caps().dacSupervisor, status);
-    _link.initialize(_context, status);
-    _syncMonitor.initialize(_context, tEnvironmentID::userMode(), _timing->controller().getSettingsID(), status);
+    _initializeWatchers(_timing->controller().getSettingsID(), status);
     initializeTransfers(status);
-    if (_context.chassisCaps().watchdog) _watchdog.initialize(task, _context.chassis, status);
     _initialized = !status.isError();
 }
 
 void tExpert::addAttributes(tStatus2& status)
 {
-    _attributes.initialize(_context.task, hashes::tKMODChassisAODeviceExpertAttributeHash{}, status);
+    _initializeAttributes(hashes::tKMODChassisAODeviceExpertAttributeHash{}, moduleStatuses, status);
     _attributes.addAttributes(listOf(&_output.bufferSize, &_output.onboardBufferSize, &_output.regenerationMode,
-                                     &_output.waitMode, &_output.waitTime, &_syncUnlock.unlocked,
-                                     &_syncUnlock.channels),
+                                     &_output.waitMode, &_output.waitTime),
                               status);
-    for (tKMODChassisStatusCollectorSubExpert& collector : _collectors)
-        collector.initialize(_modules, _attributes, status);
     runProductInstaller(tableColumn::aoDevice, *_context.product, _attributes, status);
 }
 
@@ -87,18 +73,9 @@ void tExpert::initializeTransfers(tStatus2& status)
     _immediate.initialize(_converters.getSettingsID(), status);
 }
 
-void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
-{
-    if (!status.isError()) _parent = &parent;
-}
-
 void tExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
 {
-    if (!isReady(status)) return;
-    iTimingExpert* timing = timingExpertOf(module, status);
-    if (!timing) return;
-    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory, sourceFile);
-    _timing->addModuleTimingExpert(*timing, status);
+    if (iTimingExpert* timing = _addModule(module, status)) _timing->addModuleTimingExpert(*timing, status);
 }
 
 const nKVMRX100::tChannelCaps* tExpert::findChannelCaps(const tPhysicalChannelConfigurationItr& place,
@@ -117,28 +94,17 @@ const nKVMRX100::tChannelCaps* tExpert::findChannelCaps(const tPhysicalChannelCo
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    if (!isReady(status) || !checkAllocation(name, status)) return nullptr;
+    if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
     const nKVMRX100::tChannelCaps* channelCaps = findChannelCaps(place, status);
     // Its module may be one that had none at the last verification.
     _timing->heedModulesIn(tKMODChassisAOTimingExpert::allSlots, status);
-    if (status.isError()) return nullptr;
-    iChannelExpert* parent =
-        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
+    iChannelExpert* parent = _createChannelOfParent(name, place, status);
     if (status.isError()) return nullptr;
 
-    auto owned = takeNew(new tKMODChassisAOChannelExpert, status);
-    tKMODChassisAOChannelExpert* channel = owned.get();
+    auto channel = takeNew(new tKMODChassisAOChannelExpert, status);
     if (channel)
-        channel->setUp(_context, name, static_cast<uint32_t>(channelCaps->index), parent,
-                       _channels.empty() ? nullptr : &_output.firstChannel(), status);
-    if (!status.isError() && !_channels.tryAppend(std::move(owned))) report(status, statuses::outOfMemory, sourceFile);
-    if (status.isError())
-    {
-        if (_parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-        return nullptr;
-    }
-    if (parent) parent->setChildChannelExpert(channel);
-    return channel;
+        channel->setUp(_context, name, static_cast<uint32_t>(channelCaps->index), parent, firstOf(_channels), status);
+    return _keepChannel(std::move(channel), _channels, name, status);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
@@ -146,35 +112,16 @@ void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& stat
     if (removeChannel(_channels, name, status) && _parent) _parent->disableChannel(name, status);
 }
 
-void tExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
+iTimingExpert* tExpert::_timingExpert()
 {
-    _attributes.exportUserDesiredValues(out, status);
+    return _initialized ? _timing.get() : nullptr;
 }
 
 tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
-    if (status.isError()) return nullptr;
-    if (wanted == staticGetClass<iTerminalProviderExpert>() || wanted == staticGetClass<iControlProviderExpert>())
-        return this;
-    if (!_initialized) return nullptr;
-    if (wanted == staticGetClass<iTimingExpert>() || wanted == staticGetClass<iSupportedSyncStrategies>() ||
-        (wanted == staticGetClass<iWaitForValidTimestamp>() && _context.keepsTime()))
-        return _timing.get();
-    return wanted == staticGetClass<iWaitForNextSampleClockExpert>() ? &_waiting : nullptr;
-}
-
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
-{
-    if (status.isError() || !_initialized) return nullptr;
-    if (_syncUnlock.holds(id)) return _syncMonitor.queryUnlockAttribute(_syncUnlock, id, *_timing, _channels, status);
-    for (const tKMODChassisStatusCollectorSubExpert& collector : _collectors)
-        if (collector.ownsAttribute(id) && !collector.servesAttribute(id, status)) return nullptr;
-    return _attributes.getAttributePtr(id, status);
-}
-
-void tExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
-{
-    if (_transfer) _transfer->addTerminals(terminals, handled, status);
+    if (!status.isError() && _initialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
+        return &_waiting;
+    return tChassisDeviceExpert::queryExpertInterface(wanted, status);
 }
 
 void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)

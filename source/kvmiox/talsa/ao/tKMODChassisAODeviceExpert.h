@@ -1,56 +1,39 @@
-// The chassis in an analog-output task. It is the parent of the modules' experts, has their timing verified along with
+// The chassis in an analog-output task. It has the timing of its modules verified along with
 // its own, picks the way in which the samples reach them, and tells in which order everything is started and stopped.
 #pragma once
 
-#include "kvaqxfu/iDeviceExpert.h"
-#include "kvmiox/tExpertContext.h"
 #include "kvmiox/tWaitForNextSampleClockExpert.h"
 #include "kvmiox/talsa/ao/bufferedTransfers.h"
 #include "kvmiox/talsa/ao/tOutputSubsystem.h"
 #include "kvmiox/talsa/ao/unbufferedTransfers.h"
-#include "kvmiox/talsa/tChassisLink.h"
-#include "kvmiox/talsa/tKMODChassisStatusCollectorSubExpert.h"
-#include "kvmiox/talsa/tSyncMonitor.h"
-#include "kvmiox/talsa/watchdog/tWatchdogTaskInteractionSubExpert.h"
+#include "kvmiox/talsa/tChassisDeviceExpert.h"
 
 namespace nKVMEX100
 {
 
-class iKMODCartridgeAODeviceExpert;
 class tKMODChassisAOTimingExpert;
 
-class tKMODChassisAODeviceExpert final : public virtual nKVEXL200::iDeviceExpert,
-                                         public virtual nKVEXS200::iTerminalProviderExpert,
-                                         public virtual nKVEXL200::iControlProviderExpert
+class tKMODChassisAODeviceExpert final : public tChassisDeviceExpert
 {
 public:
     static inline tClassKey<tKMODChassisAODeviceExpert> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisDeviceExpert>(this, key); }
 
     tKMODChassisAODeviceExpert();
     ~tKMODChassisAODeviceExpert() override;
 
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    iAttribute* queryDeviceAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
-    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
     // Only once.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void setParentExpert(iDeviceExpert&, tStatus2&) override;
     void addChildExpert(iDeviceExpert&, tStatus2&) override;
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
                                              const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
-    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override;
     void analyzeChannels(tStatus2&) override;
     void analyzeTiming(tStatus2&) override;
     void compile(tStatus2&) override;
 
-    // Before the first compile these add nothing.
-    void addTerminals(tTerminalList&, bool& handled, tStatus2&) override;
     void addCommitControlOperations(tControlList&, tStatus2&) override;
     void addStartControlOperations(tControlList&, tStatus2&) override;
     void addStopControlOperations(tControlList&, tStatus2&) override;
@@ -59,9 +42,9 @@ public:
 private:
     static constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODChassisAODeviceExpert";
 
+    nKVEXL200::iTimingExpert* _timingExpert() override;
+
     const nKVMRX100::tChassisAOCaps& caps() const { return *_context.product->aoCaps.chassis; }
-    // False under an error, and with one when initialize hasn't succeeded.
-    bool isReady(tStatus2&) const;
     bool isOnboardOnly() const;
     void addAttributes(tStatus2&);
     void initializeTransfers(tStatus2&);
@@ -75,14 +58,10 @@ private:
     void settleTransferAttributes(int32_t mechanism, tStatus2&);
     void describeChannels(tStatus2&);
     void describeModules(tStatus2&);
+    iDataTransferSubExpert& suitedTransfer();
     void selectTransfer(tStatus2&);
     void settleOnboardBufferSize(uint32_t samples, tStatus2&);
 
-    tExpertContext _context;
-    bool _initialized = false;
-    iDeviceExpert* _parent = nullptr;
-    tModuleExperts _modules;
-    tChassisChannels _channels;
     bool _mechanismIsSet = false; // on some channel
 
     std::unique_ptr<tKMODChassisAOTimingExpert> _timing;
@@ -92,16 +71,8 @@ private:
     tChassisAOBulkNonRegenTransferSubExpert _streamed{_output};
     tChassisAOHWTSPDataTransferSubExpert _singlePoint{_output, _waiting};
     tChassisAOImmedDataTransferSubExpert _immediate{_output};
-    iDataTransferSubExpert* _transfer = nullptr;
 
     tSettingsManager<nKVMRX100::tMultiAO_DACSettings> _converters;
-    tChassisLink _link;
-    tSyncMonitor _syncMonitor;
-    tWatchdogTaskInteractionSubExpert _watchdog;
-
-    tMIOAttributeMap _attributes;
-    tSyncUnlockAttributes _syncUnlock{attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels};
-    tKMODChassisStatusCollectorSubExpert _collectors[4];
 };
 
 }

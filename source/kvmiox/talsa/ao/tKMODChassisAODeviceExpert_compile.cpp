@@ -22,13 +22,13 @@ uint32_t firstDifference(const tChannel& one, const tChannel& other)
 {
     for (const auto member : {&tChannel::mechanism, &tChannel::condition})
         if ((one.*member).currentValue != (other.*member).currentValue) return (one.*member).getID();
-    for (const auto member : {&tChannel::usbRequestSize, &tChannel::usbRequestCount, &tChannel::onboardOnly})
+    for (const auto member : {&tChannel::usbRequestSize, &tChannel::usbRequestCount})
         if ((one.*member).currentValue != (other.*member).currentValue) return (one.*member).getID();
-    return 0;
+    return one.onboardOnly.currentValue != other.onboardOnly.currentValue ? one.onboardOnly.getID() : 0;
 }
 
 // Equal ones keep their order. It needs no memory.
-template <class Key> void sortBy(std::span<std::unique_ptr<tChannelExpert>> channels, Key keyOf)
+template <class Key> void sortBy(std::span<std::unique_ptr<tChassisChannelExpert>> channels, Key keyOf)
 {
     const auto key = [&](const auto& channel) { return (asAOChannel(channel).*keyOf)(); };
     for (auto next = channels.begin(); next != channels.end(); ++next)
@@ -44,7 +44,7 @@ bool tExpert::isOnboardOnly() const
 
 void tExpert::analyzeChannels(tStatus2& status)
 {
-    if (!isReady(status) || _channels.empty()) return;
+    if (!_isReady(status) || _channels.empty()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     for (const auto& channel : _channels)
         if (asAOChannel(channel).mappedIntoUser.currentValue != 0)
@@ -91,20 +91,17 @@ void tExpert::checkModulesCanRegenerate(tStatus2& status)
 
 void tExpert::analyzeTiming(tStatus2& status)
 {
-    if (!isReady(status)) return;
+    if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     _timing->analyzeOutputTimingEngine(isOnboardOnly(), status);
     for (iDeviceExpert* module : _modules) module->analyzeTiming(status);
     _timing->analyzeModuleTiming(status);
-    if (_timing->isOnDemand())
-        _syncMonitor.verifyUnclocked(values::sampleTimingType::onDemand, _channels, status);
-    else
-        _syncMonitor.verifyClocked(_channels, status);
+    _verifySyncMonitor(status);
 }
 
 void tExpert::compile(tStatus2& status)
 {
-    if (!isReady(status)) return;
+    if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     if (_channels.empty()) report(status, statuses::internalFault, sourceFile);
     if (status.isError()) return;
@@ -123,11 +120,7 @@ void tExpert::compile(tStatus2& status)
     _transfer->compile(status);
     _transfer->commit(status);
     _timing->commitAfterTransfer(status);
-
-    if (_context.chassisCaps().watchdog)
-        _watchdog.commit(valueOfAttribute<uint32_t>(*_timing, attributes::watchdogTaskFlag, status), status);
-    if (const auto behavior = _syncMonitor.compile(_syncUnlock, *_timing, _channels, status))
-        _timing->timeSynchronisation().setSyncUnlockBehavior(*behavior);
+    _commitWatchers(_timing->timeSynchronisation(), status);
 }
 
 // Answers the mechanism that goes with it. Both start from what was asked for, not from what an earlier compile chose.
@@ -237,21 +230,19 @@ void tExpert::describeModules(tStatus2& status)
     _output.deltaSigmaSlots &= slotMaskOf(_channels, status);
 }
 
+iDataTransferSubExpert& tExpert::suitedTransfer()
+{
+    if (_timing->isOnDemand()) return _immediate;
+    if (caps().singlePoint && _timing->isSinglePoint()) return _singlePoint;
+    if (isOnboardOnly()) return _onboard;
+    return _streamed;
+}
+
 // Anew at every compile: channels and modules may have changed as well as the timing.
 void tExpert::selectTransfer(tStatus2& status)
 {
     if (status.isError()) return;
-    if (_timing->isOnDemand())
-        _transfer = &_immediate;
-    else if (caps().singlePoint && _timing->isSinglePoint())
-        _transfer = &_singlePoint;
-    else if (isOnboardOnly())
-        _transfer = &_onboard;
-    else
-        _transfer = &_streamed;
-
-    for (auto* other : std::array<iDataTransferSubExpert*, 4>{&_onboard, &_streamed, &_singlePoint, &_immediate})
-        if (other != _transfer) other->release(status);
+    _pickTransfer(suitedTransfer(), {&_onboard, &_streamed, &_singlePoint, &_immediate}, status);
     auto& controller = _timing->controller().settings.controller;
     controller.transferID = controller.dataID = noRuntimePrimitiveID;
 

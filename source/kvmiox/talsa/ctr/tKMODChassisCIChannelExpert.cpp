@@ -28,7 +28,7 @@ tChannel::tKMODChassisCIChannelExpert()
 
 void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
                      const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                     tChannel* peer, tStatus2& status)
+                     tChassisChannelExpert* peer, tStatus2& status)
 {
     _setUp(context, hashes::tKMODChassisCIChannelExpertAttributeHash{}, name, configuration, parent, status);
     _attributes.addAttribute(_fixedFlag, status);
@@ -46,7 +46,7 @@ bool tChannel::hasWideSamples(tStatus2& status)
     return _rawFormat.getValue(status) == rawSampleFormat::wide64;
 }
 
-void tChannel::mergeTransferAttributes(tCITransferWishes& task, tStatus2& status)
+void tChannel::mergeTransferAttributes(tTransferWishes& task, tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_name, status);
@@ -56,10 +56,10 @@ void tChannel::mergeTransferAttributes(tCITransferWishes& task, tStatus2& status
         withPlaces(status, sourceFile, {{statuses::channelsDiffer, line}},
                    [&] { _agree(attribute, common, !task.hasValues, status); });
     };
-    agree(_mechanism, task.mechanism, 359);
-    agree(_condition, task.condition, 375);
-    agree(_usbRequestSize, task.usbRequestSize, 399);
-    agree(_usbRequestCount, task.usbRequestCount, 409);
+    agree(mechanism, task.mechanism, 359);
+    agree(condition, task.condition, 375);
+    agree(usbRequestSize, task.usbRequestSize, 399);
+    agree(usbRequestCount, task.usbRequestCount, 409);
     _noteWishes(task);
 }
 

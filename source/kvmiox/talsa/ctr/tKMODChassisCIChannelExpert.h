@@ -6,9 +6,6 @@
 namespace nKVMEX100
 {
 
-struct tCITransferWishes : tInputTransferValues, tTransferWishes
-{};
-
 class tKMODChassisCIChannelExpert final : public tChassisInputChannelExpert
 {
 public:
@@ -21,22 +18,20 @@ public:
 
     // It starts with the transfer values of its peer, the first counter of the task.
     void setUp(const tExpertContext&, const tCaseInsensitiveWString& name,
-               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent,
-               tKMODChassisCIChannelExpert* peer, tStatus2&);
+               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tChassisChannelExpert* peer,
+               tStatus2&);
 
     bool isStatusChannel() const;
-    // From 1, once the module has analysed its channels.
-    uint32_t getSlotNumber() const { return _slotNumber.currentValue; }
     bool hasWideSamples(tStatus2&);
 
     // The first channel that takes part gives the values, the others have to agree.
-    void mergeTransferAttributes(tCITransferWishes&, tStatus2&);
+    void mergeTransferAttributes(tTransferWishes&, tStatus2&);
 
 private:
     tU32Attribute _fixedFlag{11986};
 };
 
-inline tKMODChassisCIChannelExpert& asCIChannel(const std::unique_ptr<tChannelExpert>& channel)
+inline tKMODChassisCIChannelExpert& asCIChannel(const std::unique_ptr<tChassisChannelExpert>& channel)
 {
     return static_cast<tKMODChassisCIChannelExpert&>(*channel);
 }

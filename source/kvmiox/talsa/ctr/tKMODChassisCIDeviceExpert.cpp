@@ -33,13 +33,13 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     if (!status.isError() && !_context.product->counterCaps.chassis) report(status, statuses::productNotFound);
     if (status.isError()) return;
 
-    _addAttributes(hashes::tKMODChassisCIDeviceExpertAttributeHash{}, status);
+    _addAttributes(hashes::tKMODChassisCIDeviceExpertAttributeHash{}, {}, status);
     _subsystem.initialize(task, nKVRTL100::tEnvironmentID::kernelMode(),
                           _context.product->counterCaps.chassis->subsystemSupervisor, status);
     _initializeSubsystem(_subsystem.settings.data, engineMask(), status);
     _dma.initialize(status);
     runProductInstaller(tableColumn::ciDevice, *_context.product, _attributes, status);
-    _timing.initialize(_context, _counters, _subsystem, _filterLines, status);
+    _timing.initialize(_context, _channels, _subsystem, _filterLines, status);
     _initialized = !status.isError();
 }
 
@@ -50,27 +50,21 @@ uint32_t tExpert::engineMask() const
     return (1u << std::min<uint32_t>(_context.chassisCaps().counterCount, 8)) - 1;
 }
 
-iChannelExpert* tExpert::_createOwnChannel(const tCaseInsensitiveWString& name,
-                                           const tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                                           tStatus2& status)
+iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
+                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    auto owned = takeNew(new tChannel, status);
-    tChannel* channel = owned.get();
-    if (!channel) return nullptr;
-    channel->setUp(_context, name, configuration, parent, _counters.empty() ? nullptr : &asCIChannel(_counters.front()),
-                   status);
+    iChannelExpert* parent = _createChannelOfParent(name, place, status);
     if (status.isError()) return nullptr;
-
-    if (!(channel->isStatusChannel() ? _statusChannels : _counters).tryAppend(std::move(owned)))
-        report(status, statuses::outOfMemory);
-    if (status.isError()) return nullptr;
-    if (parent) parent->setChildChannelExpert(channel);
-    return channel;
+    auto channel = takeNew(new tChannel, status);
+    if (channel)
+        channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, firstOf(_channels), status);
+    tChassisChannels& list = channel && channel->isStatusChannel() ? _statusChannels : _channels;
+    return _keepChannel(std::move(channel), list, name, status);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (removeChannel(_counters, name, status) || status.isError()) return;
+    if (removeChannel(_channels, name, status) || status.isError()) return;
     const auto* abandoned = std::ranges::find_if(
         _statusChannels, [&](const auto& channel) { return !channel->getChild() && channel->getName() == name; });
     if (abandoned != _statusChannels.end()) _statusChannels.erase(abandoned);
@@ -95,7 +89,6 @@ public:
     void run();
 
 private:
-    void describeModules();
     void describeCounters();
     void readTiming();
     void chooseMechanism();
@@ -112,7 +105,7 @@ private:
     nKVMRX100::tTalsaCISubsystemSettings& _record = e._subsystem.settings;
     tInputTransferParameters& _parameters = e._parameters;
 
-    tCITransferWishes _channels;
+    tTransferWishes _wishes;
     int32_t _timingType = 0;
     tVector<tChannel*> _scan;
 };
@@ -126,11 +119,8 @@ void tExpert::compile(tStatus2& status)
 
 void tExpert::tCompilation::run()
 {
-    _parameters = {};
-    _record.data.controllerTransferValue = specialValue::none;
-    claimInputEngine(_record.data, _context, nKVMRX100::resourceNames::ciSubsystem,
-                     e._timing.getTimingEngineIndex(status), _context.chassisCaps().counterCount, status);
-    describeModules();
+    e._beginCompile(_record.data, nKVMRX100::resourceNames::ciSubsystem, _context.chassisCaps().counterCount,
+                    id::counterSettingsID, status);
     describeCounters();
     e._filterLines.clearAttachments(status);
     e._timing.compile(status);
@@ -141,28 +131,16 @@ void tExpert::tCompilation::run()
         if (!status.isError()) (this->*step)();
     if (status.isError()) return;
 
-    for (const auto& counter : e._counters) asCIChannel(counter).applyTransferValues(_channels, status);
+    for (const auto& counter : e._channels) counter->applyTransferValues(_wishes, status);
     for (size_t i = 0; i < _scan.size(); ++i)
         _scan[i]->placeSamples(_parameters.dataID, i * tChannel::sampleBytes, status);
 
     _record.subsystem.mode.startsWithoutTrigger = e._timing.isUntriggeredSampleClockTiming(status);
-    if (!e._counters.empty())
+    if (!e._channels.empty())
         e._onboardBufferSize.setValueIfChanged(
-            _context.product->counterCaps.chassis->onboardMemory / tChannel::sampleBytes / e._counters.size(), status);
+            _context.product->counterCaps.chassis->onboardMemory / tChannel::sampleBytes / e._channels.size(), status);
     e._subsystem.commit(1, status);
     withPlaces(status, sourceFile, {{statuses::notSupported, 1084}}, [&] { e._commitCompanionRecords(status); });
-}
-
-void tExpert::tCompilation::describeModules()
-{
-    tVector<uint32_t>& records = _record.data.frontEndOrCounterIDs;
-    records.clear();
-    for (iDeviceExpert* module : e._modules)
-    {
-        const auto record = moduleValue<uint32_t>(*module, id::counterSettingsID, status);
-        if (record && *record != noRuntimePrimitiveID) records.append(*record);
-    }
-    checkAllocation(records, status);
 }
 
 // The chassis only has to know the slot of each. What they measure is in the records of their modules.
@@ -170,12 +148,12 @@ void tExpert::tCompilation::describeCounters()
 {
     tVector<nKVMRX100::tCounterConfiguration>& entries = _record.subsystem.counters.counters;
     entries.clear();
-    for (const auto& counter : e._counters)
+    for (const auto& counter : e._channels)
     {
-        asCIChannel(counter).mergeTransferAttributes(_channels, status);
+        asCIChannel(counter).mergeTransferAttributes(_wishes, status);
         nKVMRX100::tCounterConfiguration entry;
-        entry.isLast = counter == e._counters.back();
-        entry.index = asCIChannel(counter).getSlotNumber() - 1;
+        entry.isLast = counter == e._channels.back();
+        entry.index = counter->getSlotNumber() - 1;
         entries.append(entry);
     }
     checkAllocation(entries, status);
@@ -184,27 +162,20 @@ void tExpert::tCompilation::describeCounters()
 void tExpert::tCompilation::readTiming()
 {
     using namespace values::referenceTriggerWord;
-    tMIOAttributeMap& timing = e._timing.attributeMap();
-    _timingType = valueOfAttribute<int32_t>(timing, id::sampleTimingType, status);
+    _timingType = e._readAcquisition(e._timing.sampleClock(), status);
     const bool hasReferenceTrigger = e._timing.getReferenceTriggerType(status) != values::triggerType::none;
     _parameters.referenceTriggerWord = hasReferenceTrigger ? withReferenceTrigger : withoutReferenceTrigger;
-    _parameters.pretriggerSamples = e._timing.getPretriggerSampleCount(status);
-    _parameters.samplesPerChannel = valueOfAttribute<uint64_t>(timing, id::samplesPerChannel, status);
-    _parameters.exportedSignalLine = valueOfAttribute<uint32_t>(timing, id::exportedSignalLine, status);
-
-    const f64k rate = e._timing.sampleClock().getCoercedRate(status);
-    _parameters.rate = rate.isSet() ? rate : e._timing.sampleClock().maximumRate.getValue(status);
 }
 
 void tExpert::tCompilation::chooseMechanism()
 {
-    if (!_channels.mechanismIsSet) _channels.mechanism = defaultMechanism(_context, isOnDemand());
+    if (!_wishes.mechanismIsSet) _wishes.mechanism = defaultMechanism(_context, isOnDemand());
     const auto refuseOffUsb = [&](uint32_t attributeID, uint32_t line) {
         withPlaces(status, sourceFile, {{statuses::requestSettingOnlyOnUsb, line}},
                    [&] { refuseRequestSettingOffUsb(_context, attributeID, status); });
     };
-    if (_channels.usbRequestSizeIsSet) refuseOffUsb(id::ciUsbRequestSize, 1263);
-    if (_channels.usbRequestCountIsSet) refuseOffUsb(id::ciUsbRequestCount, 1274);
+    if (_wishes.usbRequestSizeIsSet) refuseOffUsb(id::ciUsbRequestSize, 1263);
+    if (_wishes.usbRequestCountIsSet) refuseOffUsb(id::ciUsbRequestCount, 1274);
 }
 
 // A clocked task is streamed through a buffer, one on demand is polled without. Nothing else will do.
@@ -212,10 +183,10 @@ void tExpert::tCompilation::refuseBufferConflicts()
 {
     using enum tBufferWish;
     const tBufferWish buffer = bufferWishOf(e._bufferSize, status);
-    const bool isPolled = _channels.mechanism == values::dataTransferActiveTransferMode::programmedIO;
+    const bool isPolled = _wishes.mechanism == values::dataTransferActiveTransferMode::programmedIO;
     const std::pair timing(id::sampleTimingType, _timingType);
     const std::pair size(id::inputBufferSize, e._bufferSize.getValue(status));
-    const std::pair mechanism(id::ciTransferMechanism, _channels.mechanism);
+    const std::pair mechanism(id::ciTransferMechanism, _wishes.mechanism);
     const auto refuse = [&](int32_t code, uint32_t line, auto one, auto other) {
         report(status, code, sourceFile, line)
             .conflictingAttribute(one.first, one.second)
@@ -232,7 +203,7 @@ void tExpert::tCompilation::refuseBufferConflicts()
         refuse(statuses::bufferOnDemand, 1346, size, timing);
     else if (!isPolled)
         refuse(statuses::onDemandNeedsNoBufferTransfer, buffer == none ? 1309 : 1332, timing, mechanism);
-    else if (_channels.usbRequestSizeIsSet)
+    else if (_wishes.usbRequestSizeIsSet)
         report(status, statuses::inputRequestSettingWithoutBuffer, sourceFile, 1375)
             .attribute(reportItem::attributeID, id::ciUsbRequestSize);
 }
@@ -247,9 +218,8 @@ void tExpert::tCompilation::settleBuffer()
                                         status);
 
     if (e._waitMode.isSetByUser())
-        withPlaces(
-            status, sourceFile, {{statuses::sleepNotAllowed, 1649}, {statuses::waitModeNeedsNoBuffer, 1625}},
-            [&] { e._checkWaitMode(!isOnDemand(), false, id::ciTransferMechanism, _channels.mechanism, status); });
+        withPlaces(status, sourceFile, {{statuses::sleepNotAllowed, 1649}, {statuses::waitModeNeedsNoBuffer, 1625}},
+                   [&] { e._checkWaitMode(!isOnDemand(), false, id::ciTransferMechanism, _wishes.mechanism, status); });
     else if (!isOnDemand())
         e._waitMode.setValueIfChanged(values::waitMode::sleep, status);
 
@@ -259,15 +229,15 @@ void tExpert::tCompilation::settleBuffer()
 // A module sends its status behind its counters, and nothing when it has none of those in the task.
 void tExpert::tCompilation::orderScan()
 {
-    for (size_t i = 0; i < e._counters.size(); ++i)
+    for (size_t i = 0; i < e._channels.size(); ++i)
     {
-        tChannel& counter = asCIChannel(e._counters[i]);
+        tChannel& counter = asCIChannel(e._channels[i]);
         if (!counter.hasWideSamples(status)) report(status, statuses::notSupported, sourceFile, 2014);
         _scan.append(&counter);
         const uint32_t slot = counter.getSlotNumber();
-        if (i + 1 < e._counters.size() && asCIChannel(e._counters[i + 1]).getSlotNumber() == slot) continue;
+        if (i + 1 < e._channels.size() && e._channels[i + 1]->getSlotNumber() == slot) continue;
         for (const auto& other : e._statusChannels)
-            if (other->getChild() && asCIChannel(other).getSlotNumber() == slot) _scan.append(&asCIChannel(other));
+            if (other->getChild() && other->getSlotNumber() == slot) _scan.append(&asCIChannel(other));
     }
     if (!checkAllocation(_scan, status)) return;
 
@@ -282,21 +252,11 @@ void tExpert::tCompilation::orderScan()
 
 void tExpert::tCompilation::activateTransfer()
 {
-    _parameters.condition = _channels.condition;
-    _parameters.usbRequestSize = _channels.usbRequestSize;
-    _parameters.usbRequestCount = _channels.usbRequestCount;
-
-    if (isOnDemand())
-    {
-        e._dma.release(status);
-        e._transfer = &e._polled;
-    }
-    else
-        e._transfer = &e._dma;
+    iDataTransferSubExpert& polled = e._polled;
+    e._pickTransfer(isOnDemand() ? polled : e._dma, {&e._dma, &e._polled}, status);
     _record.subsystem.mode.transferKind = isOnDemand() ? dataTransfer::polled : streamedTransferKind(_context);
     _record.subsystem.mode.segment = e._timing.getSegmentIndex();
-    e._transfer->compile(status);
-    e._transfer->commit(status);
+    e._compileTransfer(_wishes, status);
 }
 
 }

@@ -16,10 +16,12 @@ public:
     static inline tClassKey<tKMODChassisCIDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputDeviceExpert>(this, key); }
 
-    tKMODChassisCIDeviceExpert() : tChassisInputDeviceExpert(statuses::internalFault) {}
+    tKMODChassisCIDeviceExpert() : tChassisInputDeviceExpert(sourceFile) {}
 
     // Only once.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
+                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     // A status channel stays as long as its module keeps it.
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     void analyzeChannels(tStatus2&) override {}
@@ -31,18 +33,13 @@ private:
 
     static constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCIDeviceExpert";
 
-    tChassisInputTimingExpert& _timingExpert() override { return _timing; }
-    const tChassisChannels& _channelList() const override { return _counters; }
+    tChassisInputTimingExpert* _timingExpert() override { return &_timing; }
     const tSettingsRegistration& _subsystemRecord() const override { return _subsystem; }
     bool _isStreamed() const override { return _transfer == &_dma; }
-    nKVEXL200::iChannelExpert* _createOwnChannel(const tCaseInsensitiveWString& name,
-                                                 const nKVEXL200::tPhysicalChannelConfiguration&,
-                                                 nKVEXL200::iChannelExpert* parent, tStatus2&) override;
 
     uint32_t engineMask() const;
 
-    tChassisChannels _counters; // by slot, once the timing is analysed
-    tChassisChannels _statusChannels;
+    tChassisChannels _statusChannels; // `_channels` are the counters: by slot, once the timing is analysed
     tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings> _subsystem;
     tKMODChassisCITimingExpert _timing;
 

@@ -1,9 +1,9 @@
 #include "kvmiox/talsa/dio/tKMODChassisCDIODeviceExpert.h"
 
-#include "kvchcu/chassisControlRecords.h"
 #include "kvmiox/cdio/streamBuilders.h"
 #include "kvmiox/talsa/dio/chassisDIOChannels.h"
 #include "kvmiox/talsa/dio/tKMODChassisCDIOImmedDigSettingsBuilder.h"
+#include "kvmiox/talsa/tChassisLink.h"
 
 using namespace nKVDGX100;
 using nKVMRX100::tKMODChassisImmedDigSettings;
@@ -23,10 +23,7 @@ public:
     void initialize(const tDigDeviceParts& parts, tStatus2& status) override
     {
         Builder::initialize(parts, status);
-        if (status.isError()) return;
-        _sentinel.initialize(*parts.task, nKVRTL100::tEnvironmentID::kernelMode(),
-                             tNarrowString(nKVCHC100::kChassisDeviceResetSentinelSupervisorClassName), status);
-        _sentinel.settings.device = parts.capabilities->getDeviceGUID();
+        if (!status.isError()) _sentinel.initialize(this->_parts.context(), status);
     }
 
     void compile(tStatus2& status) override
@@ -42,7 +39,7 @@ public:
     }
 
 private:
-    tSettingsManager<nKVCHC100::tChassisDeviceResetSentinelSettings> _sentinel;
+    tResetSentinel _sentinel;
 };
 
 class tKMODChassisCDIOInputStreamSettingsBuilder final : public tWithResetSentinel<tCDIOInputStreamSettingsBuilder>
@@ -104,16 +101,13 @@ void tExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPt
 {
     tCDIODeviceExpert::initialize(task, std::move(configuration), status);
     if (status.isError()) return;
-    _faultyLines.initialize(_children, _deviceAttributes, status);
-    _moduleStatus.initialize(_children, _deviceAttributes, status);
+    _statuses.initialize(digitalStatuses, _children, _deviceAttributes, status);
     _correlated.capabilities->installAttributes(tableColumn::dioDevice, _deviceAttributes, status);
 }
 
 iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
 {
-    for (const auto* collector : {&_faultyLines, &_moduleStatus})
-        if (collector->ownsAttribute(id))
-            return collector->servesAttribute(id, status) ? _deviceAttributes.getAttributePtr(id, status) : nullptr;
+    if (_statuses.holds(id)) return _statuses.queryAttribute(id, status);
     return tCDIODeviceExpert::queryDeviceAttributePtr(id, status);
 }
 

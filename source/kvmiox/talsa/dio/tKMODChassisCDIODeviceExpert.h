@@ -3,7 +3,7 @@
 #pragma once
 
 #include "kvmiox/cdio/tCDIODeviceExpert.h"
-#include "kvmiox/talsa/tKMODChassisStatusCollectorSubExpert.h"
+#include "kvmiox/talsa/tStatusCollectors.h"
 
 namespace nKVMEX100
 {
@@ -25,9 +25,7 @@ private:
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
     std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&) override;
 
-    tKMODChassisStatusCollectorSubExpert _faultyLines{attributes::outputStatus2Reported,
-                                                      attributes::outputStatus2Channels};
-    tKMODChassisStatusCollectorSubExpert _moduleStatus{attributes::dioModuleStatus};
+    tStatusCollectors _statuses;
 };
 
 }

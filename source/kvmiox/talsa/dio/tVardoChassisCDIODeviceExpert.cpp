@@ -8,7 +8,7 @@
 #include "kvmiox/talsa/dio/tVardoChassisDOPrimingSubExpert.h"
 #include "kvmiox/talsa/dio/vardoStreamBuilders.h"
 #include "kvmiox/talsa/tChassisLink.h"
-#include "kvmiox/talsa/tKMODChassisStatusCollectorSubExpert.h"
+#include "kvmiox/talsa/tStatusCollectors.h"
 #include "kvmiox/talsa/tSyncMonitor.h"
 #include "kvmiox/talsa/watchdog/tWatchdogTaskInteractionSubExpert.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIODeviceExpert.h"
@@ -72,9 +72,7 @@ private:
     tKMODChassisCDIOImmedDigSettingsBuilder* _ports = nullptr; // the base's builder
     tVardoChassisDOPrimingSubExpert _priming;
 
-    tKMODChassisStatusCollectorSubExpert _faultyLines{attributes::outputStatus2Reported,
-                                                      attributes::outputStatus2Channels};
-    tKMODChassisStatusCollectorSubExpert _moduleStatus{attributes::dioModuleStatus};
+    tStatusCollectors _statuses;
     tSyncUnlockAttributes _inputUnlock{attributes::inputSyncUnlocked, attributes::inputSyncUnlockedChannels};
     tSyncUnlockAttributes _outputUnlock{attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels};
 
@@ -111,14 +109,13 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     tTMX5CDIODeviceExpert::initialize(task, std::move(configuration), status);
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
-    _faultyLines.initialize(_children, _attributes, status);
-    _moduleStatus.initialize(_children, _attributes, status);
+    _statuses.initialize(digitalStatuses, _children, _attributes, status);
     _priming.initialize(_correlated, _children, status);
     _link.initialize(_context(), status);
     for (tSyncUnlockAttributes* pair : {&_inputUnlock, &_outputUnlock})
         _attributes.addAttributes(listOf(&pair->channels, &pair->unlocked), status);
     _correlated.capabilities->installAttributes(tableColumn::dioDevice, _attributes, status);
-    if (caps().watchdog) _watchdog.initialize(task, _context().chassis, status);
+    _watchdog.initialize(_context(), status);
     _syncMonitor.initialize(_context(), nKVRTL100::tEnvironmentID::kernelMode(), noRuntimePrimitiveID, status);
 }
 
@@ -135,12 +132,8 @@ void tExpert::analyzeChannels(tStatus2& status)
         _timing().setCrossSegmentRouting(spanBothSegments(slots, caps()), status);
     }
     _timing().selectTimingEngine(status);
-
-    const int32_t timingType = _timing().timingType.currentValue;
-    if (timingType == timingTypes::onDemand || timingType == timingTypes::changeDetection)
-        _syncMonitor.verifyUnclocked(timingType, channels(), status);
-    else
-        _syncMonitor.verifyClocked(channels(), status);
+    iTimingExpert& timing = _timing();
+    _syncMonitor.verify(timing, {timingTypes::onDemand, timingTypes::changeDetection}, channels(), status);
 }
 
 void tExpert::compile(tStatus2& status)
@@ -297,12 +290,8 @@ void tExpert::_addPrimingStartOperations(tControlList& list, tStatus2& status)
 void tExpert::commitChassisServices(tStatus2& status)
 {
     _link.commit(status);
-    if (caps().watchdog)
-    {
-        iTimingExpert& timing = _outputTiming;
-        _watchdog.commit(valueOfAttribute<uint32_t>(timing, attributes::watchdogTaskFlag, status), status);
-        _correlated.collector->registerProvider(_watchdog, tNesting::outer, tNesting::outer, status);
-    }
+    _watchdog.commit(static_cast<iTimingExpert&>(_outputTiming), status);
+    if (caps().watchdog) _correlated.collector->registerProvider(_watchdog, tNesting::outer, tNesting::outer, status);
     iTimingExpert& timing = _timing();
     _syncMonitor.setEngine(_timing().getControllerID());
     if (const std::optional<int32_t> behavior = _syncMonitor.compile(syncUnlock(), timing, channels(), status))
@@ -327,8 +316,7 @@ iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
         iTimingExpert& timing = _timing();
         return _syncMonitor.queryUnlockAttribute(syncUnlock(), id, timing, channels(), status);
     }
-    for (const auto* collector : {&_faultyLines, &_moduleStatus})
-        if (collector->servesAttribute(id, status)) return _attributes.getAttributePtr(id, status);
+    if (_statuses.holds(id)) return _statuses.queryAttribute(id, status);
     return tTMX5CDIODeviceExpert::queryDeviceAttributePtr(id, status);
 }
 

@@ -1,7 +1,9 @@
 #include "kvmiox/talsa/input/tChassisInputDeviceExpert.h"
 
-#include "kvaqxfu/physicalChannels.h"
-#include "kvmiox/talsa/input/tChassisInputTimingExpert.h"
+#include "kvmiox/talsa/chassisTiming.h"
+#include "kvmiox/talsa/input/tInputSampleClock.h"
+#include "kvmiox/talsa/tChassisChannelExpert.h"
+#include "kvmiox/talsa/transferChoice.h"
 
 using namespace nKVEXL200;
 
@@ -17,11 +19,16 @@ const tAbstractRegistration<iKMODChassisInputDeviceExpert> inputDevice{"nKVMEX10
 
 }
 
-void tChassisInputDeviceExpert::_addAttributes(tAttributeHash hash, tStatus2& status)
+void* tChassisInputDeviceExpert::___CPPKRLDynamicCast(const void* key)
 {
-    _attributes.initialize(_context.task, hash, status);
-    _attributes.addAttributes(listOf(&_bufferSize, &_onboardBufferSize, &_overwriteMode, &_waitMode, &_waitTime,
-                                     &_syncUnlock.unlocked, &_syncUnlock.channels),
+    return castByKey<iKMODChassisInputDeviceExpert, tChassisDeviceExpert, iCapsProvider>(this, key);
+}
+
+void tChassisInputDeviceExpert::_addAttributes(tAttributeHash hash, std::span<const tStatusIDs> collected,
+                                               tStatus2& status)
+{
+    _initializeAttributes(hash, collected, status);
+    _attributes.addAttributes(listOf(&_bufferSize, &_onboardBufferSize, &_overwriteMode, &_waitMode, &_waitTime),
                               status);
 }
 
@@ -33,20 +40,41 @@ void tChassisInputDeviceExpert::_initializeSubsystem(nKVMRX100::tTalsaAISubsyste
     data.engineMask = engineMask;
 
     const uint32_t subsystemID = _subsystemRecord().getSettingsID();
-    _link.initialize(_context, status);
+    _initializeWatchers(subsystemID, status);
     _filterLines.initialize(_context, subsystemID, true, status);
-    _syncMonitor.initialize(_context, nKVRTL100::tEnvironmentID::userMode(), subsystemID, status);
-    if (data.hasWatchdog) _watchdog.initialize(*_context.task, _context.chassis, status);
     _routableResource.initialize(_context, subsystemID, status);
 }
 
-void tChassisInputDeviceExpert::_verifySyncMonitor(tStatus2& status)
+void tChassisInputDeviceExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
 {
-    const auto timingType = valueOfAttribute<int32_t>(_timingExpert(), id::sampleTimingType, status);
-    if (timingType == values::sampleTimingType::onDemand)
-        _syncMonitor.verifyUnclocked(timingType, _channelList(), status);
-    else
-        _syncMonitor.verifyClocked(_channelList(), status);
+    if (iTimingExpert* timing = _addModule(module, status)) _timingExpert()->addModuleTimingExpert(*timing, status);
+}
+
+void tChassisInputDeviceExpert::_beginCompile(nKVMRX100::tTalsaAISubsystemData& data, std::string_view subsystemName,
+                                              uint32_t engineCount, uint32_t moduleRecordID, tStatus2& status)
+{
+    _parameters = {};
+    data.controllerTransferValue = specialValue::none;
+    claimInputEngine(data, _context, subsystemName, _timingExpert()->getTimingEngineIndex(status), engineCount, status);
+
+    data.frontEndOrCounterIDs.clear();
+    for (iDeviceExpert* module : _modules)
+    {
+        const auto record = moduleValue<uint32_t>(*module, moduleRecordID, status);
+        if (record && *record != noRuntimePrimitiveID) data.frontEndOrCounterIDs.append(*record);
+    }
+    checkAllocation(data.frontEndOrCounterIDs, status);
+}
+
+int32_t tChassisInputDeviceExpert::_readAcquisition(tInputSampleClock& clock, tStatus2& status)
+{
+    tMIOAttributeMap& timing = _timingExpert()->attributeMap();
+    const f64k rate = clock.getCoercedRate(status);
+    _parameters.rate = rate.isSet() ? rate : clock.maximumRate.getValue(status);
+    _parameters.samplesPerChannel = valueOfAttribute<uint64_t>(timing, id::samplesPerChannel, status);
+    _parameters.pretriggerSamples = _timingExpert()->getPretriggerSampleCount(status);
+    _parameters.exportedSignalLine = valueOfAttribute<uint32_t>(timing, id::exportedSignalLine, status);
+    return valueOfAttribute<int32_t>(timing, id::sampleTimingType, status);
 }
 
 void tChassisInputDeviceExpert::_checkWaitMode(bool canSleep, bool canSpinOnBuffer, uint32_t mechanismID,
@@ -55,14 +83,10 @@ void tChassisInputDeviceExpert::_checkWaitMode(bool canSleep, bool canSpinOnBuff
     using namespace values::waitMode;
     const int32_t wanted = _waitMode.getValue(status);
     const uint64_t size = _bufferSize.getValue(status);
-    const auto timingType = valueOfAttribute<int32_t>(_timingExpert().attributeMap(), id::sampleTimingType, status);
-    constexpr int32_t wakeful[] = {waitMode0, waitMode1, waitMode2};
+    const auto timingType = valueOfAttribute<int32_t>(_timingExpert()->attributeMap(), id::sampleTimingType, status);
 
     if (!canSleep && wanted == values::waitMode::sleep)
-        report(status, statuses::sleepNotAllowed)
-            .attribute(reportItem::attributeID, id::inputWaitMode)
-            .valueOf(reportItem::requestedValue, id::inputWaitMode, wanted)
-            .enumValues(reportItem::attributeAllowedValues, id::inputWaitMode, wakeful)
+        refuseSleeping(status)
             .attributeWithValue(id::sampleTimingType, timingType)
             .attributeWithValue(mechanismID, mechanism)
             .attributeWithValue(id::inputBufferSize, size);
@@ -74,87 +98,32 @@ void tChassisInputDeviceExpert::_checkWaitMode(bool canSleep, bool canSpinOnBuff
             .conflictingAttribute(id::inputBufferSize, size);
 }
 
+void tChassisInputDeviceExpert::_compileTransfer(const tTransferValues& channels, tStatus2& status)
+{
+    _parameters.condition = channels.condition;
+    _parameters.usbRequestSize = channels.usbRequestSize;
+    _parameters.usbRequestCount = channels.usbRequestCount;
+    _transfer->compile(status);
+    _transfer->commit(status);
+}
+
 void tChassisInputDeviceExpert::_commitCompanionRecords(tStatus2& status)
 {
-    tChassisInputTimingExpert& timing = _timingExpert();
     _filterLines.commitAttachments(status);
     _link.commit(status);
-    if (_context.chassisCaps().watchdog)
-        _watchdog.commit(valueOfAttribute<uint32_t>(timing.attributeMap(), id::watchdogTaskFlag, status), status);
-    if (const auto behavior = _syncMonitor.compile(_syncUnlock, timing, _channelList(), status))
-        timing.timeSynchronisation().setSyncUnlockBehavior(*behavior);
+    _commitWatchers(_timingExpert()->timeSynchronisation(), status);
     _routableResource.commit(status);
 }
 
 tObject* tChassisInputDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
-    if (status.isError()) return nullptr;
-    if (wanted == staticGetClass<iTerminalProviderExpert>() || wanted == staticGetClass<iControlProviderExpert>() ||
-        wanted == staticGetClass<iCapsProvider>())
-        return this;
-    const bool keepsTime = _initialized && _context.keepsTime();
-    if (wanted == staticGetClass<iTimingExpert>() || wanted == staticGetClass<iSupportedSyncStrategies>() ||
-        (wanted == staticGetClass<iWaitForValidTimestamp>() && keepsTime))
-        return &_timingExpert();
-    return nullptr;
-}
-
-iAttribute* tChassisInputDeviceExpert::queryDeviceAttributePtr(uint32_t attributeID, tStatus2& status)
-{
-    if (status.isError() || !_initialized) return nullptr;
-    if (_syncUnlock.holds(attributeID))
-        return _syncMonitor.queryUnlockAttribute(_syncUnlock, attributeID, _timingExpert(), _channelList(), status);
-    return _attributes.getAttributePtr(attributeID, status);
-}
-
-void* tChassisInputDeviceExpert::___CPPKRLDynamicCast(const void* key)
-{
-    return castByKey<iKMODChassisInputDeviceExpert, iTerminalProviderExpert, iControlProviderExpert, iCapsProvider>(
-        this, key);
-}
-
-bool tChassisInputDeviceExpert::_isReady(tStatus2& status) const
-{
-    if (!_initialized) report(status, _uninitializedError);
-    return !status.isError();
-}
-
-void tChassisInputDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
-{
-    if (!status.isError()) _parent = &parent;
-}
-
-void tChassisInputDeviceExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
-{
-    if (!_isReady(status)) return;
-    iTimingExpert* timing = timingExpertOf(module, status);
-    if (!timing) return;
-    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
-    _timingExpert().addModuleTimingExpert(*timing, status);
-}
-
-iChannelExpert* tChassisInputDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
-                                                         const tPhysicalChannelConfigurationItr& place,
-                                                         tStatus2& status)
-{
-    if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
-    iChannelExpert* parent =
-        _parent ? _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
-    if (status.isError()) return nullptr;
-
-    iChannelExpert* channel = _createOwnChannel(name, place.getPhysicalChannelConfigurationRef(), parent, status);
-    if (!channel && _parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-    return channel;
-}
-
-void tChassisInputDeviceExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
-{
-    _attributes.exportUserDesiredValues(out, status);
+    if (!status.isError() && wanted == staticGetClass<iCapsProvider>()) return this;
+    return tChassisDeviceExpert::queryExpertInterface(wanted, status);
 }
 
 uint16_t tChassisInputDeviceExpert::getSlotMask(tStatus2& status)
 {
-    return slotMaskOf(_channelList(), status);
+    return slotMaskOf(_channels, status);
 }
 
 const nKVMRX100::tProductDescriptor* tChassisInputDeviceExpert::getProductDescriptor(tStatus2& status)
@@ -162,20 +131,15 @@ const nKVMRX100::tProductDescriptor* tChassisInputDeviceExpert::getProductDescri
     return status.isError() ? nullptr : _context.product;
 }
 
-void tChassisInputDeviceExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
-{
-    if (_transfer) _transfer->addTerminals(terminals, handled, status);
-}
-
 void tChassisInputDeviceExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
     _watchdog.addCommitControlOperations(list, status);
-    _timingExpert().addCommitControlOperations(list, status);
+    _timingExpert()->addCommitControlOperations(list, status);
     addOperationsOfModules(_modules, tOrder::asAdded, tPhase::commit, list, status);
     addOperation(list, _subsystemRecord(), code::commit, status);
     _transfer->addControlOperations(tPhase::commit, list, status);
-    _timingExpert().addLastCommitControlOperations(list, status);
+    _timingExpert()->addLastCommitControlOperations(list, status);
 }
 
 void tChassisInputDeviceExpert::addStartControlOperations(tControlList& list, tStatus2& status)
@@ -185,9 +149,9 @@ void tChassisInputDeviceExpert::addStartControlOperations(tControlList& list, tS
     addOperationsOfModules(_modules, tOrder::asAdded, tPhase::start, list, status);
     if (!transferStartsAfterTiming()) _transfer->addControlOperations(tPhase::start, list, status);
     _addArmingOperations(list, status);
-    _timingExpert().addStartControlOperations(list, status);
+    _timingExpert()->addStartControlOperations(list, status);
     addOperation(list, _subsystemRecord(), code::prepareStart, status);
-    _timingExpert().addLastStartControlOperations(list, status);
+    _timingExpert()->addLastStartControlOperations(list, status);
     if (transferStartsAfterTiming())
         _transfer->addControlOperations(tPhase::start, list, status);
     else
@@ -203,9 +167,9 @@ void tChassisInputDeviceExpert::addStopControlOperations(tControlList& list, tSt
         _transfer->addControlOperations(tPhase::stop, list, status);
     else
         addOperation(list, _subsystemRecord(), code::stop, status);
-    _timingExpert().addStopControlOperations(list, status);
+    _timingExpert()->addStopControlOperations(list, status);
     addOperation(list, _subsystemRecord(), code::finishStop, status);
-    _timingExpert().addPostStopControlOperations(list, status);
+    _timingExpert()->addPostStopControlOperations(list, status);
     if (!transferStartsAfterTiming()) _transfer->addControlOperations(tPhase::stop, list, status);
     addOperationsOfModules(_modules, tOrder::reversed, tPhase::stop, list, status);
     _watchdog.addStopControlOperations(list, status);
@@ -217,7 +181,7 @@ void tChassisInputDeviceExpert::addUncommitControlOperations(tControlList& list,
     _transfer->addControlOperations(tPhase::uncommit, list, status);
     addOperation(list, _subsystemRecord(), code::uncommit, status);
     addOperationsOfModules(_modules, tOrder::reversed, tPhase::uncommit, list, status);
-    _timingExpert().addUncommitControlOperations(list, status);
+    _timingExpert()->addUncommitControlOperations(list, status);
     _watchdog.addUncommitControlOperations(list, status);
 }
 

@@ -3,7 +3,6 @@
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/iWatchdogExpert.h"
 #include "kvaqxfu/tTask.h"
-#include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/textConversions.h"
 #include "kvmior/records/resourceNames.h"
@@ -11,6 +10,7 @@
 #include "kvmiox/controlLists.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
+#include "kvmiox/talsa/tChassisLink.h"
 #include "kvmiox/talsa/watchdog/tKMODCartridgeAO_DSAWatchdogDeviceSubExpert.h"
 #include "kvmiox/talsa/watchdog/tKMODChannelExpirationState.h"
 #include "kvrtk/driverParameters.h"
@@ -182,6 +182,7 @@ private:
     void commitRecords(tStatus2&);
 
     tExpertContext _context;
+    bool _initialized = false;
     tDoubleAttribute _timeout{id::watchdogTimeout};
     tU32Attribute _expired{id::watchdogExpired};
     tU32Attribute _networkFlag{id::watchdogNetworkFlag};
@@ -192,7 +193,7 @@ private:
 
     tSettingsManager<tKMODChassisWatchdogSettings> _watchdog;
     tSettingsManager<tOutputLists> _taskCreation;
-    tSettingsManager<nKVCNR100::tConnectionReestablishingSettings> _connection;
+    tConnectionKeeper _connection;
     tVector<std::unique_ptr<tRemoval>> _removals;
 };
 
@@ -219,14 +220,13 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
 
     _watchdog.initialize(task, tEnvironmentID::kernelMode(), caps->supervisor, status);
     _taskCreation.initialize(task, tEnvironmentID::userMode(), caps->taskCreationSupervisor, status);
-    _connection.initialize(task, tEnvironmentID::userMode(), "nKVCNR100::tConnectionReestablishingSupervisor", status);
-    _connection.settings.device = _context.device;
+    _connection.initialize(_context, status);
+    _initialized = !status.isError();
 }
 
-// The connection is bound last.
 bool tExpert::checkIsReady(tStatus2& status) const
 {
-    if (_connection.getSettingsID() == noRuntimePrimitiveID) report(status, statuses::missingObject, sourceFile);
+    if (!_initialized) report(status, statuses::missingObject, sourceFile);
     return !status.isError();
 }
 
@@ -241,9 +241,8 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 
 iAttribute* tExpert::getAttributePtr(uint32_t wanted, tStatus2& status)
 {
-    for (iAttribute* attribute : listOf(&_expired, &_timeout, &_fixedFlag, isOnNetwork() ? &_networkFlag : nullptr))
-        if (!status.isError() && attribute && attribute->getID() == wanted) return attribute;
-    return nullptr;
+    return attributeWithID(listOf(&_expired, &_timeout, &_fixedFlag, isOnNetwork() ? &_networkFlag : nullptr), wanted,
+                           status);
 }
 
 void tExpert::send(uint32_t code, nKVRTL100::iControlParameterBlock* out, int32_t refusal, tStatus2& status)
@@ -439,7 +438,7 @@ void tExpert::commitRecords(tStatus2& status)
     _taskCreation.commit(1, status);
     for (const auto& module : _modules) module->compile(status);
     for (const auto& removal : _removals) removal->commit(1, status);
-    if (isOnNetwork()) _connection.commit(1, status);
+    _connection.commit(status);
 }
 
 }

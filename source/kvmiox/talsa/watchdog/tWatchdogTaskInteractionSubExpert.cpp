@@ -1,27 +1,33 @@
 #include "kvmiox/talsa/watchdog/tWatchdogTaskInteractionSubExpert.h"
 
+#include "kvmiox/tExpertContext.h"
+#include "numbers/attributes.h"
+
 namespace nKVMEX100
 {
 
 static const tRegistration<tWatchdogTaskInteractionSubExpert> registration{
     "nKVMEX100::tWatchdogTaskInteractionSubExpert"};
 
-void tWatchdogTaskInteractionSubExpert::initialize(nKVRTE220::iPrimitiveSettingsManager& task, const tGUID& chassis,
-                                                   tStatus2& status)
+void tWatchdogTaskInteractionSubExpert::initialize(const tExpertContext& context, tStatus2& status)
 {
-    if (status.isError()) return;
+    _hasWatchdog = !status.isError() && context.chassisCaps().watchdog;
+    if (!_hasWatchdog) return;
     const auto environment = nKVRTL100::tEnvironmentID::kernelMode();
-    _persistence.initialize(task, environment, "nKVMRX100::tTandemMessagePersistenceSupervisor", status);
-    _persistence.settings.deviceGUID = chassis;
-    _manager.initialize(task, environment, tNarrowString(nKVCHC100::kKMODChassisWatchdogManagerSupervisor), status);
-    _manager.settings.device = chassis;
+    _persistence.initialize(*context.task, environment, "nKVMRX100::tTandemMessagePersistenceSupervisor", status);
+    _persistence.settings.deviceGUID = context.chassis;
+    _manager.initialize(*context.task, environment, tNarrowString(nKVCHC100::kKMODChassisWatchdogManagerSupervisor),
+                        status);
+    _manager.settings.device = context.chassis;
 }
 
-void tWatchdogTaskInteractionSubExpert::commit(uint32_t isOrdinaryTask, tStatus2& status)
+void tWatchdogTaskInteractionSubExpert::commit(tAttributeHolder timing, tStatus2& status)
 {
-    _isOrdinaryTask = isOrdinaryTask != 0;
+    if (!_hasWatchdog) return;
+    const auto flag = valueOfAttribute<uint32_t>(timing, attributes::watchdogTaskFlag, status);
     if (status.isError()) return;
-    _manager.settings.isOrdinaryTask = isOrdinaryTask;
+    _isOrdinaryTask = flag != 0;
+    _manager.settings.isOrdinaryTask = flag;
     _manager.commit(0, status);
     if (!_isOrdinaryTask) _persistence.commit(0, status);
 }

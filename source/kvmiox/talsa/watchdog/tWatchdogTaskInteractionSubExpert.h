@@ -4,10 +4,13 @@
 
 #include "kvchcu/chassisControlRecords.h"
 #include "kvmior/records/watchdogRecords.h"
+#include "kvmiox/attributeAccess.h"
 #include "kvmiox/controlLists.h"
 
 namespace nKVMEX100
 {
+
+struct tExpertContext;
 
 class tWatchdogTaskInteractionSubExpert final : public nKVEXL200::iControlProviderExpert
 {
@@ -15,10 +18,10 @@ public:
     static inline tClassKey<tWatchdogTaskInteractionSubExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iControlProviderExpert>(this, key); }
 
-    // Only for a chassis that has a watchdog. Without it the lists stay empty.
-    void initialize(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& chassis, tStatus2&);
-    // Takes the value of the timing attribute watchdogTaskFlag.
-    void commit(uint32_t isOrdinaryTask, tStatus2&);
+    // On a chassis without a watchdog nothing is handed to the task, and the lists stay empty.
+    void initialize(const tExpertContext&, tStatus2&);
+    // The timing expert tells whether the task is one of the watchdog's own.
+    void commit(tAttributeHolder timing, tStatus2&);
 
     void addCommitControlOperations(tControlList&, tStatus2&) override;
     void addStartControlOperations(tControlList&, tStatus2&) override {}
@@ -26,6 +29,7 @@ public:
     void addUncommitControlOperations(tControlList&, tStatus2&) override;
 
 private:
+    bool _hasWatchdog = false;
     bool _isOrdinaryTask = true;
     tSettingsManager<nKVMRX100::tTandemMessagePersistenceSettings> _persistence;
     tSettingsManager<nKVCHC100::tKMODChassisWatchdogManagerSettings> _manager;

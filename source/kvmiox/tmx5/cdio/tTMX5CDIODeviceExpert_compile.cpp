@@ -350,11 +350,7 @@ void tExpert::chooseSinglePointWaitModes(tStatus2& status)
         _correlated.node->waitMode = mode.currentValue;
     }
     else if (mode.currentValue == waitModes::sleep)
-        report(status, statuses::sleepNotAllowed)
-            .attribute(reportItem::attributeID, mode.getID())
-            .valueOf(reportItem::requestedValue, mode.getID(), mode.currentValue)
-            .enumValues(reportItem::attributeAllowedValues, mode.getID(),
-                        std::array{waitModes::waitMode0, waitModes::waitMode1, waitModes::waitMode2});
+        refuseSleeping(status);
     tEnumAttribute& ofClock = _inputTiming.singlePointWaitMode;
     if (!ofClock.isSetByUser()) ofClock.setValueIfChanged(mode.currentValue, status);
 }

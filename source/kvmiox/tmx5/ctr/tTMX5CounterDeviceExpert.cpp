@@ -137,13 +137,10 @@ iAttribute* tExpert::queryDeviceAttributePtr(uint32_t attributeID, tStatus2& sta
 void tExpert::analyzeTiming(tStatus2& status)
 {
     tCounterDeviceExpert::analyzeTiming(status);
-    if (status.isError()) return;
-    const auto timingType = valueOfAttribute<int32_t>(timing(), id::sampleTimingType, status);
-    if (timingType == values::sampleTimingType::onDemand || timingType == values::sampleTimingType::implicit)
-        withPlaces(status, sourceFile, {{statuses::conflictingSettings, 193}},
-                   [&] { _syncMonitor.verifyUnclocked(timingType, _channels, status); });
-    else
-        _syncMonitor.verifyClocked(_channels, status);
+    withPlaces(status, sourceFile, {{statuses::conflictingSettings, 193}}, [&] {
+        _syncMonitor.verify(timing(), {values::sampleTimingType::onDemand, values::sampleTimingType::implicit},
+                            _channels, status);
+    });
 }
 
 void tExpert::compile(tStatus2& status)

@@ -1,0 +1,122 @@
+#include "kvmiox/talsa/tChassisDeviceExpert.h"
+
+#include "kvaqxfu/iTimingExpert.h"
+#include "kvaqxfu/physicalChannels.h"
+#include "kvmiox/talsa/tTimeSynchronisation.h"
+#include "numbers/values.h"
+
+using namespace nKVEXL200;
+
+namespace nKVMEX100
+{
+
+using tExpert = tChassisDeviceExpert;
+
+void* tExpert::___CPPKRLDynamicCast(const void* key)
+{
+    return castByKey<iDeviceExpert, iTerminalProviderExpert, iControlProviderExpert>(this, key);
+}
+
+bool tExpert::_isReady(tStatus2& status) const
+{
+    if (!_initialized) report(status, statuses::missingObject, _sourceFile);
+    return !status.isError();
+}
+
+void tExpert::_initializeAttributes(tAttributeHash hash, std::span<const tStatusIDs> collected, tStatus2& status)
+{
+    _attributes.initialize(_context.task, hash, status);
+    _attributes.addAttributes(listOf(&_syncUnlock.unlocked, &_syncUnlock.channels), status);
+    _statuses.initialize(collected, _modules, _attributes, status);
+}
+
+void tExpert::_initializeWatchers(uint32_t engineSettingsID, tStatus2& status)
+{
+    _link.initialize(_context, status);
+    _syncMonitor.initialize(_context, nKVRTL100::tEnvironmentID::userMode(), engineSettingsID, status);
+    _watchdog.initialize(_context, status);
+}
+
+void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
+{
+    if (!status.isError()) _parent = &parent;
+}
+
+iTimingExpert* tExpert::_addModule(iDeviceExpert& module, tStatus2& status)
+{
+    iTimingExpert* timing = _isReady(status) ? timingExpertOf(module, status) : nullptr;
+    if (timing && !_modules.tryAppend(&module)) report(status, statuses::outOfMemory, _sourceFile);
+    return status.isError() ? nullptr : timing;
+}
+
+iChannelExpert* tExpert::_createChannelOfParent(const tCaseInsensitiveWString& name,
+                                                const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+{
+    if (!_isReady(status) || !checkAllocation(name, status) || !_parent) return nullptr;
+    return _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
+}
+
+tChannelExpert* tExpert::_keepChannel(std::unique_ptr<tChassisChannelExpert> owned, tChassisChannels& list,
+                                      const tCaseInsensitiveWString& name, tStatus2& status)
+{
+    tChannelExpert* channel = owned.get();
+    if (!status.isError() && !list.tryAppend(std::move(owned))) report(status, statuses::outOfMemory, _sourceFile);
+    if (status.isError())
+    {
+        if (_parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
+        return nullptr;
+    }
+    if (iChannelExpert* parent = channel->getParent()) parent->setChildChannelExpert(channel);
+    return channel;
+}
+
+void tExpert::_verifySyncMonitor(tStatus2& status)
+{
+    _syncMonitor.verify(*_timingExpert(), {values::sampleTimingType::onDemand}, _channels, status);
+}
+
+void tExpert::_pickTransfer(iDataTransferSubExpert& chosen, std::initializer_list<iDataTransferSubExpert*> all,
+                            tStatus2& status)
+{
+    _transfer = &chosen;
+    for (iDataTransferSubExpert* other : all)
+        if (other != _transfer) other->release(status);
+}
+
+void tExpert::_commitWatchers(tTimeSynchronisation& timeSynchronisation, tStatus2& status)
+{
+    _watchdog.commit(*_timingExpert(), status);
+    if (const auto behavior = _syncMonitor.compile(_syncUnlock, *_timingExpert(), _channels, status))
+        timeSynchronisation.setSyncUnlockBehavior(*behavior);
+}
+
+tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+{
+    if (status.isError()) return nullptr;
+    if (wanted == staticGetClass<iTerminalProviderExpert>() || wanted == staticGetClass<iControlProviderExpert>())
+        return this;
+    if (wanted == staticGetClass<iTimingExpert>() || wanted == staticGetClass<iSupportedSyncStrategies>() ||
+        (wanted == staticGetClass<iWaitForValidTimestamp>() && _initialized && _context.keepsTime()))
+        return _timingExpert();
+    return nullptr;
+}
+
+iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+{
+    if (status.isError() || !_initialized) return nullptr;
+    if (_syncUnlock.holds(id))
+        return _syncMonitor.queryUnlockAttribute(_syncUnlock, id, *_timingExpert(), _channels, status);
+    return _statuses.holds(id) ? _statuses.queryAttribute(id, status) : _attributes.getAttributePtr(id, status);
+}
+
+void tExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
+{
+    _attributes.exportUserDesiredValues(out, status);
+}
+
+void tExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
+{
+    if (_transfer) _transfer->addTerminals(terminals, handled, status);
+}
+
+}
