@@ -1,6 +1,7 @@
 #include "kvkiwano/configurationStore.h"
 
 #include "kvdiagu/tReport.h"
+#include "kvkiwano/textConversions.h"
 
 namespace nKVMRX100
 {
@@ -24,6 +25,18 @@ tDVHConfigurationScope::~tDVHConfigurationScope()
     if (_ending == revertAndFinalize)
         withOwnStatus(_status, [&](tStatus2& own) { _configuration->revertConfiguration(own); });
     withOwnStatus(_status, [&](tStatus2& own) { _configuration->finalize(own); });
+}
+
+tDVHConfigurationScope readStoreOf(tWideView host, tStatus2& status)
+{
+    return {nKVDVC100::tDVHConfiguration::initialize(host, 0, status), tDVHConfigurationScope::revertAndFinalize, status};
+}
+
+tDVHConfigurationScope readStoreOf(tNarrowView host, tStatus2& status)
+{
+    tCaseInsensitiveWString wide;
+    convertMultiByteToWide(host, wide, status);
+    return readStoreOf(wide, status);
 }
 
 }

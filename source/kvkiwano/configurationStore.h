@@ -40,4 +40,8 @@ private:
     tStatus2& _status;
 };
 
+// Opens the store of a host, and takes back at the end whatever was changed in it. The empty host is this computer.
+tDVHConfigurationScope readStoreOf(tWideView host, tStatus2&);
+tDVHConfigurationScope readStoreOf(tNarrowView host, tStatus2&);
+
 }

@@ -13,8 +13,6 @@ namespace header
 {
 constexpr uint16_t knownFormat = 0x0101;
 constexpr uint32_t firstMarker = 2;
-constexpr uint32_t modelCode = 6;
-constexpr uint32_t modelNumber = 10;
 constexpr uint32_t format = 20;
 constexpr uint32_t trailerPointer = 22;
 constexpr uint32_t end = 48;
@@ -222,9 +220,9 @@ uint32_t tKFPX_EEPROMDataRetriever::getFieldAddress(tEEPROMField field, tStatus2
     {
     case firstMarker: return at(start, header::firstMarker);
     case headerSpare4: return at(start, 4);
-    case modelCode: return at(start, header::modelCode);
+    case modelCode: return at(start, moduleIDAddress);
     case headerSpare8: return at(start, 8);
-    case modelNumber: return at(start, header::modelNumber);
+    case modelNumber: return at(start, modelNumberAddress);
     case headerFormat: return at(0, header::format);
     case trailerPointer: return at(start, header::trailerPointer);
     case areaFormat: return at(c.areaStart, 0);

@@ -13,6 +13,10 @@
 namespace nKVMDP100
 {
 
+// Two words of the header, which tell what the module is.
+inline constexpr uint32_t moduleIDAddress = 6;
+inline constexpr uint32_t modelNumberAddress = 10;
+
 // Too few bytes are eepromUnreadable.
 uint16_t readU16(std::span<const uint8_t>, tStatus2&);
 int32_t readI32(std::span<const uint8_t>, tStatus2&);

@@ -2,8 +2,6 @@
 
 #include "kvkiwano/configurationStore.h"
 #include "kvkiwano/format.h"
-#include "kvkiwano/textConversions.h"
-#include "kvmiop/talsa/tKMODSlotIndexUtilities.h"
 
 namespace nKVMRX100
 {
@@ -32,27 +30,14 @@ tNarrowString tModulePlace::slotTerminal(tNarrowView name) const
 
 tModulePlace findModulePlace(tNarrowView host, const tGUID& module, const tProductDescriptor* product, tStatus2& status)
 {
-    tModulePlace place;
-    place.host.assign(host);
-    place.module = module;
-    tCaseInsensitiveWString wideHost;
-    convertMultiByteToWide(place.host, wideHost, status);
-    const tDVHConfigurationScope configuration(nKVDVC100::tDVHConfiguration::initialize(wideHost, 0, status),
-                                               tDVHConfigurationScope::revertAndFinalize, status);
-    if (!configuration) return {};
-
-    const auto productOf = [&](const tGUID& device) {
-        return getProductDescriptorByID(configuration->getDeviceConfiguration().getProductNumber(device, status),
-                                        status);
-    };
-    const nKVDVC100::tKMODConfiguration& slots = configuration->getKMODConfiguration();
-    place.chassis = slots.getKMODChassisGUIDFromKMODModule(module, status);
-    const uint32_t slot = slots.getKMODModuleSlot(place.chassis, module, status);
-    place.product = product ? product : productOf(module);
-    place.chassisProduct = productOf(place.chassis);
-    if (!status.isError() && !place.chassisProduct->chassisCaps) report(status, statuses::missingObject);
+    tNarrowString kept;
+    kept.assign(host);
+    const auto store = readStoreOf(kept, status);
+    if (!store) return {};
+    tModulePlace place{findModuleSlot(*store, module, status), std::move(kept), module, product};
+    if (!product)
+        place.product = getProductDescriptorByID(store->getDeviceConfiguration().getProductNumber(module, status), status);
     if (status.isError()) return {};
-    place.slotIndex = nKVMEX100::tKMODSlotIndexUtilities::toPhysicalSlotIndex(*place.chassisProduct, slot, status);
     return place;
 }
 

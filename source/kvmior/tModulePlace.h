@@ -1,20 +1,16 @@
 // Where a module is, as the store knows it: all that is needed to address its blocks outside a task.
 #pragma once
 
-#include "kvmiorlp/tProductDescriptor.h"
-#include "kvobxu/tGUID.h"
+#include "kvmiop/talsa/tModuleSlot.h"
 
 namespace nKVMRX100
 {
 
-struct tModulePlace
+struct tModulePlace : tModuleSlot
 {
     tNarrowString host; // empty for this computer
     tGUID module;
     const tProductDescriptor* product = nullptr;
-    tGUID chassis;
-    const tProductDescriptor* chassisProduct = nullptr;
-    uint32_t slotIndex = 0; // physical
 
     // The chassis's names for a terminal of the module's segment, and for one of its slot: "Segment2/Slot1/Timer".
     tNarrowString segmentTerminal(tNarrowView name) const;

@@ -1,7 +1,6 @@
 #include "kvmior/tScopedTask.h"
 
 #include "kvkiwano/configurationStore.h"
-#include "kvkiwano/textConversions.h"
 
 namespace nKVMRX100
 {
@@ -20,10 +19,7 @@ void tScopedTask::createChannelsOn(const tGUID& device, tWideView channels, cons
 
 tCaseInsensitiveWString queryDeviceName(tNarrowView host, const tGUID& device, tStatus2& status)
 {
-    tCaseInsensitiveWString wideHost;
-    convertMultiByteToWide(host, wideHost, status);
-    const tDVHConfigurationScope configuration(nKVDVC100::tDVHConfiguration::initialize(wideHost, 0, status),
-                                               tDVHConfigurationScope::revertAndFinalize, status);
+    const auto configuration = readStoreOf(host, status);
     if (!configuration) return {};
     return configuration->getDeviceConfiguration().getDeviceIdentifier(device, status);
 }

@@ -1,9 +1,11 @@
 #include "kvmiox/capabilityRecords.h"
 
 #include "kvkiwano/configurationStore.h"
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 
 using namespace nKVMRX100;
 using nKVDVC100::IcfsObjectEZPtr;
+using nKVMDP100::moduleIDAddress;
 
 namespace nKVMEX100
 {
@@ -12,7 +14,6 @@ namespace
 
 constexpr char sourceFile[] = "source\\kvmiox\\expertToolbox";
 constexpr uint16_t noModuleID = 0xFFFF;
-constexpr size_t moduleIDAddress = 6;
 
 template <class Matches> const tModuleVariant* matchingOrDefault(const tKMODCartridgeCaps& caps, Matches matches)
 {
@@ -45,8 +46,7 @@ uint16_t readCapabilityBlob(const IcfsObjectEZPtr& module, tStatus2& status)
     tVector<uint8_t> image;
     report(status, storeStatusCode(capability.getBlob(storeProperty::capabilityData, image)));
     if (image.size() < moduleIDAddress + 2) report(status, statuses::capabilityBlobTooShort, sourceFile, 300);
-    if (status.isError()) return noModuleID;
-    return static_cast<uint16_t>(image[moduleIDAddress] << 8 | image[moduleIDAddress + 1]);
+    return status.isError() ? noModuleID : nKVMDP100::readU16(std::span(image).subspan(moduleIDAddress), status);
 }
 
 const tModuleVariant* getCapabilityRecord(const IcfsObjectEZPtr& module, const tProductDescriptor* product,

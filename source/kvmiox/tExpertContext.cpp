@@ -1,7 +1,7 @@
 #include "kvmiox/tExpertContext.h"
 
 #include "kvkiwano/configurationStore.h"
-#include "kvmiop/talsa/tKMODSlotIndexUtilities.h"
+#include "kvmiop/talsa/tModuleSlot.h"
 
 using namespace nKVDVC100;
 using namespace nKVMRX100;
@@ -49,14 +49,10 @@ void tExpertContext::openModule(nKVEXL200::iTaskFacade& itsTask, IcfsObjectEZPtr
     if (!status.isError() && !product->moduleCaps) report(status, statuses::missingObject);
     if (status.isError()) return;
 
-    const tKMODConfiguration& slots = hardware->getKMODConfiguration();
-    chassis = slots.getKMODChassisGUIDFromKMODModule(device, status);
-    const uint32_t slot = slots.getKMODModuleSlot(chassis, device, status);
-    const tProductDescriptor* found =
-        getProductDescriptorByID(hardware->getDeviceConfiguration().getProductNumber(chassis, status), status);
-    if (status.isError()) return;
-    slotIndex = tKMODSlotIndexUtilities::toPhysicalSlotIndex(*found, slot, status);
-    if (!status.isError()) chassisProduct = found;
+    const tModuleSlot found = findModuleSlot(*hardware, device, status);
+    chassis = found.chassis;
+    chassisProduct = found.chassisProduct;
+    slotIndex = found.slotIndex;
 }
 
 bool tExpertContext::numbersEngines() const

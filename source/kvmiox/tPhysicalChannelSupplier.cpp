@@ -6,6 +6,7 @@
 #include "kvmiorlp/measurementTypes.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "kvobxu/tClass.h"
+#include "kvmiop/talsa/tModuleSlot.h"
 
 using namespace nKVDVC100;
 using namespace nKVMRX100;
@@ -90,7 +91,7 @@ public:
                              tStatus2& status) override
     {
         _lines = 0;
-        _place = findModulePlace(configuration, device, status);
+        _place = findModuleSlot(configuration, device, status);
         tPhysicalChannelSupplier::getPhysicalChannels(device, list, configuration, status);
     }
 
@@ -99,7 +100,7 @@ private:
     tChannelList _countersOf(const tProductDescriptor& module) const override
     {
         const bool hasItsOwn = module.moduleCaps && module.moduleCaps->functionType == moduleFunction::counter;
-        return hasItsOwn || _place.slot().counterFlag ? countersOf(module, *_place.chassis) : tChannelList();
+        return hasItsOwn || _place.slot().counterFlag ? countersOf(module, *_place.chassisProduct) : tChannelList();
     }
 
     // Lines are counted through all ports.
@@ -114,7 +115,7 @@ private:
         ++_lines;
     }
 
-    tModulePlace _place;
+    tModuleSlot _place;
     uint32_t _lines = 0;
 };
 

@@ -15,8 +15,7 @@ namespace
 // Empty where the store has no place for it.
 std::optional<tVector<uint8_t>> storedImageOf(const tGUID& module, tWideView host, tStatus2& status)
 {
-    const tDVHConfigurationScope configuration(tDVHConfiguration::initialize(host, 0, status),
-                                               tDVHConfigurationScope::revertAndFinalize, status);
+    const auto configuration = readStoreOf(host, status);
     if (!configuration) return {};
     IcfsObjectEZPtr entry, capability;
     report(status, storeStatusCode(configuration->getStorage().getObject(module, entry)));

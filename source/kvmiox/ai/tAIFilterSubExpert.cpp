@@ -1,8 +1,8 @@
 #include "kvmiox/ai/tAIFilterSubExpert.h"
 
-#include "kvkiwano/numbers.h"
 #include "kvmiorlp/timingModes.h"
 #include "numbers/values.h"
+#include "kvmiox/filterCutoffs.h"
 
 using namespace nKVMRX100;
 
@@ -12,7 +12,6 @@ namespace
 {
 
 constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIFilterSubExpert";
-constexpr double cutoffTolerance = 0.001;
 
 std::optional<uint8_t> firstRow(std::span<const tFilterCaps> rows, int32_t response, std::optional<uint32_t> order = {})
 {
@@ -65,14 +64,15 @@ double tAIFilterSubExpert::coerceDigitalFilter(double sampleRate, tBlock& block,
     chooseRow(block, status);
 
     const tFilterCaps& row = _ai->filters[block.rowIndex];
-    const double chosen = chooseCutoff(row, sampleRate, block, status);
+    const tCutoff chosen = chooseCutoff(row, cutoff, sampleRate, {sourceFile, 477, 460}, status);
     if (status.isError()) return 0;
+    block.cutoffIndex = chosen.index;
 
     for (size_t kind = 0; kind < row.valuesAtCutoff.size(); ++kind)
         if (block.cutoffIndex < row.valuesAtCutoff[kind].size())
             block.valuesAtCutoff[kind] = row.valuesAtCutoff[kind][block.cutoffIndex];
     if (!block.enabled || row.valuesAtCutoff.back().empty()) block.valuesAtCutoff.back() = 0;
-    return chosen;
+    return chosen.hertz;
 }
 
 void tAIFilterSubExpert::chooseRow(tBlock& block, tStatus2& status)
@@ -97,36 +97,6 @@ void tAIFilterSubExpert::chooseRow(tBlock& block, tStatus2& status)
 
     block.order = rows[*index].order;
     block.rowIndex = firstRow(rows, block.response).value_or(*index);
-}
-
-// Both lists begin with their highest cutoff, and the last that still reaches the requested one is taken.
-double tAIFilterSubExpert::chooseCutoff(const tFilterCaps& row, double sampleRate, tBlock& block, tStatus2& status)
-{
-    const bool isFixed = cutoff.isSetByUser() ? row.divisors.empty() : !row.frequencies.empty();
-    const size_t count = isFixed ? row.frequencies.size() : row.divisors.size();
-    const auto cutoffAt = [&](size_t index) {
-        return isFixed ? row.frequencies[index] : sampleRate / row.divisors[index];
-    };
-    if (count == 0) report(status, statuses::internalFault, sourceFile, 477);
-    if (status.isError()) return 0;
-    if (!cutoff.isSetByUser()) return cutoffAt(0);
-
-    for (size_t index = count; index-- > 0;)
-        if (tTolerantDouble{cutoffAt(index), cutoffTolerance} >= cutoff.userDesiredValue)
-        {
-            block.cutoffIndex = static_cast<uint8_t>(index);
-            return cutoffAt(index);
-        }
-
-    tVector<double> offered;
-    for (size_t index = 0; index < count; ++index) offered.append(cutoffAt(isFixed ? index : count - 1 - index));
-    checkAllocation(offered, status);
-    report(status, statuses::valueOutOfRange, sourceFile, 460)
-        .attributeWithValue(attributes::sampleClockRate, sampleRate)
-        .attribute(reportItem::entryHeader, cutoff.getID())
-        .item(reportItem::requestedValue, cutoff.currentValue)
-        .items(reportItem::allowedValues, offered);
-    return 0;
 }
 
 // The cutoff is compared as it was asked for: an earlier verification has coerced that of some channels and not others.

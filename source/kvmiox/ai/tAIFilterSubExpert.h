@@ -37,7 +37,6 @@ private:
 
     void followTimingMode(tStatus2&);
     void chooseRow(tBlock&, tStatus2&);
-    double chooseCutoff(const nKVMRX100::tFilterCaps&, double sampleRate, tBlock&, tStatus2&);
 
     const nKVMRX100::tModuleAICaps* _ai = nullptr;
     tMIOAttributeMap* _map = nullptr;

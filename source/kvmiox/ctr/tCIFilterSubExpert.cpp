@@ -2,6 +2,7 @@
 
 #include "kvdiagu/tReport.h"
 #include "numbers/values.h"
+#include "kvmiox/filterCutoffs.h"
 
 using nKVMRX100::tFilterCaps;
 
@@ -41,35 +42,10 @@ nKVMRX100::tFilterSettingsBlock tCIFilterSubExpert::compile(const tFilterCaps* c
             .discreteRangeError(_order.getID(), _order.userDesiredValue, std::span(&caps->order, 1));
     refuseIfUnfiltered(_frequency, 297);
 
-    const uint8_t index = selectFrequency(*caps, sampleRate, status);
+    const auto [index, hertz] = chooseCutoff(*caps, _frequency, sampleRate, {sourceFile, 391, 374}, status);
+    _frequency.setValueIfChanged(hertz, status);
     _width = index < caps->widths.size() ? caps->widths[index] : 0;
     return {.cutoffIndex = index, .order = caps->order, .enabled = enabled};
-}
-
-// The frequencies descend, so the last that isn't below the user's is the nearest.
-uint8_t tCIFilterSubExpert::selectFrequency(const tFilterCaps& caps, double sampleRate, tStatus2& status)
-{
-    constexpr double slackHertz = 0.001;
-    tVector<double> offered;
-    offered.assign(caps.frequencies);
-    if (caps.frequencies.empty())
-        for (const double divisor : caps.divisors) offered.append(sampleRate / divisor);
-    if (checkAllocation(offered, status) && offered.empty()) report(status, statuses::internalFault, sourceFile, 391);
-    if (status.isError()) return 0;
-
-    size_t count = _frequency.isSetByUser() ? offered.size() : 1;
-    while (_frequency.isSetByUser() && count > 0 && !(offered[count - 1] > _frequency.userDesiredValue - slackHertz))
-        --count;
-    if (count == 0 && caps.frequencies.empty()) std::ranges::reverse(offered);
-    if (count == 0)
-        report(status, statuses::valueOutOfRange, sourceFile, 374)
-            .attributeWithValue(attributes::sampleClockRate, sampleRate)
-            .attribute(reportItem::entryHeader, _frequency.getID())
-            .item(reportItem::requestedValue, _frequency.currentValue)
-            .items(reportItem::allowedValues, std::span<const double>(offered));
-    if (status.isError()) return 0;
-    _frequency.setValueIfChanged(offered[count - 1], status);
-    return static_cast<uint8_t>(count - 1);
 }
 
 }

@@ -20,8 +20,6 @@ public:
     double width() const { return _width; }
 
 private:
-    uint8_t selectFrequency(const nKVMRX100::tFilterCaps&, double sampleRate, tStatus2&);
-
     tU32Attribute _enable{attributes::counterFilterEnable};
     tEnumAttribute _response{attributes::counterFilterResponse};
     tU32Attribute _order{attributes::counterFilterOrder};

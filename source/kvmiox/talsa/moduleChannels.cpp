@@ -1,9 +1,8 @@
 #include "kvmiox/talsa/moduleChannels.h"
 
-#include "kvdvcu/tDVHConfiguration.h"
 #include "kvkiwano/format.h"
 #include "kvkiwano/numberText.h"
-#include "kvmiop/talsa/tKMODSlotIndexUtilities.h"
+#include "kvdiagu/tReport.h"
 
 using namespace nKVMRX100;
 
@@ -42,18 +41,6 @@ const tChannelCaps* expectFound(const tChannelCaps* channel, tWideView name, uin
     return channel;
 }
 
-}
-
-tModulePlace findModulePlace(const nKVDVC100::tDVHConfiguration& configuration, const tGUID& module, tStatus2& status)
-{
-    tModulePlace place;
-    const nKVDVC100::tKMODConfiguration& slots = configuration.getKMODConfiguration();
-    place.chassisGUID = slots.getKMODChassisGUIDFromKMODModule(module, status);
-    const uint32_t slot = slots.getKMODModuleSlot(place.chassisGUID, module, status);
-    place.chassis = getProductDescriptorByID(
-        configuration.getDeviceConfiguration().getProductNumber(place.chassisGUID, status), status);
-    if (!status.isError()) place.slotIndex = tKMODSlotIndexUtilities::toPhysicalSlotIndex(*place.chassis, slot, status);
-    return place;
 }
 
 tChannelList countersOf(const tProductDescriptor& module, const tProductDescriptor& chassis)

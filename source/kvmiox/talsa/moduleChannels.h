@@ -4,27 +4,9 @@
 
 #include "kvaqxfu/tCaseInsensitiveWString.h"
 #include "kvmiorlp/tProductDescriptor.h"
-#include "kvobxu/tGUID.h"
-
-namespace nKVDVC100
-{
-class tDVHConfiguration;
-}
 
 namespace nKVMEX100
 {
-
-struct tModulePlace
-{
-    const nKVMRX100::tSlotCaps& slot() const { return chassis->chassisCaps->slotTable[slotIndex]; }
-
-    tGUID chassisGUID;
-    const nKVMRX100::tProductDescriptor* chassis = nullptr;
-    uint32_t slotIndex = 0; // physical
-};
-
-// Of no use after an error.
-tModulePlace findModulePlace(const nKVDVC100::tDVHConfiguration&, const tGUID& module, tStatus2&);
 
 // Those that the module offers in this chassis: its own, or those that it borrows.
 nKVMRX100::tChannelList countersOf(const nKVMRX100::tProductDescriptor& module,

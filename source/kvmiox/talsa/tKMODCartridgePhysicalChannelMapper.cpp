@@ -6,6 +6,7 @@
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "kvobxu/tClass.h"
+#include "kvmiop/talsa/tModuleSlot.h"
 
 using namespace nKVDVC100;
 using namespace nKVMRX100;
@@ -15,7 +16,7 @@ namespace nKVMEX100
 namespace
 {
 
-tCaseInsensitiveWString chassisNameOfLine(const tProductDescriptor& module, const tModulePlace& place,
+tCaseInsensitiveWString chassisNameOfLine(const tProductDescriptor& module, const tModuleSlot& place,
                                           const tChannelCaps& line)
 {
     using nKVKIWANO_1_0::formatWide;
@@ -27,11 +28,11 @@ tCaseInsensitiveWString chassisNameOfLine(const tProductDescriptor& module, cons
     return name;
 }
 
-void appendChassisName(const tProductDescriptor& module, const tModulePlace& place, const tChannelCaps& channel,
+void appendChassisName(const tProductDescriptor& module, const tModuleSlot& place, const tChannelCaps& channel,
                        tVector<tCaseInsensitiveWString>& names)
 {
     const bool isBorrowed = channel.kind == channelCapsKind::counter && module.counterCaps.module->counters == 0;
-    const uint32_t segment = place.slotIndex / place.chassis->chassisCaps->slotStride;
+    const uint32_t segment = place.slotIndex / place.chassisProduct->chassisCaps->slotStride;
     if (channel.kind == channelCapsKind::digital && !channel.parentName)
         names.append(chassisNameOfLine(module, place, channel));
     else if (!isBorrowed || segment == 0)
@@ -97,17 +98,17 @@ void tKMODCartridgePhysicalChannelMapper::mapToParentComponents(const tDVHConfig
     const tProductDescriptor* product =
         getProductDescriptorByID(configuration.getDeviceConfiguration().getProductNumber(child.guid, status), status);
     if (!checkAllocation(child, status)) return;
-    const tModulePlace place = findModulePlace(configuration, child.guid, status);
+    const tModuleSlot place = findModuleSlot(configuration, child.guid, status);
     if (status.code() == statuses::productUnsupported)
         nKVDIAG100::tReport(&status).item(reportItem::explanation, u"Vexondoc");
     if (status.isError()) return;
 
-    tComponentInfo chassis{place.chassisGUID};
+    tComponentInfo chassis{place.chassis};
     tComponentInfo module{child.guid, {}, child.expert};
     const tChannelCaps* first = nullptr;
     for (const tCaseInsensitiveWString& name : child.names)
     {
-        const tChannelCaps* named = findChannelRecord(*product, *place.chassis, name, status);
+        const tChannelCaps* named = findChannelRecord(*product, *place.chassisProduct, name, status);
         if (!named) return;
         if (!first) first = named;
         if (&name == &child.names.back()) module.expert.assign(named->deviceExpert);

@@ -8,10 +8,6 @@
 namespace nKVMRX100
 {
 
-// Two words of the EEPROM's header.
-inline constexpr uint32_t moduleIDAddress = 6;
-inline constexpr uint32_t modelNumberAddress = 10;
-
 // Gives every output the code at which, by the constants in the EEPROM's image, it puts out nothing. Delta-sigma
 // outputs are left alone. The second form reads the image itself.
 void zeroAnalogOutputs(const tGUID& module, tNarrowView host, const tProductDescriptor&, std::span<const uint8_t> image,

@@ -12,6 +12,7 @@
 #include "kvmior/talsa/module/tKMODSyncConnectionHelper.h"
 #include "kvmior/talsa/module/tTEDSRuntimeManager.h"
 #include "kvtmx5ru/tAttributeReflector.h"
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 
 using nKVCLB110::iCalibrationManager;
 using nKVRTL120::tDriverProxy;
@@ -119,10 +120,10 @@ void tKMODCartridgeDriverClient::start(tStatus2& status)
     eeprom->beginRead(status);
     // While reading, a write reaches only the driver's copy, and has it fetch these words from the module anew.
     constexpr uint8_t forgotten[] = {0xFF, 0xFF};
-    for (const uint32_t address : {moduleIDAddress, modelNumberAddress})
+    for (const uint32_t address : {nKVMDP100::moduleIDAddress, nKVMDP100::modelNumberAddress})
         eeprom->writeEEPROM(controls::primitive::writeEEPROMBytes, address, forgotten, status);
-    const uint16_t moduleID = eeprom->readWord(moduleIDAddress, status);
-    const uint16_t model = eeprom->readWord(modelNumberAddress, status);
+    const uint16_t moduleID = eeprom->readWord(nKVMDP100::moduleIDAddress, status);
+    const uint16_t model = eeprom->readWord(nKVMDP100::modelNumberAddress, status);
     eeprom->finishAccess(status);
     if (status.isError()) return;
 

@@ -8,6 +8,7 @@
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
 #include "kvmiorlp/catalogue/placeholderAccessories.h"
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 
 using nKVRTL100::tDriverProxy;
 
@@ -29,7 +30,7 @@ uint16_t applyCalibration(const tGUID& module, const tProductDescriptor& product
     tVector<uint8_t> image;
     tKMODCartridgeCalCFSLoader::load(module, {}, *eeprom, product, image, status);
     eeprom->beginRead(status);
-    const uint16_t moduleID = eeprom->readWord(moduleIDAddress, status);
+    const uint16_t moduleID = eeprom->readWord(nKVMDP100::moduleIDAddress, status);
     eeprom->finishAccess(status);
     zeroAnalogOutputs(module, {}, product, image, status);
     return moduleID;

@@ -109,8 +109,7 @@ const tRegistration<tKMODSyncDeviceClient> registration{"nKVMRX100::tKMODSyncDev
 void tKMODSyncDeviceClient::configureSyncConnections(std::span<const tText> connectors, tVector<tText>& connections,
                                                      tStatus2& status)
 {
-    const tDVHConfigurationScope store(nKVDVC100::tDVHConfiguration::initialize(_host, 0, status),
-                                       tDVHConfigurationScope::revertAndFinalize, status);
+    const auto store = readStoreOf(_host, status);
     if (!store) return;
     tConnectors sources, receivers;
     sortConnectors(connectors, *store, sources, receivers, status);

@@ -22,8 +22,7 @@ tVector<tGUID> tModuleDetectionWatch::_listModules(tWhich which, tStatus2& statu
     tVector<tGUID> modules = tStorageSession(_host, status).getChildren(_chassis, status);
     if (which == all) return modules;
 
-    const tDVHConfigurationScope configuration(nKVDVC100::tDVHConfiguration::initialize(_host, 0, status),
-                                               tDVHConfigurationScope::revertAndFinalize, status);
+    const auto configuration = readStoreOf(_host, status);
     tVector<tGUID> chosen;
     for (const tGUID& module : modules)
     {

@@ -32,8 +32,7 @@ iEthernetKMODStateController* networkSideOf(iDriverClient& client)
 tCaseInsensitiveWString readDeviceIdentifier(const tPlainGUID* device, tStatus2& status)
 {
     const tGUID guid = guidOf(device, status);
-    const tDVHConfigurationScope configuration(tDVHConfiguration::initialize({}, 0, status),
-                                               tDVHConfigurationScope::revertAndFinalize, status);
+    const auto configuration = readStoreOf(tWideView(), status);
     if (!configuration) return {};
     return configuration->getDeviceConfiguration().getDeviceIdentifier(guid, status);
 }
