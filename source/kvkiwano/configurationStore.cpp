@@ -29,7 +29,8 @@ tDVHConfigurationScope::~tDVHConfigurationScope()
 
 tDVHConfigurationScope readStoreOf(tWideView host, tStatus2& status)
 {
-    return {nKVDVC100::tDVHConfiguration::initialize(host, 0, status), tDVHConfigurationScope::revertAndFinalize, status};
+    return {nKVDVC100::tDVHConfiguration::initialize(host, 0, status), tDVHConfigurationScope::revertAndFinalize,
+            status};
 }
 
 tDVHConfigurationScope readStoreOf(tNarrowView host, tStatus2& status)

@@ -36,7 +36,8 @@ tModulePlace findModulePlace(tNarrowView host, const tGUID& module, const tProdu
     if (!store) return {};
     tModulePlace place{findModuleSlot(*store, module, status), std::move(kept), module, product};
     if (!product)
-        place.product = getProductDescriptorByID(store->getDeviceConfiguration().getProductNumber(module, status), status);
+        place.product =
+            getProductDescriptorByID(store->getDeviceConfiguration().getProductNumber(module, status), status);
     if (status.isError()) return {};
     return place;
 }

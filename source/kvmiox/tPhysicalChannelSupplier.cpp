@@ -3,10 +3,10 @@
 #include "kvdvcu/tDVHConfiguration.h"
 #include "kvkiwano/codeOf.h"
 #include "kvkiwano/format.h"
+#include "kvmiop/talsa/tModuleSlot.h"
 #include "kvmiorlp/measurementTypes.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "kvobxu/tClass.h"
-#include "kvmiop/talsa/tModuleSlot.h"
 
 using namespace nKVDVC100;
 using namespace nKVMRX100;

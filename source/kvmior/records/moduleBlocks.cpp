@@ -70,7 +70,7 @@ void fillOutputModes(tKMODCartridgeMiscSettings& misc, const tProductDescriptor&
 {
     constexpr int32_t outputStream = 3;
     misc.firstMode = 1;
-    misc.secondMode = product.aoCaps.module->voltageOutput;
+    misc.secondMode = product.aoCaps.module->currentOutput.has_value();
     misc.simultaneousSampling = product.moduleCaps->functionType == moduleFunction::simultaneousInput ? 2 : 0;
     misc.resolutionBits = product.aoCaps.module->resolution;
     misc.streamMode = isStreamed ? outputStream : 0;

@@ -1,8 +1,8 @@
 #include "kvmiox/ai/tAIFilterSubExpert.h"
 
 #include "kvmiorlp/timingModes.h"
-#include "numbers/values.h"
 #include "kvmiox/filterCutoffs.h"
+#include "numbers/values.h"
 
 using namespace nKVMRX100;
 

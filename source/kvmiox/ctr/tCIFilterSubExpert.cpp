@@ -1,8 +1,8 @@
 #include "kvmiox/ctr/tCIFilterSubExpert.h"
 
 #include "kvdiagu/tReport.h"
-#include "numbers/values.h"
 #include "kvmiox/filterCutoffs.h"
+#include "numbers/values.h"
 
 using nKVMRX100::tFilterCaps;
 

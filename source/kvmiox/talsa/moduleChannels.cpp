@@ -1,8 +1,8 @@
 #include "kvmiox/talsa/moduleChannels.h"
 
+#include "kvdiagu/tReport.h"
 #include "kvkiwano/format.h"
 #include "kvkiwano/numberText.h"
-#include "kvdiagu/tReport.h"
 
 using namespace nKVMRX100;
 

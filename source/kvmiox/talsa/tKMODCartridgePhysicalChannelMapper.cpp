@@ -3,10 +3,10 @@
 #include "kvdvcu/physicalChannels.h"
 #include "kvdvcu/tDVHConfiguration.h"
 #include "kvkiwano/format.h"
+#include "kvmiop/talsa/tModuleSlot.h"
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "kvobxu/tClass.h"
-#include "kvmiop/talsa/tModuleSlot.h"
 
 using namespace nKVDVC100;
 using namespace nKVMRX100;

@@ -76,7 +76,7 @@ void tKMODCartridgeBaseAORuntimeManager::_addBlocks(bool usesSPI, tStatus2& stat
 
     tKMODCartridgeMiscSettings misc;
     fillBlock(misc, module, status);
-    misc.secondMode = !_caps().voltageOutput;
+    misc.secondMode = _caps().currentOutput.has_value();
     misc.resolutionBits = _caps().resolution;
     _runtime->addMisc(misc, status);
     _runtime->addProcessor(status);

@@ -3,6 +3,7 @@
 #include "kvcnru/iEthernetKMODStateController.h"
 #include "kvfwku/tDriverBroker.h"
 #include "kvkiwano/destroyObjectByClass.h"
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 #include "kvmior/askDevice.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/tAttributeReflector.h"
@@ -12,7 +13,6 @@
 #include "kvmior/talsa/module/tKMODSyncConnectionHelper.h"
 #include "kvmior/talsa/module/tTEDSRuntimeManager.h"
 #include "kvtmx5ru/tAttributeReflector.h"
-#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 
 using nKVCLB110::iCalibrationManager;
 using nKVRTL120::tDriverProxy;

@@ -3,12 +3,12 @@
 #include "kvdvcu/tStorageSession.h"
 #include "kvfwku/driverInterfaces.h"
 #include "kvkiwano/textConversions.h"
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 #include "kvmior/askDevice.h"
 #include "kvmior/eeprom/tKMODCartridgeCalCFSLoader.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
 #include "kvmiorlp/catalogue/placeholderAccessories.h"
-#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 
 using nKVRTL100::tDriverProxy;
 

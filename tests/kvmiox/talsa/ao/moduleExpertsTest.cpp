@@ -99,11 +99,11 @@ TEST(OutputModule, getsTheFirmwareAndModesOfItsChassisAndTiming)
         const char *chassis, *module;
         bool isClocked;
         const char* firmware;
-        int32_t isVoltage, streamMode;
-    } cases[] = {{usb, "kMOD-Q189", true, "kvQ189talsa2firmware", 1, 3},
-                 {usb, "kMOD-Q189", false, "kvQ189stattalsa2firmware", 1, 0},
-                 {controller, "kMOD-Q189", true, "kvQ189talsa3firmware", 1, 3},
-                 {controller, "kMOD-Q192", false, "kvQ192stattalsafirmware", 0, 0}};
+        int32_t isCurrent, streamMode;
+    } cases[] = {{usb, "kMOD-Q189", true, "kvQ189talsa2firmware", 0, 3},
+                 {usb, "kMOD-Q189", false, "kvQ189stattalsa2firmware", 0, 0},
+                 {controller, "kMOD-Q189", true, "kvQ189talsa3firmware", 0, 3},
+                 {controller, "kMOD-Q192", false, "kvQ192stattalsafirmware", 1, 0}};
     for (const auto& row : cases)
     {
         SCOPED_TRACE(row.firmware);
@@ -113,7 +113,7 @@ TEST(OutputModule, getsTheFirmwareAndModesOfItsChassisAndTiming)
         const tModuleFirmware* image = findModuleFirmwareImage(row.firmware, task.status);
         ASSERT_TRUE(image);
         EXPECT_TRUE(std::ranges::equal(theRecord<tKMODCartridgeProcessorSettings>(task).firmware.words, image->words));
-        EXPECT_EQ(theRecord<tKMODCartridgeMiscSettings>(task).secondMode, row.isVoltage);
+        EXPECT_EQ(theRecord<tKMODCartridgeMiscSettings>(task).secondMode, row.isCurrent);
         EXPECT_EQ(theRecord<tKMODCartridgeMiscSettings>(task).streamMode, row.streamMode);
     }
 }
