@@ -326,6 +326,14 @@ TEST(Watchdog, givesADeltaSigmaModuleItsCodesCutTowardsZero)
     EXPECT_EQ(opposite.dacCodes[0] + opposite.dacCodes[1], 0u);
     EXPECT_EQ(opposite.calibrationCoefficients.size(), 2u);
     EXPECT_EQ(watchdog.record<tKMODCartridgeProcessorSettings>()->runtimeData.hasWatchdog, 1u);
+
+    const auto idOf = [&](const auto* block) { return block ? block->getRuntimePrimitiveID(watchdog.status) : 0; };
+    const auto& links = *watchdog.record<tKMODCartridgeAO_DSAWatchdogSettings>();
+    EXPECT_EQ(links.miscID, idOf(watchdog.record<tKMODCartridgeMiscSettings>()));
+    EXPECT_EQ(links.processorID, idOf(watchdog.record<tKMODCartridgeProcessorSettings>()));
+    EXPECT_EQ(links.spiID, idOf(watchdog.record<tKMODCartridgeSPISettings>()));
+    EXPECT_EQ(links.batchID, idOf(watchdog.record<tTandemBatchSettings>()));
+    EXPECT_FALSE(watchdog.record<tKMODCartridgeFIFOSettings>());
 }
 
 TEST(Watchdog, tellsWhatIsWrongWithTheStatesOfADeltaSigmaModule)
