@@ -87,13 +87,6 @@ struct tSupervisorTest : testing::Test, tTestBench
 {
     tSupervisorTest() : tTestBench{"kMOD-Q142"} { nSimulation::playSupervisor(*this, "engine"); }
 
-    // The flow has to script its own answers, since a refusal's end calls them all off.
-    template <class Flow> void expectEveryFailureReported(std::initializer_list<tRequest> kinds, Flow flow)
-    {
-        expectEveryRefusedAllocationReported(flow);
-        for (const tRequest kind : kinds) expectEveryRefusalReported(kind, flow);
-    }
-
     nSimulation::tDevice& rack = device("rack1");
 };
 
@@ -197,7 +190,7 @@ TEST_F(SyncPulseRouting, followsTheEngineOfEachNewConfiguration)
 TEST_F(SyncPulseRouting, reportsEveryFailureAndLeavesNothing)
 {
     expectEveryFailureReported(
-        {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::route, tRequest::storeLookUp}, [&] {
+        *this, {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::route, tRequest::storeLookUp}, [&] {
             tRouting rig(*this);
             rig.reserve();
             rig.send({1, 4100, 2, 3, 4101, 4});
@@ -260,11 +253,12 @@ TEST_F(DeferredFilterRoute, refusesARecordThatDoesNotFitTogether)
 
 TEST_F(DeferredFilterRoute, reportsEveryFailureAndLeavesNothing)
 {
-    expectEveryFailureReported({tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::storeLookUp}, [&] {
-        tFiltering rig(*this);
-        rig.reserve();
-        return rig.finish();
-    });
+    expectEveryFailureReported(*this, {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::storeLookUp},
+                               [&] {
+                                   tFiltering rig(*this);
+                                   rig.reserve();
+                                   return rig.finish();
+                               });
 }
 
 struct SyncMonitorThread : tSupervisorTest
@@ -359,7 +353,7 @@ TEST_F(SyncMonitorThread, reportsEveryFailureAndLeavesNothing)
 {
     // Never asked for, since the clock stands; it would count as left behind.
     domains().clear();
-    expectEveryFailureReported({tRequest::primitiveOperation, tRequest::runtimeStep}, [&] {
+    expectEveryFailureReported(*this, {tRequest::primitiveOperation, tRequest::runtimeStep}, [&] {
         tMonitoring rig(*this);
         rig.send({2, 3});
         return rig.finish();
@@ -490,7 +484,7 @@ TEST_F(TimestampCorrelation, givesTheHostsTimeOrWithAWarningTheSecondCounter)
 
 TEST_F(TimestampCorrelation, reportsEveryFailureAndLeavesNothing)
 {
-    expectEveryFailureReported({tRequest::primitiveOperation, tRequest::runtimeStep}, [&] {
+    expectEveryFailureReported(*this, {tRequest::primitiveOperation, tRequest::runtimeStep}, [&] {
         answer("engine", 1101, bytesOf(int64_t{1}, int64_t{2}));
         tCorrelating rig(1, 1, 16127);
         rig.ask(1102, 16);
@@ -642,7 +636,7 @@ TEST_F(SinglePointUser, reportsEveryFailureAndLeavesNothing)
         withOwnStatus(rig.status, [&](tStatus2& own) { rig.task.unreserve(own); });
         return rig.takeCode();
     };
-    expectEveryFailureReported({tRequest::service, tRequest::runtimeStep}, flow);
+    expectEveryFailureReported(*this, {tRequest::service, tRequest::runtimeStep}, flow);
 }
 
 }

@@ -227,7 +227,6 @@ TEST(EEPROMManager, anyRefusalIsReportedAndEndsTheAccess)
         EXPECT_FALSE(isOpen);
         return bench.takeCode();
     };
-    for (const tRequest kind : {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::storeLookUp})
-        bench.expectEveryRefusalReported(kind, flow);
-    expectEveryRefusedAllocationReported(flow);
+    expectEveryFailureReported(bench, {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::storeLookUp},
+                               flow);
 }

@@ -48,9 +48,8 @@ struct tStartedModule : tTestBench
             client = nullptr;
             return takeCode();
         };
-        for (const tRequest kind : {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::storeLookUp})
-            expectEveryRefusalReported(kind, flow);
-        expectEveryRefusedAllocationReported(flow);
+        expectEveryFailureReported(*this, {tRequest::primitiveOperation, tRequest::runtimeStep, tRequest::storeLookUp},
+                                   flow);
     }
 
     nSimulation::tDevice& module = device("mod1");
