@@ -2,6 +2,7 @@
 #include "analogOutputs.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/traces.h"
+#include "fixtures/tCabledBench.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvukpu/tDMAStreamSettings.h"
 #include "numbers/controls.h"
@@ -23,41 +24,6 @@ const std::string usb = "kMOD-Q123", twoSegments = "kMOD-Q135", timed = "kMOD-Q1
 const std::string clocked = "kMOD-Q142", deltaSigma = "kMOD-Q169", withComparator = "kMOD-Q145";
 const std::string slowToSettle = "kMOD-Q179"; // at its highest rate
 const std::string output = "kMOD-Q190", deltaSigmaOutput = "kMOD-Q188";
-
-// Each chassis has cables to the others and a clock of its own, and takes its time to start.
-struct tCabledBench : tTestBench
-{
-    explicit tCabledBench(const std::vector<std::string>& products) : tTestBench(products)
-    {
-        tStatus2 status;
-        const auto& syncModule = *nKVMRX100::getProductDescriptorByID(syncModuleProductID, status);
-        std::chrono::nanoseconds offset{};
-        for (tDevice& device : devices())
-            if (device.kind == tDeviceKind::chassis)
-            {
-                device.clockOffset = offset += 1370us;
-                const uint32_t lastSlot = productOf(device)->chassisCaps->moduleSlots - 1;
-                addModule(*this, device, lastSlot, syncModule, device.name + "-sync");
-            }
-        for (const char* subsystem : {"Talsa", "Tovin", "Orlen", "Brimco"})
-            delay(std::string("nKVMRX100::t") + subsystem + "AISubsystemSupervisor", 310us);
-    }
-
-    // The first input of each module, all fed the same.
-    std::u16string feedAll(const tAnalogSignal& signal)
-    {
-        std::u16string channels;
-        for (tDevice& device : devices())
-            if (device.name.starts_with("mod"))
-            {
-                setSignal(device, "ai0", signal);
-                channels += std::u16string(device.name.begin(), device.name.end()) + u"/ai0,";
-            }
-        return channels;
-    }
-
-    tSyncService& service() { return states.get<tSyncService>(); }
-};
 
 std::string strategyOf(tTestTask& task)
 {
@@ -121,6 +87,11 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"HybridTime", {timed, clocked, timed, clocked, usb, clocked}},
         {"_DSAHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, deltaSigma}},
         {"MixedHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, clocked}},
+        {"MixedHybridTime", {timed, deltaSigma, timed, clocked, usb, clocked}},
+        // A rate that only the delta-sigma modules can't make.
+        {"_AIMixed", {usb, deltaSigma, usb, clocked}, {{id::sampleClockRate, 10e3}}},
+        {"MixedTime", {timed, deltaSigma, timed, clocked}, {{id::sampleClockRate, 10e3}}},
+        {"MixedHybridTime", {timed, deltaSigma, timed, clocked, usb, clocked}, {{id::sampleClockRate, 10e3}}},
     };
     for (const auto& c : cases)
     {
@@ -146,7 +117,10 @@ TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
         {"_AOMixed", {usb, deltaSigmaOutput, usb, output}},
         {"Time", {timed, output, controller, output}},
         {"_DSATime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput}},
-        {"HybridTime", {timed, output, usb, output, timed, output}}};
+        {"MixedTime", {timed, deltaSigmaOutput, timed, output}},
+        {"HybridTime", {timed, output, usb, output, timed, output}},
+        {"_DSAHybridTime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput, usb, deltaSigmaOutput}},
+        {"MixedHybridTime", {timed, deltaSigmaOutput, timed, output, usb, output}}};
     for (const auto& [strategy, products] : cases)
     {
         SCOPED_TRACE(strategy);
@@ -164,7 +138,8 @@ TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
             return secondsOf(high);
         };
         EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / 3200.0, 1e-7);
-        for (const double volts : {0.5, 2.5}) EXPECT_NEAR(reaches("mod2", volts), reaches("mod1", volts), 1e-7);
+        for (const char* module : {"mod2", products.size() == 4 ? "mod2" : "mod3"})
+            for (const double volts : {0.5, 2.5}) EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
     }
 }
 

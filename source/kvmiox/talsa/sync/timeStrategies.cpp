@@ -246,14 +246,17 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     _keepsUsersClocks = _isHybrid;
 }
 
-// Delta-sigma modules give their first sample half a period after the start.
+// Delta-sigma modules give their first sample half a period after the start. A chassis that is given its sample clock is
+// in step without a delay, and would refuse one.
 void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
 {
     const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockRate, status);
     for (const tSyncDevice& device : devices().subspan(1))
     {
         setForUser<double>(device, attributes::sampleClockRate, rate, status);
-        if (hasAttribute(device, attributes::moduleDelay, status)) continue;
+        if (hasAttribute(device, attributes::moduleDelay, status) ||
+            hasChosenSource(device, attributes::sampleClockSource, status))
+            continue;
         setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods, status);
         setForUser<double>(device, attributes::startDelay, 0.5, status);
     }
