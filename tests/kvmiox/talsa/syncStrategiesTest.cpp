@@ -1,8 +1,8 @@
 // Tasks over several chassis: which strategy they get, and whether their chassis really sample together.
 #include "analogOutputs.h"
 #include "fixtures/digitalTasks.h"
-#include "fixtures/traces.h"
 #include "fixtures/tCabledBench.h"
+#include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvukpu/tDMAStreamSettings.h"
 #include "numbers/controls.h"
@@ -139,7 +139,8 @@ TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
         };
         EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / 3200.0, 1e-7);
         for (const char* module : {"mod2", products.size() == 4 ? "mod2" : "mod3"})
-            for (const double volts : {0.5, 2.5}) EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
+            for (const double volts : {0.5, 2.5})
+                EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
     }
 }
 

@@ -246,8 +246,8 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     _keepsUsersClocks = _isHybrid;
 }
 
-// Delta-sigma modules give their first sample half a period after the start. A chassis that is given its sample clock is
-// in step without a delay, and would refuse one.
+// Delta-sigma modules give their first sample half a period after the start. A chassis that is given its sample clock
+// is in step without a delay, and would refuse one.
 void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
 {
     const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockRate, status);
