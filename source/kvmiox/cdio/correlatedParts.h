@@ -167,26 +167,4 @@ protected:
     tCDIOParts _correlated;
 };
 
-// A device expert that is made of the classes above.
-template <class Expert> class tWithCorrelatedParts : public Expert
-{
-protected:
-    std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2& status) override
-    {
-        return takeNew(new tCDIODeviceCapabilities, status);
-    }
-    std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2& status) override
-    {
-        return takeNew(new tCDIOImmedDigSettingsBuilder, status);
-    }
-    std::unique_ptr<nKVDGX100::tLineTree> _createLineTree(tStatus2& status) override
-    {
-        return takeNew(new tCDIOLineTree, status);
-    }
-    std::unique_ptr<nKVDGX100::tChannelGroup> _createChannelGroup(tStatus2& status) override
-    {
-        return takeNew(new tCDIOChannelGroup, status);
-    }
-};
-
 }

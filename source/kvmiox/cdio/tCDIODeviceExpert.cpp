@@ -26,10 +26,6 @@ using tCDIODeviceExpertTimingAttributeHash =
                      id::allowDefaultSampleClockRate, id::acquisitionType, id::samplesPerChannel, id::sampleTimingType,
                      id::exportedSignalLine, id::exportedSignal>;
 
-constexpr uint32_t ofInputDevice[] = {id::overwriteMode, id::inputBufferSize, id::inputWaitMode, id::inputWaitTime,
-                                      id::inputOnboardBufferSize};
-constexpr uint32_t ofOutputDevice[] = {id::regenerationMode, id::outputBufferSize,        id::outputWaitMode,
-                                       id::outputWaitTime,   id::outputOnboardBufferSize, id::portWidth};
 constexpr uint32_t onlyOfInputTiming[] = {id::inputOverflow, id::risingEdgeLines, id::fallingEdgeLines,
                                           id::changeDetectionExportTerminals, id::exportedSignal};
 
@@ -50,15 +46,11 @@ std::unique_ptr<iDigStreamBuilder> tCDIODeviceExpert::_createInputStreamBuilder(
 void tCDIODeviceExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
                                    tStatus2& status)
 {
-    tMIODigDeviceExpert::initialize(task, std::move(configuration), status);
-    _correlated.open(_parts, status);
+    tWithCorrelatedParts::initialize(task, std::move(configuration), status);
     if (status.isError()) return;
 
     _deviceAttributes.initialize(&task, tCDIODeviceExpertDeviceAttributeHash{}, status);
-    for (tBuffer* buffer : {&_input, &_output})
-        _deviceAttributes.addAttributes(
-            listOf(&buffer->size, &buffer->onboardSize, &buffer->waitMode, &buffer->sleepSeconds), status);
-    _deviceAttributes.addAttributes(listOf(&_overwriteMode, &_regenerationMode, &_portWidth), status);
+    _buffers.addTo(_deviceAttributes, status);
 
     _timingAttributes.initialize(&task, tCDIODeviceExpertTimingAttributeHash{}, status);
     _timingAttributes.addAttributes(listOf(&_timingType, &_acquisitionType, &_samplesPerChannel, &_rate,
@@ -81,24 +73,10 @@ tObject* tCDIODeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2&
     return tMIODigDeviceExpert::queryExpertInterface(wanted, status);
 }
 
-iAttribute* tCDIODeviceExpert::queryDeviceAttributePtr(uint32_t wanted, tStatus2& status)
-{
-    const bool isOwn = _hasChannels() && (_isOutput() ? std::ranges::count(ofOutputDevice, wanted)
-                                                      : std::ranges::count(ofInputDevice, wanted)) != 0;
-    return isOwn ? _deviceAttributes.getAttributePtr(wanted, status)
-                 : tMIODigDeviceExpert::queryDeviceAttributePtr(wanted, status);
-}
-
 iAttribute* tCDIODeviceExpert::queryTimingAttributePtr(uint32_t wanted, tStatus2& status)
 {
     if (_hasChannels() && _isOutput() && std::ranges::count(onlyOfInputTiming, wanted) != 0) return nullptr;
     return _timingAttributes.getAttributePtr(wanted, status);
-}
-
-void tCDIODeviceExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
-{
-    _deviceAttributes.exportUserDesiredValues(out, status);
-    tMIODigDeviceExpert::exportDeviceAttributes(out, status);
 }
 
 void tCDIODeviceExpert::exportTimingAttributes(iObjectWriter& out, tStatus2& status)

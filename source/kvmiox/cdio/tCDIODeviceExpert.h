@@ -4,7 +4,7 @@
 #pragma once
 
 #include "kvaqxfu/iTimingExpert.h"
-#include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/cdio/tWithCorrelatedParts.h"
 #include "kvmiox/routeExperts.h"
 #include "numbers/attributes.h"
 
@@ -27,10 +27,7 @@ public:
 
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     void compile(tStatus2&) override;
-    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override;
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    using tMIODigDeviceExpert::queryDeviceAttributePtr;
-    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
     iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
     iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
@@ -51,18 +48,7 @@ protected:
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
     virtual std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&);
 
-    tCDIOParts _correlated;
-    tMIOAttributeMap _deviceAttributes;
-
 private:
-    // The host's buffer of one direction.
-    struct tBuffer
-    {
-        tU64Attribute size;
-        tU64Attribute onboardSize;
-        tEnumAttribute waitMode;
-        tDoubleAttribute sleepSeconds;
-    };
     struct tDirection;
 
     // The overflow attribute.
@@ -92,16 +78,6 @@ private:
     void chooseOutputBufferSize(const tDirection&, tStatus2&);
     void checkOutputFitsOnBoard(tStatus2&);
     void compileWaitMode(tStatus2&);
-
-    bool _streamIsOutput = false;
-
-    tBuffer _input{tU64Attribute(attributes::inputBufferSize), tU64Attribute(attributes::inputOnboardBufferSize),
-                   tEnumAttribute(attributes::inputWaitMode), tDoubleAttribute(attributes::inputWaitTime)};
-    tBuffer _output{tU64Attribute(attributes::outputBufferSize), tU64Attribute(attributes::outputOnboardBufferSize),
-                    tEnumAttribute(attributes::outputWaitMode), tDoubleAttribute(attributes::outputWaitTime)};
-    tEnumAttribute _overwriteMode{attributes::overwriteMode};
-    tEnumAttribute _regenerationMode{attributes::regenerationMode};
-    tU32Attribute _portWidth{attributes::portWidth};
 
     tMIOAttributeMap _timingAttributes;
     tEnumAttribute _timingType{attributes::sampleTimingType};

@@ -116,18 +116,14 @@ void tCDIODeviceExpert::compile(tStatus2& status)
 
 void tCDIODeviceExpert::useStreamBuilderFor(uint32_t kind, tStatus2& status)
 {
-    const bool hasTurned = kind != digitalTransfer::onDemand && _isOutput() != _streamIsOutput;
-    if (status.isError() || (kind == _correlated.node->kind && !hasTurned)) return;
+    if (status.isError() || _hasStreamBuilderFor(kind)) return;
+    constexpr char output[] = "nKVMEX100::tKMODChassisCDIOOutputStreamSettingsBuilder";
     if (kind == digitalTransfer::onDemand)
-        _replaceStreamBuilder(createOnDemandStreamBuilder(status), status);
+        _useStreamBuilder(createOnDemandStreamBuilder(status), kind, status);
     else if (_isOutput())
-        _replaceStreamBuilder(
-            newInstanceOf<iDigStreamBuilder>("nKVMEX100::tKMODChassisCDIOOutputStreamSettingsBuilder", status), status);
+        _useStreamBuilder(newInstanceOf<iDigStreamBuilder>(output, status), kind, status);
     else
-        _replaceStreamBuilder(_createInputStreamBuilder(status), status);
-    if (status.isError()) return;
-    _correlated.node->kind = kind;
-    _streamIsOutput = _isOutput();
+        _useStreamBuilder(_createInputStreamBuilder(status), kind, status);
 }
 
 uint32_t tCDIODeviceExpert::compileChangeDetection(tStatus2& status)
@@ -142,9 +138,10 @@ uint32_t tCDIODeviceExpert::compileChangeDetection(tStatus2& status)
     node.exportedSignalLine = _exportedSignalLine.getValue(status);
     setUpChangeDetection(_correlated, _timingAttributes, edgeListRules, status);
 
-    const bool isUnbuffered = _acquisitionType.getValue(status) == hardwareTimedSinglePoint ||
-                              (node.input.mechanism.setByUser && node.input.mechanism.value == programmedIO) ||
-                              (_input.size.currentValue == 0 && _input.size.state != attributeState::installedDefault);
+    const bool isUnbuffered =
+        _acquisitionType.getValue(status) == hardwareTimedSinglePoint ||
+        (node.input.mechanism.setByUser && node.input.mechanism.value == programmedIO) ||
+        (_buffers.input.size.currentValue == 0 && _buffers.input.size.state != attributeState::installedDefault);
     if (isUnbuffered)
         compileUnbufferedChangeDetection(status);
     else
@@ -159,10 +156,10 @@ void tCDIODeviceExpert::compileUnbufferedChangeDetection(tStatus2& status)
     tCDIODeviceNode& node = *_correlated.node;
     const int32_t acquisition = _acquisitionType.currentValue;
     const bool isSinglePoint = acquisition == hardwareTimedSinglePoint;
-    const uint64_t& buffer = _input.size.currentValue;
+    const uint64_t& buffer = _buffers.input.size.currentValue;
     const int32_t& mechanism = node.input.mechanism.value;
 
-    if (_input.size.state == attributeState::installedDefault) _input.size.setValueIfChanged(0, status);
+    if (_buffers.input.size.state == attributeState::installedDefault) _buffers.input.size.setValueIfChanged(0, status);
     if (buffer != 0 && isSinglePoint)
         report(status, statuses::bufferWithSinglePoint, sourceFile, 492)
             .conflictingAttribute(attributes::inputBufferSize, buffer)
@@ -199,7 +196,7 @@ void tCDIODeviceExpert::compileOnDemand(tStatus2& status)
     if (_acquisitionType.getValue(status) == hardwareTimedSinglePoint)
         report(status, statuses::singlePointOnDemand, sourceFile, 556)
             .conflictingAttribute(attributes::sampleTimingType, _timingType.currentValue)
-            .conflictingAttribute(attributes::inputBufferSize, _input.size.currentValue);
+            .conflictingAttribute(attributes::inputBufferSize, _buffers.input.size.currentValue);
     _clock.release(status);
     _clockExport.release(status);
     _changeExport.release(status);
@@ -211,7 +208,7 @@ void tCDIODeviceExpert::compileClocked(tStatus2& status)
     if (_acquisitionType.getValue(status) == hardwareTimedSinglePoint)
         report(status, statuses::singlePointNotSupported, sourceFile, 577)
             .conflictingAttribute(attributes::sampleTimingType, _timingType.currentValue)
-            .conflictingAttribute(attributes::inputBufferSize, _input.size.currentValue);
+            .conflictingAttribute(attributes::inputBufferSize, _buffers.input.size.currentValue);
     _changeExport.release(status);
     if (_exportedSignal.isSetByUser())
         report(status, statuses::signalNotAllowed, sourceFile, 593)
@@ -245,9 +242,10 @@ void tCDIODeviceExpert::compileBuffered(tStatus2& status)
     node.outputBlockSize = _outputBlockSize.getValue(status);
 
     compileWaitMode(status);
-    markVerified(listOf(&_timingType, &_acquisitionType, &_samplesPerChannel, &_input.size, &_input.onboardSize,
-                        &_output.size, &_output.onboardSize, &_regenerationMode, &_overwriteMode, &_rate,
-                        &_allowsDefaultRate, &_inputBlockSize, &_outputBlockSize),
+    markVerified(listOf(&_timingType, &_acquisitionType, &_samplesPerChannel, &_buffers.input.size,
+                        &_buffers.input.onboardSize, &_buffers.output.size, &_buffers.output.onboardSize,
+                        &_buffers.regenerationMode, &_buffers.overwriteMode, &_rate, &_allowsDefaultRate,
+                        &_inputBlockSize, &_outputBlockSize),
                  status);
 }
 

@@ -1,8 +1,7 @@
 // The mechanism that moves a task's samples, the size of its buffer, and how the user waits for it.
 #include "kvmiox/cdio/tCDIODeviceExpert.h"
 
-#include "kvaqxfu/bufferSizes.h"
-#include "kvkiwano/numbers.h"
+#include "kvmiox/talsa/transferChoice.h"
 
 namespace nKVMEX100
 {
@@ -103,13 +102,13 @@ struct tCDIODeviceExpert::tDirection : tTerms
     }
 
     tDigitalTransferSettings& transfer;
-    tBuffer& buffer;
+    tDigitalBuffer& buffer;
 };
 
 tCDIODeviceExpert::tDirection tCDIODeviceExpert::direction()
 {
-    if (_isOutput()) return {outputTerms, _correlated.node->output, _output};
-    return {inputTerms, _correlated.node->input, _input};
+    if (_isOutput()) return {outputTerms, _correlated.node->output, _buffers.output};
+    return {inputTerms, _correlated.node->input, _buffers.input};
 }
 
 void tCDIODeviceExpert::compileTransferOnDemand(tStatus2& status)
@@ -181,17 +180,15 @@ void tCDIODeviceExpert::compileInputTransfer(const tDirection& way, tStatus2& st
              (byDMA && _acquisitionType.currentValue == values::acquisitionType::finite))
         condition.value = inputCondition::standard;
 
-    _correlated.node->overwrites = _overwriteMode.getValue(status) == values::overwriteMode::overwrite;
+    _correlated.node->overwrites = _buffers.overwriteMode.getValue(status) == values::overwriteMode::overwrite;
 }
 
 void tCDIODeviceExpert::chooseInputBufferSize(const tDirection& way, tStatus2& status)
 {
-    constexpr uint32_t leastBuffer = 34;
-    uint32_t size = std::max(static_cast<uint32_t>(_samplesPerChannel.getValue(status)), leastBuffer);
-    if (_acquisitionType.currentValue != values::acquisitionType::finite)
-        size = std::max(size, _rate.state == attributeState::installedDefault
-                                  ? nKVEXS200::leastContinuousBufferSize
-                                  : nKVEXS200::getDefaultContinuousBufferSize(_rate.getValue(status)));
+    const bool isContinuous = _acquisitionType.currentValue != values::acquisitionType::finite;
+    const auto samples = static_cast<uint32_t>(_samplesPerChannel.getValue(status));
+    const f64k rate = _rate.state == attributeState::installedDefault ? f64k() : _rate.getValue(status);
+    uint64_t size = std::max(defaultInputBufferSize(isContinuous, samples, rate, status), leastChassisBufferSize);
     if (way.mechanism() == programmedIO)
     {
         size = 0;
@@ -205,7 +202,7 @@ void tCDIODeviceExpert::compileOutputTransfer(const tDirection& way, tStatus2& s
     tCDIODeviceNode& node = *_correlated.node;
     if (way.hasDefaultBuffer() || way.buffer.size.currentValue != 0) chooseOutputBufferSize(way, status);
     if (node.usesOnlyOnboardMemory.value != 0) checkOutputFitsOnBoard(status);
-    node.regenerates = _regenerationMode.getValue(status) == values::regenerationMode::allow;
+    node.regenerates = _buffers.regenerationMode.getValue(status) == values::regenerationMode::allow;
     way.transfer.condition.setUnlessByUser(way.mechanism() == mechanisms::dma ? outputCondition::fullDepth
                                                                               : outputCondition::halfDepth);
 }
@@ -217,7 +214,7 @@ void tCDIODeviceExpert::chooseOutputBufferSize(const tDirection& way, tStatus2& 
     if (way.mechanism() == programmedIO)
         return buffer == 0 ? way.refuseRequestSettings(way.withDefaultBuffer, status) : way.refuseBuffer(1666, status);
     if (buffer == 0) return static_cast<void>(way.buffer.size.setValueIfChanged(defaultBuffer, status));
-    if (_regenerationMode.getValue(status) != values::regenerationMode::doNotAllow) return;
+    if (_buffers.regenerationMode.getValue(status) != values::regenerationMode::doNotAllow) return;
 
     const uint32_t depth = _correlated.capabilities->streamCaps().outputFIFO;
     const bool fitsIntoFIFO = _acquisitionType.currentValue == values::acquisitionType::finite &&
@@ -238,11 +235,11 @@ void tCDIODeviceExpert::checkOutputFitsOnBoard(tStatus2& status)
 {
     const uint32_t depth = _correlated.capabilities->streamCaps().outputFIFO;
     const auto samples = static_cast<uint32_t>(_samplesPerChannel.getValue(status));
-    if (depth < _output.size.currentValue)
+    if (depth < _buffers.output.size.currentValue)
         report(status, statuses::bufferLargerThanOnboardMemory, sourceFile, 1413)
             .item(reportItem::onboardMemorySize, depth)
-            .item(reportItem::memoryNeeded, _output.size.currentValue);
-    if (_regenerationMode.getValue(status) == values::regenerationMode::doNotAllow)
+            .item(reportItem::memoryNeeded, _buffers.output.size.currentValue);
+    if (_buffers.regenerationMode.getValue(status) == values::regenerationMode::doNotAllow)
         report(status, statuses::onboardMemoryNeedsRegeneration, sourceFile, 1421);
     if (_acquisitionType.currentValue == values::acquisitionType::finite && depth < samples)
         report(status, statuses::bufferLargerThanOnboardMemory, sourceFile, 1433)
@@ -254,20 +251,12 @@ void tCDIODeviceExpert::compileWaitMode(tStatus2& status)
 {
     if (status.isError()) return;
     tCDIODeviceNode& node = *_correlated.node;
-    tBuffer& buffer = direction().buffer;
     const bool canWait =
         _timingType.currentValue != values::sampleTimingType::onDemand && node.bufferSize != 0 && !node.isSinglePoint();
-    if (!canWait && buffer.waitMode.isSetByUser())
-        report(status, statuses::waitModeNotAllowed, sourceFile, 1870)
-            .conflictingAttribute(buffer.waitMode.getID(), buffer.waitMode.currentValue)
-            .conflictingAttribute(attributes::sampleTimingType, _timingType.currentValue)
-            .conflictingAttribute(attributes::acquisitionType, node.acquisitionType)
-            .conflictingAttribute(attributes::inputBufferSize, node.bufferSize);
-    if (!canWait) return;
-
-    if (!buffer.waitMode.isSetByUser()) buffer.waitMode.setValueIfChanged(values::waitMode::sleep, status);
-    node.waitMode = buffer.waitMode.getValue(status);
-    node.sleepMilliseconds = clampedCast<uint32_t>(buffer.sleepSeconds.getValue(status) * 1000);
+    if (canWait)
+        _buffer().settleWaitMode(node, status);
+    else if (_buffer().waitMode.isSetByUser())
+        _buffer().refuseWaitMode(node, _timingType.currentValue, attributes::inputBufferSize, status, sourceFile, 1870);
 }
 
 }

@@ -29,6 +29,9 @@ enum class tBufferWish
     sized
 };
 
+// The smallest buffer with which a USB or network chassis streams.
+inline constexpr uint64_t leastChassisBufferSize = 34;
+
 tBufferWish bufferWishOf(tU64Attribute& bufferSize, tStatus2&);
 uint64_t defaultInputBufferSize(bool continuous, uint64_t samplesPerChannel, f64k rate, tStatus2&);
 // Unless the user has set it. Only a finite task without pre-trigger samples keeps all that it acquires.

@@ -19,8 +19,6 @@ namespace mechanism = values::dataTransferActiveTransferMode;
 namespace timingType = values::sampleTimingType;
 namespace waitMode = values::waitMode;
 
-// The smallest buffer with which a USB or network chassis streams.
-constexpr uint64_t leastChassisBufferSize = 34;
 // A module that paces its own data may send that many scans beyond a reference trigger's.
 constexpr uint64_t scansBeyondTrigger = 4;
 

@@ -49,8 +49,7 @@ private:
     std::unique_ptr<tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
     std::unique_ptr<tDigChannelExpert> _createChannelExpert(tStatus2&) override;
     tStreamBuilderNames _getStreamBuilderNames() const override;
-    void _finishImmediateSettings(tStatus2&) override;
-    void _finishLineSettings(tStatus2&) override;
+    void _finishSettings(tStatus2&) override;
     uint32_t _getOutputTimingSettingsReference(tStatus2&) override;
     void _addPrimingStartOperations(tControlList&, tStatus2&) override;
 
@@ -109,12 +108,12 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     tTMX5CDIODeviceExpert::initialize(task, std::move(configuration), status);
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
-    _statuses.initialize(digitalStatuses, _children, _attributes, status);
+    _statuses.initialize(digitalStatuses, _children, _deviceAttributes, status);
     _priming.initialize(_correlated, _children, status);
     _link.initialize(_context(), status);
     for (tSyncUnlockAttributes* pair : {&_inputUnlock, &_outputUnlock})
-        _attributes.addAttributes(listOf(&pair->channels, &pair->unlocked), status);
-    _correlated.capabilities->installAttributes(tableColumn::dioDevice, _attributes, status);
+        _deviceAttributes.addAttributes(listOf(&pair->channels, &pair->unlocked), status);
+    _correlated.capabilities->installAttributes(tableColumn::dioDevice, _deviceAttributes, status);
     _watchdog.initialize(_context(), status);
     _syncMonitor.initialize(_context(), nKVRTL100::tEnvironmentID::kernelMode(), noRuntimePrimitiveID, status);
 }
@@ -209,7 +208,7 @@ void tExpert::describePorts(tStatus2& status)
         if (homeOf(*ports[i]).kind != first.kind) report(status, statuses::portKindsDiffer);
         width = std::max(width, homeOf(*ports[i]).lineCount);
     }
-    _portWidth.set(attributeState::setByExpert, width, status);
+    _buffers.portWidth.set(attributeState::setByExpert, width, status);
     _correlated.node->portWidth = width;
     _correlated.node->serial = first.kind == portKind::serialModule;
     if (_correlated.node->serial) refuseOnboardMemory(status);
@@ -235,16 +234,12 @@ void tExpert::tellOnboardBufferSize(tStatus2& status)
         samples = caps().fifoWord / 8;
     else if (_isOutput() && std::ranges::any_of(_correlated.lineTree->subdevices(), takesTwoWords))
         samples /= 2;
-    (_isOutput() ? _outputOnboardBufferSize : _inputOnboardBufferSize).setValueIfChanged(samples, status);
+    _buffer().onboardSize.setValueIfChanged(samples, status);
 }
 
-void tExpert::_finishImmediateSettings(tStatus2&)
+void tExpert::_finishSettings(tStatus2& status)
 {
     _ports->onDemand = _correlated.node->kind == digitalTransfer::onDemand;
-}
-
-void tExpert::_finishLineSettings(tStatus2& status)
-{
     const tDigitalTransferSettings& transfer = _isOutput() ? _correlated.node->output : _correlated.node->input;
     if (!status.isError() && caps().segments > 1 && transfer.mechanism.value != programmedIO)
         layOutSegments(_correlated);

@@ -34,18 +34,13 @@ tStreamBuilderNames tTMX5CDIODeviceExpert::_getStreamBuilderNames() const
 void tTMX5CDIODeviceExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
                                        tStatus2& status)
 {
-    tDigDeviceExpert::initialize(task, std::move(configuration), status);
-    _correlated.open(_parts, status);
+    tWithCorrelatedParts::initialize(task, std::move(configuration), status);
     if (status.isError()) return;
 
-    _attributes.initialize(&task, hashes::tTMX5CDIODeviceExpertAttributeHash{}, status);
-    for (tBufferAttributes* each : {&_inputBuffer, &_outputBuffer})
-        _attributes.addAttributes(listOf(&each->size, &each->waitMode, &each->sleepSeconds), status);
-    _attributes.addAttributes(listOf(&_inputOnboardBufferSize, &_overwriteMode, &_outputOnboardBufferSize,
-                                     &_regenerationMode, &_portWidth,
-                                     hasSinglePoint() ? &_singlePointInputSetting : nullptr),
-                              status);
-    _correlated.capabilities->installAttributes(tableColumn::cdioDevice, _attributes, status);
+    _deviceAttributes.initialize(&task, hashes::tTMX5CDIODeviceExpertAttributeHash{}, status);
+    _buffers.addTo(_deviceAttributes, status);
+    if (hasSinglePoint()) _deviceAttributes.addAttribute(_singlePointInputSetting, status);
+    _correlated.capabilities->installAttributes(tableColumn::cdioDevice, _deviceAttributes, status);
     _outputTiming.initialize(_context(), *_correlated.node, status);
     _inputTiming.initialize(_context(), *_correlated.node, status);
     if (hasSinglePoint()) initializeSinglePoint(status);
@@ -62,12 +57,6 @@ void tTMX5CDIODeviceExpert::initializeSinglePoint(tStatus2& status)
     _outputPoint.initialize(_context(), "nKVMRX100::tOutputHWTSPControllerSupervisor", 1, engineOf(_outputTiming),
                             waitObject, status);
     _waiting.initialize(*_parts.task);
-}
-
-void tTMX5CDIODeviceExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
-{
-    _attributes.exportUserDesiredValues(out, status);
-    tDigDeviceExpert::exportDeviceAttributes(out, status);
 }
 
 tTMX5CDIOTimingExpert& tTMX5CDIODeviceExpert::_timing()
@@ -88,14 +77,9 @@ tObject* tTMX5CDIODeviceExpert::queryExpertInterface(const tClass& wanted, tStat
 
 iAttribute* tTMX5CDIODeviceExpert::queryDeviceAttributePtr(uint32_t attributeID, tStatus2& status)
 {
-    using namespace attributes;
-    constexpr uint32_t ofInput[] = {inputWaitMode, overwriteMode,          inputBufferSize,
-                                    inputWaitTime, inputOnboardBufferSize, singlePointInputSetting};
-    constexpr uint32_t ofOutput[] = {outputWaitMode,   outputWaitTime,          regenerationMode,
-                                     outputBufferSize, outputOnboardBufferSize, portWidth};
-    if (_hasChannels() && std::ranges::count(_isOutput() ? ofOutput : ofInput, attributeID) != 0)
-        return _attributes.getAttributePtr(attributeID, status);
-    return tDigDeviceExpert::queryDeviceAttributePtr(attributeID, status);
+    if (attributeID == attributes::singlePointInputSetting && _hasChannels() && !_isOutput())
+        return _deviceAttributes.getAttributePtr(attributeID, status);
+    return tWithCorrelatedParts::queryDeviceAttributePtr(attributeID, status);
 }
 
 void tTMX5CDIODeviceExpert::addStreamOperations(tPhase phase, tControlList& list, tStatus2& status)

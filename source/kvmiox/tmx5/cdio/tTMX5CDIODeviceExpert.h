@@ -2,8 +2,7 @@
 // every compile it chooses the way that the samples take, and the stream builder for it.
 #pragma once
 
-#include "kvmiox/cdio/correlatedParts.h"
-#include "kvmiox/tMIOAttributeMap.h"
+#include "kvmiox/cdio/tWithCorrelatedParts.h"
 #include "kvmiox/tWaitForNextSampleClockExpert.h"
 #include "kvmiox/talsa/tSinglePointRecords.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOInputTimingExpert.h"
@@ -30,11 +29,10 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void exportDeviceAttributes(iObjectWriter&, tStatus2&) override;
     void compile(tStatus2&) override;
 
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    using tDigDeviceExpert::queryDeviceAttributePtr;
+    using tWithCorrelatedParts::queryDeviceAttributePtr;
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
     void addCommitControlOperations(tControlList&, tStatus2&) override;
@@ -47,8 +45,7 @@ protected:
 
     virtual tStreamBuilderNames _getStreamBuilderNames() const;
     // When the transfer is settled, and before the two builders compile.
-    virtual void _finishImmediateSettings(tStatus2&) {}
-    virtual void _finishLineSettings(tStatus2&) {}
+    virtual void _finishSettings(tStatus2&) {}
     // The primitive that the output engine has prime the lines.
     virtual uint32_t _getOutputTimingSettingsReference(tStatus2&) { return noRuntimePrimitiveID; }
     // In the start list of an output task, between its stream and its engine.
@@ -58,32 +55,17 @@ protected:
     // That of the channels' direction.
     tTMX5CDIOTimingExpert& _timing();
 
-    tCDIOParts _correlated;
-    tMIOAttributeMap _attributes;
     tTMX5CDIOOutputTimingExpert _outputTiming;
     tTMX5CDIOInputTimingExpert _inputTiming;
     // The base's stream builder, unless the task runs on demand.
     tTMX5StreamBuilder* _timedBuilder = nullptr;
 
-    tU64Attribute _inputOnboardBufferSize{attributes::inputOnboardBufferSize};
-    tU64Attribute _outputOnboardBufferSize{attributes::outputOnboardBufferSize};
-    tU32Attribute _portWidth{attributes::portWidth};
-
 private:
-    // The host's buffer in one direction, and how the user waits for it.
-    struct tBufferAttributes
-    {
-        tU64Attribute size;
-        tEnumAttribute waitMode;
-        tDoubleAttribute sleepSeconds;
-    };
-
     bool hasSinglePoint() const { return _context().product->cdioCaps->singlePoint; }
     void initializeSinglePoint(tStatus2&);
     void addStreamOperations(tPhase, tControlList&, tStatus2&);
     void addSinglePointOperations(tPhase, tControlList&, tStatus2&) const;
 
-    tBufferAttributes& buffer() { return _isOutput() ? _outputBuffer : _inputBuffer; }
     tChannelSetting<int32_t>& mechanism();
     uint32_t mechanismID() const;
 
@@ -112,17 +94,7 @@ private:
     void refuseBufferForMechanism(tStatus2&);
     void requireProgrammedIO(tStatus2&);
 
-    tBufferAttributes _inputBuffer{tU64Attribute(attributes::inputBufferSize),
-                                   tEnumAttribute(attributes::inputWaitMode),
-                                   tDoubleAttribute(attributes::inputWaitTime)};
-    tBufferAttributes _outputBuffer{tU64Attribute(attributes::outputBufferSize),
-                                    tEnumAttribute(attributes::outputWaitMode),
-                                    tDoubleAttribute(attributes::outputWaitTime)};
-    tEnumAttribute _overwriteMode{attributes::overwriteMode};
-    tEnumAttribute _regenerationMode{attributes::regenerationMode};
     tU32Attribute _singlePointInputSetting{attributes::singlePointInputSetting};
-
-    bool _builderIsForOutput = false;
     tInputSinglePointRecords _inputPoint;
     tOutputSinglePointRecords _outputPoint;
     tWaitForNextSampleClockExpert _waiting;

@@ -55,8 +55,7 @@ void tExpert::compile(tStatus2& status)
     _timing().bindDeferredEngineResolution(status);
 
     _correlated.channelGroup->setCoercedAndMarkVerified(status);
-    _finishImmediateSettings(status);
-    _finishLineSettings(status);
+    _finishSettings(status);
     immediate->compile(status);
     if (!status.isError()) _streamBuilder->compile(status);
 }
@@ -74,8 +73,8 @@ uint32_t tExpert::mechanismID() const
 // What was chosen for other settings mustn't pass for the user's wish, or reach a builder.
 void tExpert::forgetLastTransfer(tStatus2& status)
 {
-    buffer().size.setValueIfChanged(buffer().size.userDesiredValue, status);
-    buffer().waitMode.setValueIfChanged(buffer().waitMode.userDesiredValue, status);
+    _buffer().size.setValueIfChanged(_buffer().size.userDesiredValue, status);
+    _buffer().waitMode.setValueIfChanged(_buffer().waitMode.userDesiredValue, status);
     const tCDIODeviceNode fresh;
     tCDIODeviceNode& node = *_correlated.node;
     node.acquisitionType = fresh.acquisitionType;
@@ -147,7 +146,7 @@ uint32_t tExpert::chooseChangeDetectionTransfer(tStatus2& status)
     if (isStreamed(mechanism().value)) return digitalTransfer::bufferedChangeDetection;
     if (mechanism().value != programmedIO)
         report(status, statuses::valueOutOfRange).discreteRangeError(mechanismID(), mechanism().value, std::array{dma});
-    if (_inputBuffer.size.currentValue != 0) refuseBufferForMechanism(status);
+    if (_buffers.input.size.currentValue != 0) refuseBufferForMechanism(status);
     if (_context().numbersEngines())
         report(status, statuses::changeDetectionConflict)
             .attribute(reportItem::attributeInText, id::inputBufferSize)
@@ -161,7 +160,7 @@ uint32_t tExpert::chooseChangeDetectionTransfer(tStatus2& status)
 // No buffer means programmed I/O.
 void tExpert::agreeOnChangeDetectionBuffer(tStatus2& status)
 {
-    const tU64Attribute& size = _inputBuffer.size;
+    const tU64Attribute& size = _buffers.input.size;
     if (!isSet(size)) return;
     if (size.currentValue == 0) mechanism().setUnlessByUser(programmedIO);
     if ((size.currentValue == 0) != (mechanism().value == programmedIO))
@@ -176,7 +175,7 @@ void tExpert::compileUnbuffered(tStatus2& status)
     if (timing.isSinglePoint())
         report(status, statuses::singlePointOnDemand)
             .conflictingAttribute(id::sampleTimingType, timing.timingType.currentValue)
-            .conflictingAttribute(buffer().size.getID(), buffer().size.currentValue);
+            .conflictingAttribute(_buffer().size.getID(), _buffer().size.currentValue);
     timing.compileTiming(false, status);
     if (timing.blockSize.currentValue != 0) report(status, statuses::blockSizeWithoutBuffer);
     requireProgrammedIO(status);
@@ -185,10 +184,9 @@ void tExpert::compileUnbuffered(tStatus2& status)
 
 void tExpert::renewStreamBuilder(uint32_t transfer, tStatus2& status)
 {
-    const bool isOnDemand = transfer == digitalTransfer::onDemand;
-    if (status.isError() || (transfer == _correlated.node->kind && (isOnDemand || _isOutput() == _builderIsForOutput)))
-        return;
+    if (status.isError() || _hasStreamBuilderFor(transfer)) return;
 
+    const bool isOnDemand = transfer == digitalTransfer::onDemand;
     const tStreamBuilderNames names = _getStreamBuilderNames();
     const char* name = transfer == digitalTransfer::unbufferedChangeDetection ? names.changeDetection
                        : _isOutput()                                          ? names.output
@@ -196,11 +194,8 @@ void tExpert::renewStreamBuilder(uint32_t transfer, tStatus2& status)
     std::unique_ptr<tTMX5StreamBuilder> made = isOnDemand ? nullptr : newInstanceOf<tTMX5StreamBuilder>(name, status);
     tTMX5StreamBuilder* timed = made.get();
     if (timed) timed->wire(_timing(), _isOutput() ? _outputPoint.getUserID() : _inputPoint.getUserID());
-    _replaceStreamBuilder(isOnDemand ? nKVDGX100::createOnDemandStreamBuilder(status) : std::move(made), status);
-    if (status.isError()) return;
-    _timedBuilder = timed;
-    _builderIsForOutput = _isOutput();
-    _correlated.node->kind = transfer;
+    _useStreamBuilder(isOnDemand ? nKVDGX100::createOnDemandStreamBuilder(status) : std::move(made), transfer, status);
+    if (!status.isError()) _timedBuilder = timed;
 }
 
 void tExpert::compileTimed(tStatus2& status)
@@ -242,20 +237,20 @@ void tExpert::compileBufferedInput(tStatus2& status)
     if (status.isError()) return;
 
     tCDIODeviceNode& node = *_correlated.node;
-    node.bufferSize = _inputBuffer.size.currentValue;
+    node.bufferSize = _buffers.input.size.currentValue;
     node.input.condition.value = values::inputDataTransferCondition::standard;
     _inputTiming.setRawDataWidth(_timedBuilder->getRawDataWidth());
     _inputTiming.compileTiming(node.bufferSize != 0, status);
     if (_inputTiming.isSinglePoint()) commitInputSinglePoint(status);
 
-    defaultOverwriteMode(_overwriteMode, node.isContinuous(), _inputTiming.getPretriggerSamples(), status);
-    markVerified(listOf(&_overwriteMode), status);
-    node.overwrites = _overwriteMode.currentValue == values::overwriteMode::overwrite;
+    defaultOverwriteMode(_buffers.overwriteMode, node.isContinuous(), _inputTiming.getPretriggerSamples(), status);
+    markVerified(listOf(&_buffers.overwriteMode), status);
+    node.overwrites = _buffers.overwriteMode.currentValue == values::overwriteMode::overwrite;
 }
 
 void tExpert::settleInputBufferSize(tStatus2& status)
 {
-    tU64Attribute& size = _inputBuffer.size;
+    tU64Attribute& size = _buffers.input.size;
     if (_inputTiming.isSinglePoint())
         refuseBufferWithSinglePoint(status);
     else if (!isSet(size))
@@ -265,7 +260,7 @@ void tExpert::settleInputBufferSize(tStatus2& status)
                                status);
     else if (size.currentValue == 0 && mechanism().value == dma)
         refuseBufferForMechanism(status);
-    markVerified(listOf(&size, &_inputOnboardBufferSize), status);
+    markVerified(listOf(&size, &_buffers.input.onboardSize), status);
 }
 
 void tExpert::compileBufferedOutput(tStatus2& status)
@@ -280,12 +275,12 @@ void tExpert::compileBufferedOutput(tStatus2& status)
     else
         settleOutputBufferSize(status);
     checkOnboardMemory(status);
-    markVerified(listOf(&_outputBuffer.size, &_outputOnboardBufferSize, &_regenerationMode), status);
+    markVerified(listOf(&_buffers.output.size, &_buffers.output.onboardSize, &_buffers.regenerationMode), status);
     if (status.isError()) return;
 
     tCDIODeviceNode& node = *_correlated.node;
-    node.bufferSize = _outputBuffer.size.currentValue;
-    node.regenerates = _regenerationMode.currentValue == values::regenerationMode::allow;
+    node.bufferSize = _buffers.output.size.currentValue;
+    node.regenerates = _buffers.regenerationMode.currentValue == values::regenerationMode::allow;
     node.output.condition.value = values::outputDataTransferCondition::fullDepth;
     _outputTiming.setPrimingID(_getOutputTimingSettingsReference(status));
     _outputTiming.compileTiming(node.bufferSize != 0, status);
@@ -293,11 +288,11 @@ void tExpert::compileBufferedOutput(tStatus2& status)
 
 void tExpert::settleOutputBufferSize(tStatus2& status)
 {
-    tU64Attribute& size = _outputBuffer.size;
+    tU64Attribute& size = _buffers.output.size;
     if (!isSet(size))
     {
         const bool isOnboard = _correlated.node->usesOnlyOnboardMemory.value != 0;
-        const uint64_t most = isOnboard ? _outputOnboardBufferSize.currentValue : UINT64_MAX;
+        const uint64_t most = isOnboard ? _buffers.output.onboardSize.currentValue : UINT64_MAX;
         size.setValueIfChanged(std::min(_outputTiming.samplesPerChannel.currentValue, most), status);
         return;
     }
@@ -309,41 +304,34 @@ void tExpert::settleOutputBufferSize(tStatus2& status)
 void tExpert::checkOnboardMemory(tStatus2& status)
 {
     if (_correlated.node->usesOnlyOnboardMemory.value == 0) return;
-    if (_regenerationMode.currentValue == values::regenerationMode::doNotAllow)
+    if (_buffers.regenerationMode.currentValue == values::regenerationMode::doNotAllow)
         report(status, statuses::onboardMemoryNeedsRegeneration);
-    if (_outputBuffer.size.currentValue > _outputOnboardBufferSize.currentValue)
+    if (_buffers.output.size.currentValue > _buffers.output.onboardSize.currentValue)
         report(status, statuses::bufferLargerThanOnboardMemory)
-            .item(reportItem::onboardMemorySize, _outputOnboardBufferSize.currentValue)
-            .item(reportItem::memoryNeeded, _outputBuffer.size.currentValue);
+            .item(reportItem::onboardMemorySize, _buffers.output.onboardSize.currentValue)
+            .item(reportItem::memoryNeeded, _buffers.output.size.currentValue);
 }
 
 // Only a task that has something to wait for has a wait mode.
 void tExpert::settleWaitMode(tStatus2& status)
 {
     tCDIODeviceNode& node = *_correlated.node;
-    tEnumAttribute& mode = buffer().waitMode;
     const int32_t timingType = _timing().timingType.currentValue;
     const bool hasBuffer = timingType != timingTypes::onDemand && node.bufferSize != 0 && !node.isSinglePoint();
     const bool readsUnbuffered =
         !_isOutput() &&
         (node.isSinglePoint() || (timingType == timingTypes::changeDetection && mechanism().value == programmedIO));
 
-    if (mode.isSetByUser() && !hasBuffer && !readsUnbuffered)
-        report(status, statuses::waitModeNotAllowed)
-            .conflictingAttribute(mode.getID(), mode.currentValue)
-            .conflictingAttribute(id::sampleTimingType, timingType)
-            .conflictingAttribute(id::acquisitionType, node.acquisitionType)
-            .conflictingAttribute(buffer().size.getID(), node.bufferSize);
-    if (status.isError() || (!mode.isSetByUser() && !hasBuffer)) return;
-
-    if (!mode.isSetByUser()) mode.setValueIfChanged(waitModes::sleep, status);
-    node.waitMode = mode.currentValue;
-    node.sleepMilliseconds = clampedCast<uint32_t>(buffer().sleepSeconds.currentValue * 1000);
+    const bool isWanted = _buffer().waitMode.isSetByUser();
+    if (hasBuffer || (isWanted && readsUnbuffered))
+        _buffer().settleWaitMode(node, status);
+    else if (isWanted)
+        _buffer().refuseWaitMode(node, timingType, _buffer().size.getID(), status);
 }
 
 void tExpert::chooseSinglePointWaitModes(tStatus2& status)
 {
-    tEnumAttribute& mode = _inputBuffer.waitMode;
+    tEnumAttribute& mode = _buffers.input.waitMode;
     if (!mode.isSetByUser())
     {
         mode.setValueIfChanged(waitModes::waitMode0, status);
@@ -364,7 +352,7 @@ void tExpert::commitInputSinglePoint(tStatus2& status)
                          .singlePointSetting1 = _inputTiming.singlePointSetting1.currentValue,
                          .singlePointInputSetting = _singlePointInputSetting.currentValue,
                          .singlePointSetting2 = _inputTiming.singlePointSetting2.currentValue,
-                         .readWaitMode = indexOfWaitMode(_inputBuffer.waitMode, status),
+                         .readWaitMode = indexOfWaitMode(_buffers.input.waitMode, status),
                          .clockWaitMode = indexOfWaitMode(_inputTiming.singlePointWaitMode, status),
                          .samplePeriod = convertDoubleToFixed128(rate > 0 ? 1 / rate : 0),
                          .periodIsValid = 0,
@@ -408,17 +396,17 @@ void tExpert::checkPortsCanBeClocked(tStatus2& status)
 
 void tExpert::refuseBufferWithSinglePoint(tStatus2& status)
 {
-    if (buffer().size.currentValue != 0)
+    if (_buffer().size.currentValue != 0)
         report(status, statuses::bufferWithSinglePoint)
             .conflictingAttribute(id::acquisitionType, _timing().acquisitionType.currentValue)
-            .conflictingAttribute(buffer().size.getID(), buffer().size.currentValue);
+            .conflictingAttribute(_buffer().size.getID(), _buffer().size.currentValue);
 }
 
 void tExpert::refuseBufferForMechanism(tStatus2& status)
 {
     report(status, statuses::bufferConflictsWithMechanism)
         .conflictingAttribute(mechanismID(), mechanism().value)
-        .conflictingAttribute(buffer().size.getID(), buffer().size.currentValue);
+        .conflictingAttribute(_buffer().size.getID(), _buffer().size.currentValue);
 }
 
 void tExpert::requireProgrammedIO(tStatus2& status)

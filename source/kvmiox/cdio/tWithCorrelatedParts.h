@@ -1,0 +1,75 @@
+// What the generic expert of correlated digital tasks and the timing chip's have in common, on their different bases:
+// the parts that they are made of, their device attributes, and when they need another stream builder.
+#pragma once
+
+#include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/cdio/tDigitalBuffers.h"
+
+namespace nKVMEX100
+{
+
+template <class Expert> class tWithCorrelatedParts : public Expert
+{
+public:
+    void initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status) override
+    {
+        Expert::initialize(task, std::move(configuration), status);
+        _correlated.open(this->_parts, status);
+    }
+
+    using Expert::queryDeviceAttributePtr;
+    iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2& status) override
+    {
+        return this->_hasChannels() ? _buffers.find(id, this->_isOutput(), status) : nullptr;
+    }
+
+    void exportDeviceAttributes(iObjectWriter& out, tStatus2& status) override
+    {
+        _deviceAttributes.exportUserDesiredValues(out, status);
+        Expert::exportDeviceAttributes(out, status);
+    }
+
+protected:
+    std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2& status) override
+    {
+        return takeNew(new tCDIODeviceCapabilities, status);
+    }
+    std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2& status) override
+    {
+        return takeNew(new tCDIOImmedDigSettingsBuilder, status);
+    }
+    std::unique_ptr<nKVDGX100::tLineTree> _createLineTree(tStatus2& status) override
+    {
+        return takeNew(new tCDIOLineTree, status);
+    }
+    std::unique_ptr<nKVDGX100::tChannelGroup> _createChannelGroup(tStatus2& status) override
+    {
+        return takeNew(new tCDIOChannelGroup, status);
+    }
+
+    // That of the channels' direction.
+    tDigitalBuffer& _buffer() { return this->_isOutput() ? _buffers.output : _buffers.input; }
+
+    // Both take a digitalTransfer. Only the builder of a task on demand serves both directions.
+    bool _hasStreamBuilderFor(uint32_t transfer) const
+    {
+        return transfer == _correlated.node->kind &&
+               (transfer == digitalTransfer::onDemand || this->_isOutput() == _builderIsForOutput);
+    }
+    void _useStreamBuilder(std::unique_ptr<nKVDGX100::iDigStreamBuilder> builder, uint32_t transfer, tStatus2& status)
+    {
+        this->_replaceStreamBuilder(std::move(builder), status);
+        if (status.isError()) return;
+        _correlated.node->kind = transfer;
+        _builderIsForOutput = this->_isOutput();
+    }
+
+    tCDIOParts _correlated;
+    tMIOAttributeMap _deviceAttributes;
+    tDigitalBuffers _buffers;
+
+private:
+    bool _builderIsForOutput = false;
+};
+
+}
