@@ -137,6 +137,26 @@ TEST_F(TimeSynchronisation, aDomainThatDoesNotStartIsTriedAgainAndMeanwhileTimes
     EXPECT_EQ(task.takeCode(), 0);
 }
 
+TEST(SyncDomainOfATask, isGivenBackWhateverTheUserSetsItsAttributesTo)
+{
+    const tSettings cases[] = {{{syncDomainName, u"another"}},
+                               {{syncDomainStarted, 0}},
+                               {{domainTimescaleName, u"another"}},
+                               {{systemTimescaleName, u"another"}}};
+    tTestBench bench{"kFPX-Q108", "kMOD-Q145"};
+    for (const tSettings& settings : cases)
+    {
+        SCOPED_TRACE(&settings - cases);
+        {
+            tTestTask task(u"mod1/ai0");
+            task.clock(1000, 2).commit();
+            ASSERT_EQ(bench.states.get<tSyncService>().domains.size(), 1u);
+            setAll(task, settings).commit();
+        }
+        EXPECT_EQ(bench.leftovers(), std::vector<std::string>());
+    }
+}
+
 TEST_F(TimeSynchronisation, onDemandThereAreNoTimestampsAndTheDefaultOneComesBackWithTheClock)
 {
     using tLatch = nKVMRX100::tChassisPeltoTimestampSettings;
@@ -189,6 +209,7 @@ TEST_F(TimeSynchronisation, aTimeThatCannotComeIsRefused)
         tSSTimeAbsolute time;
         int32_t code;
     } cases[] = {{timescale::hostTime, timeAt(-1), statuses::triggerTimePast},
+                 {timescale::hostTime, {0, INT64_MIN}, statuses::triggerTimePast},
                  {timescale::domainTime, {0, 2'082'844'800}, statuses::triggerTimePast},
                  {timescale::domainTime, {0, INT64_MAX}, statuses::numberTooLarge}};
     task.clock(1000, 2).set(startTriggerType, triggerType::time);
