@@ -9,6 +9,13 @@
 namespace nKVMEX100
 {
 
+// By default, the place where this is made.
+struct tReportPlace
+{
+    const char* path = __builtin_FILE();
+    uint32_t line = __builtin_LINE();
+};
+
 struct tLineOfCode
 {
     int32_t code;

@@ -8,13 +8,9 @@
 namespace nKVMEX100
 {
 
-tFixedFreqTimebaseSubExpert::tFixedFreqTimebaseSubExpert()
-    : tFixedFreqTimebaseSubExpert({"source\\kvmiox\\tFixedFreqTimebaseSubExpert", 186, 207})
-{}
-
 tFixedFreqTimebaseSubExpert::tFixedFreqTimebaseSubExpert(const tConflictPlaces& places)
-    : _rate(attributes::sampleClockTimebaseRate),
-      _route(attributes::sampleClockTimebaseSource, attributes::sampleClockTimebaseActiveEdge, true), _places(places)
+    : _places(places), _rate(attributes::sampleClockTimebaseRate),
+      _route(attributes::sampleClockTimebaseSource, attributes::sampleClockTimebaseActiveEdge, true)
 {}
 
 void tFixedFreqTimebaseSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
@@ -27,10 +23,11 @@ void tFixedFreqTimebaseSubExpert::initialize(const tExpertContext& context, tMIO
     _route.initialize(context, map, &routes, status);
 }
 
-void tFixedFreqTimebaseSubExpert::setSegment(uint32_t segment)
+void tFixedFreqTimebaseSubExpert::setSegment(uint32_t segment, bool bothSegments)
 {
     _segment = segment;
     _route.setSegment(segment);
+    _route.setCrossSegmentRouting(bothSegments);
 }
 
 f64k tFixedFreqTimebaseSubExpert::getCoercedRate(tStatus2& status)
@@ -71,7 +68,7 @@ tWideView tFixedFreqTimebaseSubExpert::settleSourceAndRate(uint32_t divisor, tSt
     return picked;
 }
 
-tCaseInsensitiveWString tFixedFreqTimebaseSubExpert::_settleSource(uint32_t divisor, tStatus2& status)
+tCaseInsensitiveWString tFixedFreqTimebaseSubExpert::settleSource(uint32_t divisor, tStatus2& status)
 {
     _rateIsKnown = true;
     tCaseInsensitiveWString source =
@@ -80,7 +77,7 @@ tCaseInsensitiveWString tFixedFreqTimebaseSubExpert::_settleSource(uint32_t divi
     return source;
 }
 
-void tFixedFreqTimebaseSubExpert::_compileRoute(tWideView from, tWideView to, tStatus2& status)
+void tFixedFreqTimebaseSubExpert::compileRoute(tWideView from, tWideView to, tStatus2& status)
 {
     _route.setSource(from, status);
     _route.setDestination(to, status);
@@ -93,12 +90,12 @@ void tFixedFreqTimebaseSubExpert::specifyTimebaseRoute(uint32_t divisor, tWideVi
     // What the last analysis chose for the user mustn't pass for their choice.
     _route.source.setValueIfChanged(_route.source.userDesiredValue, status);
     _rate.setValueIfChanged(_rate.userDesiredValue, status);
-    tCaseInsensitiveWString from = _settleSource(divisor, status);
+    tCaseInsensitiveWString from = settleSource(divisor, status);
     tCaseInsensitiveWString to(destination);
     const int32_t role = readSyncRole(*_attributes, status);
     adjustTimebaseTerminal(from, to, *_context, role == values::syncRole::master || role == values::syncRole::slave,
                            status);
-    _compileRoute(from, to, status);
+    compileRoute(from, to, status);
 }
 
 void tFixedFreqTimebaseSubExpert::specifyMasterTimebaseRoute(tWideView destination, tStatus2& status)

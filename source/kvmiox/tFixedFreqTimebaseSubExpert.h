@@ -10,14 +10,24 @@ namespace nKVMEX100
 class tFixedFreqTimebaseSubExpert
 {
 public:
-    tFixedFreqTimebaseSubExpert();
+    // Where a rate is reported that isn't the source's, or that of any timebase.
+    struct tConflictPlaces
+    {
+        const char* sourceFile = "source\\kvmiox\\tFixedFreqTimebaseSubExpert";
+        uint32_t otherRateLine = 186;
+        uint32_t unknownRateLine = 207;
+    };
+
+    explicit tFixedFreqTimebaseSubExpert(const tConflictPlaces&);
 
     void initialize(const tExpertContext&, tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings& routes, tStatus2&);
-    void setSegment(uint32_t);
-    void setCrossSegmentRouting(bool on) { _route.setCrossSegmentRouting(on); }
+    void setSegment(uint32_t, bool bothSegments);
 
-    // One of these three at every analysis. Where the user chose neither source nor rate, the first takes the clock
-    // that the divisor makes of the base rate.
+    // Brings rate and source to agree, and answers the source with its device. Where the user chose neither, it takes
+    // the clock that the divisor makes of the base rate.
+    tCaseInsensitiveWString settleSource(uint32_t divisor, tStatus2&);
+    void compileRoute(tWideView from, tWideView to, tStatus2&);
+    // In place of those two, for digital lines: both from what the user asked for, or the undivided timebase.
     void specifyTimebaseRoute(uint32_t divisor, tWideView destination, tStatus2&);
     void specifyMasterTimebaseRoute(tWideView destination, tStatus2&);
     void releaseRoute(tStatus2& status) { _route.release(status); }
@@ -26,41 +36,19 @@ public:
     // Unknown for a terminal whose rate the user didn't tell.
     f64k getCoercedRate(tStatus2&);
 
-    void addCommitControlOperations(tControlList& list, tStatus2& status) const
-    {
-        _route.addCommitControlOperations(list, status);
-    }
-    void addUncommitControlOperations(tControlList& list, tStatus2& status) const
-    {
-        _route.addUncommitControlOperations(list, status);
-    }
-
-protected:
-    // Where a rate is reported that isn't the source's, or that of any timebase.
-    struct tConflictPlaces
-    {
-        const char* sourceFile;
-        uint32_t otherRateLine;
-        uint32_t unknownRateLine;
-    };
-
-    explicit tFixedFreqTimebaseSubExpert(const tConflictPlaces&);
-
-    // Brings rate and source to agree, and answers the source with its device.
-    tCaseInsensitiveWString _settleSource(uint32_t divisor, tStatus2&);
-    void _compileRoute(tWideView from, tWideView to, tStatus2&);
-
-    const tExpertContext* _context = nullptr;
-    tMIOAttributeMap* _attributes = nullptr;
-    tDoubleAttribute _rate;
-    tEdgeInvertibleInputRouteExpert _route;
+    tDoubleAttribute& rate() { return _rate; }
+    tTextAttribute& source() { return _route.source; }
 
 private:
     bool isRateChosen() const { return _rate.state != attributeState::installedDefault; }
     tWideView settleSourceAndRate(uint32_t divisor, tStatus2&);
     void reportRateConflict(uint32_t line, tStatus2&);
 
-    tConflictPlaces _places;
+    const tConflictPlaces _places;
+    const tExpertContext* _context = nullptr;
+    tMIOAttributeMap* _attributes = nullptr;
+    tDoubleAttribute _rate;
+    tEdgeInvertibleInputRouteExpert _route;
     bool _rateIsKnown = false;
     uint32_t _segment = 0;
 };

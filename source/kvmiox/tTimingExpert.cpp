@@ -1,18 +1,16 @@
 #include "kvmiox/tTimingExpert.h"
 
 #include "kvkiwano/numbers.h"
-#include "kvmiox/routeUtils.h"
-#include "numbers/attributes.h"
+#include "kvmiox/settingReports.h"
 
 using nKVMRX100::tCountLimits;
-using nKVMRX100::tDeferredRoutingSettings;
 
 namespace nKVMEX100
 {
 namespace
 {
 
-constexpr char sourceFile[] = "source\\kvmiox\\tTimingExpert";
+namespace code = controls::supervisor;
 
 const tRegistration<tTimingExpert> registration{"nKVMEX100::tTimingExpert"};
 
@@ -34,161 +32,154 @@ std::span<const uint32_t> selectDivisorRange(std::span<const uint32_t> divisors,
     return {first, std::find_if(divisors.rbegin(), divisors.rend(), reaches).base()};
 }
 
-tTimingExpert::tTimingExpert()
-    : _sampleRate(attributes::sampleClockRate), _divisor(attributes::sampleClockTimebaseDivisor),
-      _sampleClockTerminal(attributes::sampleClockTerminal),
-      _sampleClockRoute(attributes::sampleClockSource, attributes::sampleClockActiveEdge),
-      _sampleClockFilter(attributes::sampleClockFilterEnable)
+tTimingExpert::tTimingExpert(tEngineSide side, uint32_t engineOfChassis, const tReportPlace& unknownTimestamp,
+                             const tFixedFreqTimebaseSubExpert::tConflictPlaces& timebaseConflicts)
+    : tChassisTimingExpert(side, unknownTimestamp), _engineOfChassis(engineOfChassis), _timebase(timebaseConflicts)
 {}
 
-void tTimingExpert::_initialize(const tExpertContext& context, tAttributeHash hash, tEngineSide side,
-                                tWideView sampleClockTerminal, tDeferredRoutingSettings& timebaseRoutes,
-                                tDeferredRoutingSettings& sampleClockRoutes, tStatus2& status)
+void tTimingExpert::_initialize(const tExpertContext& context, tAttributeHash hash, uint32_t controllerID,
+                                tStatus2& status)
 {
-    if (status.isError()) return;
-    _context = &context;
-    _attributes.initialize(context.task, hash, status);
-    _attributes.addAttributes(listOf(&_sampleRate, &_divisor, &_sampleClockTerminal), status);
-    _attributes.addAttributes(_sampleClockFilter.attributeList(), status);
-    _sampleClockRoute.initialize(context, _attributes, &sampleClockRoutes, status);
-    _timebase.initialize(context, _attributes, timebaseRoutes, status);
-    _sampleClockTerminal.setAllValues(fullTerminalName(context, context.device, sampleClockTerminal, status), status);
-    _filterLines.initialize(context, noRuntimePrimitiveID, side == tEngineSide::input, status);
-    _sampleClockFilter.initialize(_filterLines, status);
+    tChassisTimingExpert::_initialize(context, hash, controllerID, status);
+    _attributes.addAttributes(listOf(&timingType, &acquisitionType, &samplesPerChannel, &_rate, &_maximumRate,
+                                     &_divisor, &_clockTerminal, &_timebaseTerminal,
+                                     context.numbersEngines() ? &_requestedEngine : nullptr),
+                              status);
+    _attributes.addAttributes(_clockFilter.attributeList(), status);
+    bindDeferredRoutes(_clockRoutes, context, _engineEnd, _engineEnd, status);
+    _filterLines.initialize(context, controllerID, _side == tEngineSide::input, status);
+
+    // Until an engine is selected, the terminals have the names that they have on a chassis.
+    const auto terminalOf = _side == tEngineSide::input ? inputEngineTerminal : outputEngineTerminal;
+    const auto named = [&](tEngineSignal signal) {
+        return terminalOf(signal, chassisKind::chassis, _engineOfChassis, status);
+    };
+    _timebase.initialize(context, _attributes, _clockRoutes.settings, status);
+    _timebaseTerminal.setAllValues(_qualified(named(tEngineSignal::sampleClockTimebase), status), status);
+    _clock.initialize(context, _attributes, &_triggerRoutes.settings, status);
+    _clockTerminal.setAllValues(_qualified(named(tEngineSignal::sampleClock), status), status);
+    _clockFilter.initialize(_filterLines, status);
+    _clockExport.initialize(context, _attributes, &_triggerRoutes.settings, status);
+    _startTrigger.initialize(context, _attributes, named(tEngineSignal::startTrigger), _startRoutes.settings,
+                             _filterLines, status);
+    _pauseTrigger.initialize(context, _attributes, named(tEngineSignal::pauseTrigger), _triggerRoutes.settings,
+                             _filterLines, status);
 }
 
-iAttribute* tTimingExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
+void tTimingExpert::setSegment(uint8_t segment, bool bothSegments, tStatus2& status)
 {
-    return _attributes.getAttributePtr(id, status);
-}
-
-void tTimingExpert::exportTimingAttributes(iObjectWriter& out, tStatus2& status)
-{
-    _attributes.exportUserDesiredValues(out, status);
-}
-
-void tTimingExpert::setSegment(uint32_t segment, tStatus2& status)
-{
-    if (status.isError()) return;
-    _segment = segment;
-    _timebase.setSegment(segment);
-    _sampleClockRoute.setSegment(segment);
+    _setSegment(segment, status);
     _filterLines.setSegment(segment, status);
-}
-
-void tTimingExpert::setCrossSegmentRouting(bool on, tStatus2& status)
-{
     if (status.isError()) return;
-    _timebase.setCrossSegmentRouting(on);
-    _sampleClockRoute.setCrossSegmentRouting(on);
-}
-
-void tTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _timebase.addCommitControlOperations(list, status);
-    _sampleClockRoute.addCommitControlOperations(list, status);
-}
-
-void tTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _sampleClockRoute.addUncommitControlOperations(list, status);
-    _timebase.addUncommitControlOperations(list, status);
-}
-
-void tTimingExpert::nameSampleClockTerminal(tWideView terminal, tStatus2& status)
-{
-    _sampleClockTerminal.setValueIfChanged(fullTerminalName(*_context, _context->device, terminal, status), status);
-}
-
-void tTimingExpert::_releaseSampleClock(tWideView sampleClockTerminal, tStatus2& status)
-{
-    nameSampleClockTerminal(sampleClockTerminal, status);
-    _sampleClockRoute.release(status);
-}
-
-f64k tTimingExpert::_selectTimebase(tCountLimits divisors, tWideView sampleClockTerminal, tStatus2& status)
-{
-    nameSampleClockTerminal(sampleClockTerminal, status);
-    _specifySampleClockRoute(sampleClockTerminal, status);
-    if (status.isError()) return {};
-
-    if (!_sampleClockRouted)
+    _bothSegments = bothSegments;
+    _timebase.setSegment(segment, bothSegments);
+    for (tRoute* route : std::initializer_list<tRoute*>{&_clock, &_clockExport})
     {
-        const f64k timebaseRate = _timebase.getCoercedRate(status);
-        if (_divisor.state == attributeState::installedDefault) chooseDivisor(timebaseRate, divisors, status);
-        const double undivided = timebaseRate.isSet() ? timebaseRate.getValue(status) : 0;
-        _sampleRate.setValueIfChanged(undivided / _divisor.getValue(status), status);
+        route->setSegment(segment);
+        route->setCrossSegmentRouting(bothSegments);
     }
-    else if (_sampleRate.state == attributeState::installedDefault)
-        _sampleRate.setValueIfChanged(0, status);
+    _startTrigger.setSegment(segment, bothSegments);
+    _pauseTrigger.setSegment(segment, bothSegments);
+}
+
+void tTimingExpert::_refuseSinglePointOnDemand(const tReportPlace& place, tStatus2& status)
+{
+    if (isOnDemand() && isSinglePoint())
+        withSetting(report(status, statuses::singlePointOnDemand, place.path, place.line), timingType.getID(),
+                    timingType.currentValue)
+            .setting(acquisitionType.getID(), acquisitionType.currentValue);
+}
+
+void tTimingExpert::_takeEngine(uint32_t engineOfController, tStatus2& status)
+{
+    _requestedEngine.setValueIfChanged(engineOfController, status);
+    _engine.set(attributeState::setByExpert, engineOfController, status);
+}
+
+void tTimingExpert::_aimStartTrigger(tStatus2& status)
+{
+    _startTrigger.setEngineTerminal(_engineTerminal(tEngineSignal::startTrigger, status),
+                                    {_sourceControllerID.userDesiredValue, _engineEnd.kind}, status);
+}
+
+void tTimingExpert::_clearRoutes(tStatus2& status)
+{
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->settings.clear(status);
+    _filterLines.clearAttachments(status);
+}
+
+double tTimingExpert::_slowestRate(uint32_t mostTicks) const
+{
+    const nKVMRX100::tTimebaseCaps& timebases = *_context->product->timebaseCaps;
+    return std::floor(timebases.baseRate / timebases.divisors.back() / mostTicks);
+}
+
+bool tTimingExpert::_sourceIsEngineTimebase(tStatus2& status) const
+{
+    return _names().isEngineTimebase(_clock.source.currentValue, _side, _engineOfChassis, status);
+}
+
+uint32_t tTimingExpert::_fastestTimebase(f64k rate, tCountLimits periodTicks, double leastDelayTicks, tStatus2& status)
+{
+    const nKVMRX100::tTimebaseCaps& timebases = *_context->product->timebaseCaps;
+    const auto forPeriod =
+        selectDivisorRange(timebases.divisors, timebases.baseRate, rate, periodTicks.least, periodTicks.most, status);
+    const f64k delayRate = _startTrigger.getDelayRate(rate, status);
+    return selectDivisorRange(forPeriod, timebases.baseRate, delayRate, leastDelayTicks, periodTicks.most, status)
+        .front();
+}
+
+void tTimingExpert::_refuseUnclockedTrigger(uint32_t typeID, const tReportPlace& place, tStatus2& status)
+{
+    const auto type = valueOfAttribute<int32_t>(_attributes, typeID, status);
+    if (type != values::triggerType::none)
+        report(status, statuses::triggerNeedsSampleClock, place.path, place.line)
+            .attributeWithValue(typeID, type)
+            .attributeWithValue(timingType.getID(), timingType.currentValue);
+}
+
+void tTimingExpert::_withdrawRoutes(tStatus2& status)
+{
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->uncommit(status);
+}
+
+void tTimingExpert::_specifyTriggerFilters(tStatus2& status)
+{
+    _startTrigger.buildFilterLineSpecification(status);
+    _pauseTrigger.buildFilterLineSpecification(status);
+}
+
+void tTimingExpert::_compileFilters(tStatus2& status)
+{
+    if (status.isError() || !_filterLines.isPresent()) return;
+    _specifyTriggerFilters(status);
+    if (_usesEngine)
+        _clockFilter.specifyForEngine(_clock.source, _clock.getDestination(), status);
     else
-        checkRateOfNamedTimebase(status);
-
-    const double rate = _sampleRate.getValue(status);
-    return status.isError() ? f64k() : rate;
+        _clockFilter.release(status);
+    _filterLines.compile(status);
+    _filterLines.commitAttachments(status);
 }
 
-void tTimingExpert::chooseDivisor(f64k timebaseRate, tCountLimits divisors, tStatus2& status)
+void tTimingExpert::_addDeferredRouteCommits(tControlList& list, tStatus2& status) const
 {
-    if (!timebaseRate.isSet())
-    {
-        constexpr uint32_t timebaseID = attributes::sampleClockTimebaseRate;
-        const auto told = valueOfAttribute<double>(_attributes, timebaseID, status);
-        report(status, statuses::divisorNeedsTimebaseRate, sourceFile, 347)
-            .conflictingAttribute(timebaseID, told)
-            .conflictingAttribute(_sampleRate.getID(), _sampleRate.currentValue)
-            .conflictingAttribute(_divisor.getID(), _divisor.currentValue);
-        return;
-    }
-    const double undivided = timebaseRate.getValue(status);
-    // In 64 bits, or one that is too large would pass for the largest.
-    const auto divisor = clampedCast<uint64_t>(undivided / _sampleRate.userDesiredValue + 0.5);
-    if (divisor < divisors.least)
-        report(status, statuses::sampleClockRateTooHigh, sourceFile, 359)
-            .attributeWithValue(_sampleRate.getID(), _sampleRate.userDesiredValue)
-            .item(reportItem::maximum, undivided / divisors.least);
-    if (divisor > divisors.most) report(status, statuses::timebaseDivisorClamped, sourceFile, 364);
-    _divisor.setValueIfChanged(static_cast<uint32_t>(std::min<uint64_t>(divisor, divisors.most)), status);
+    addOperations(list, {{_startRoutes, code::commit}, {_triggerRoutes, code::commit}, {_clockRoutes, code::commit}},
+                  status);
 }
 
-void tTimingExpert::checkRateOfNamedTimebase(tStatus2& status)
+void tTimingExpert::_addDeferredRouteUncommits(tControlList& list, tStatus2& status) const
 {
-    constexpr std::pair<tWideView, double> timebases[] = {{terminalNames::timebase100kHz, 100e3},
-                                                          {u"10MHzRefClock", 10e6},
-                                                          {terminalNames::timebase20MHz, 20e6},
-                                                          {terminalNames::timebase80MHz, 80e6},
-                                                          {u"100MHzTimebase", 100e6}};
-    const tCaseInsensitiveWString& source = _sampleClockRoute.source.userDesiredValue;
-    for (const auto& [name, rate] : timebases)
-        if (source.find(name) != source.npos && tTolerantDouble{_sampleRate.currentValue} != rate)
-            report(status, statuses::sampleClockRateDiffersFromTimebase, sourceFile, 402)
-                .item(reportItem::sampleClockRate, _sampleRate.currentValue)
-                .item(reportItem::sourceTerminal, source);
+    addOperations(list,
+                  {{_clockRoutes, code::uncommit}, {_triggerRoutes, code::uncommit}, {_startRoutes, code::uncommit}},
+                  status);
 }
 
-void tTimingExpert::_specifySampleClockRoute(tWideView destination, tStatus2& status)
+void tTimingExpert::_addRouteCommits(tControlList& list, tStatus2& status)
 {
-    tEdgeInvertibleInputRouteExpert& route = _sampleClockRoute;
-    if (route.sourceAttributeMatchesDefault(status)) route.source.setValueIfChanged(route.source.defaultValue, status);
-    route.setSource(route.source.currentValue, status);
-    route.setDestination(destination, status);
-
-    tNarrowView group;
-    if (_sampleClockFilter.isEnabled(status) && !isFilterableUserTerminal(route.getSource(), *_context, status))
-    {
-        if (route.matchesDefaultSource(route.getSource(), status))
-            _sampleClockFilter.forgetSourceLine();
-        else
-            _sampleClockFilter.setSource(route.getSource(), status);
-        _sampleClockFilter.setDestination(route.getDestination(), status);
-        group = _sampleClockFilter.passthroughGroup(status);
-    }
-    route.specifyEdge(group, status);
-}
-
-void tTimingExpert::_buildTriggerFilterLineSpecification(tStatus2& status)
-{
-    _sampleClockFilter.specifyForEngine(_sampleClockRoute.source, _sampleClockRoute.getDestination(), status);
+    _addDeferredRouteCommits(list, status);
+    _startTrigger.addCommitControlOperations(list, status);
+    _pauseTrigger.addCommitControlOperations(list, status);
+    _clockExport.addCommitControlOperations(list, status);
 }
 
 }

@@ -1,10 +1,10 @@
-// The base of the timing experts that drive one engine of a chassis for digital lines. It owns the sample clock: its
-// route and its filter, the timebase, and the divisor that makes the one of the other.
+// The base of the timing experts whose engine takes digital triggers only, and divides its own sample clock from a
+// fixed timebase unless it is given one: those of analog output and of digital lines.
 #pragma once
 
-#include "kvaqxfu/iTimingExpert.h"
 #include "kvmiox/tFixedFreqTimebaseSubExpert.h"
-#include "kvmiox/terminalFilters.h"
+#include "kvmiox/talsa/tChassisTimingExpert.h"
+#include "kvmiox/triggerExperts.h"
 
 namespace nKVMEX100
 {
@@ -14,63 +14,96 @@ namespace nKVMEX100
 std::span<const uint32_t> selectDivisorRange(std::span<const uint32_t> divisors, double baseRate, f64k rate,
                                              double least, double most, tStatus2&);
 
-class tTimingExpert : public virtual nKVEXL200::iTimingExpert
+class tTimingExpert : public tChassisTimingExpert
 {
 public:
     static inline tClassKey<tTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iTimingExpert>(this, key); }
 
-    tTimingExpert();
+    // One that was made by name times nothing.
+    tTimingExpert() : tTimingExpert(tEngineSide::output, 0, {}, {}) {}
 
     iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
     iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
     {
         return nullptr;
     }
-    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
+    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2& status) override
+    {
+        return _lookUpOwnAttribute(id, status);
+    }
     uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
     void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
-    void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
 
-    virtual void setSegment(uint32_t, tStatus2&);
-    virtual void setCrossSegmentRouting(bool, tStatus2&);
-    virtual void addCommitControlOperations(tControlList&, tStatus2&);
-    virtual void addUncommitControlOperations(tControlList&, tStatus2&);
+    // On a backplane of two: the segment whose engine serves the task, and whether the other has channels too.
+    virtual void setSegment(uint8_t, bool bothSegments, tStatus2&);
+    uint8_t getSegment() const { return _segment; }
+
+    bool isOnDemand() const { return timingType.currentValue == values::sampleTimingType::onDemand; }
+    bool isFinite() const { return acquisitionType.currentValue == values::acquisitionType::finite; }
+    bool isSinglePoint() const
+    {
+        return acquisitionType.currentValue == values::acquisitionType::hardwareTimedSinglePoint;
+    }
+    // As of the last analysis.
+    bool usesEngine() const { return _usesEngine; }
+
+    // The device expert's choice of a transfer depends on these.
+    tEnumAttribute timingType{attributes::sampleTimingType};
+    tEnumAttribute acquisitionType{attributes::acquisitionType};
+    tU64Attribute samplesPerChannel{attributes::samplesPerChannel};
 
 protected:
-    // The two records collect the routes of timebase and sample clock, and have to outlive them.
-    void _initialize(const tExpertContext&, tAttributeHash, tEngineSide, tWideView sampleClockTerminal,
-                     nKVMRX100::tDeferredRoutingSettings& timebaseRoutes,
-                     nKVMRX100::tDeferredRoutingSettings& sampleClockRoutes, tStatus2&);
+    // A chassis keeps one engine for this kind of task; a controller has none of its own for it.
+    tTimingExpert(tEngineSide, uint32_t engineOfChassis, const tReportPlace& unknownTimestamp,
+                  const tFixedFreqTimebaseSubExpert::tConflictPlaces&);
 
-    // Routes the sample clock to the engine's terminal and answers its rate, 0 for a routed one that nobody told. A
-    // clock that isn't routed is divided from the timebase, as near to the rate asked for as the divisors allow.
-    f64k _selectTimebase(nKVMRX100::tCountLimits divisors, tWideView sampleClockTerminal, tStatus2&);
-    // In its place, for a task without a sample clock.
-    void _releaseSampleClock(tWideView sampleClockTerminal, tStatus2&);
-    // Null while the sample clock is divided from the timebase.
-    tTextAttribute* _routedSource() { return _sampleClockRouted ? &_sampleClockRoute.source : nullptr; }
-    virtual void _specifySampleClockRoute(tWideView destination, tStatus2&);
-    void _buildTriggerFilterLineSpecification(tStatus2&);
+    void _initialize(const tExpertContext&, tAttributeHash, uint32_t controllerID, tStatus2&);
 
-    const tExpertContext* _context = nullptr;
-    tMIOAttributeMap _attributes;
-    uint32_t _segment = 0;
+    // Steps of an analysis.
+    void _refuseSinglePointOnDemand(const tReportPlace&, tStatus2&);
+    void _takeEngine(uint32_t engineOfController, tStatus2&);
+    void _aimStartTrigger(tStatus2&);
+
+    // Steps of a compile.
+    void _clearRoutes(tStatus2&);
+    double _slowestRate(uint32_t mostTicks) const;
+    bool _sourceIsEngineTimebase(tStatus2&) const;
+    // As the divisor of the base rate: the fastest timebase in whose ticks both the sample period and the start delay
+    // can be counted. The rate is unknown where the divisor of the sample clock was chosen.
+    uint32_t _fastestTimebase(f64k rate, nKVMRX100::tCountLimits periodTicks, double leastDelayTicks, tStatus2&);
+    void _refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&, tStatus2&);
+    // With the engine, for which their supervisors would ask.
+    void _withdrawRoutes(tStatus2&);
+    void _compileFilters(tStatus2&);
+    virtual void _specifyTriggerFilters(tStatus2&);
+
+    // The routes of timebase and sample clock are deferred: their records make them and take them down.
+    void _addDeferredRouteCommits(tControlList&, tStatus2&) const;
+    void _addDeferredRouteUncommits(tControlList&, tStatus2&) const;
+    // Those of the records, and then what the triggers and the export of the clock have themselves.
+    virtual void _addRouteCommits(tControlList&, tStatus2&);
+
+    const uint32_t _engineOfChassis;
+    bool _usesEngine = false;
+    bool _bothSegments = false;
+    bool _clockIsExternal = false; // neither divided from the timebase nor a delta-sigma module's
+
+    tDoubleAttribute _rate{attributes::sampleClockRate};
+    tDoubleAttribute _maximumRate{attributes::maximumSampleClockRate};
+    tU32Attribute _divisor{attributes::sampleClockTimebaseDivisor};
+    tTextAttribute _clockTerminal{attributes::sampleClockTerminal};
+    tTextAttribute _timebaseTerminal{attributes::sampleClockTimebaseTerminal};
+
+    // It stands before the parts whose routes it collects.
+    tDeferredRoutes _clockRoutes; // the timebase into the engine, the sample clock out to the slots
     tFilterLines _filterLines;
     tFixedFreqTimebaseSubExpert _timebase;
-
-    tDoubleAttribute _sampleRate;
-    tU32Attribute _divisor;
-    tTextAttribute _sampleClockTerminal;
-    tEdgeInvertibleInputRouteExpert _sampleClockRoute;
-    tTerminalFilter _sampleClockFilter;
-    // The clock comes from a terminal, and not from the timebase. The derived expert decides.
-    bool _sampleClockRouted = false;
-
-private:
-    void nameSampleClockTerminal(tWideView, tStatus2&);
-    void chooseDivisor(f64k timebaseRate, nKVMRX100::tCountLimits, tStatus2&);
-    void checkRateOfNamedTimebase(tStatus2&);
+    tEdgeInvertibleInputRouteExpert _clock{attributes::sampleClockSource, attributes::sampleClockActiveEdge};
+    tTerminalFilter _clockFilter{attributes::sampleClockFilterEnable};
+    tOutputRouteExpert _clockExport{attributes::sampleClockExportTerminals};
+    tStartTriggerExpert _startTrigger;
+    tPauseTriggerExpert _pauseTrigger;
 };
 
 }

@@ -78,16 +78,15 @@ void tTriggerExpert::initialize(const tExpertContext& context, tMIOAttributeMap&
     _filter.initialize(filterLines, status);
 }
 
-void tTriggerExpert::setSegment(uint32_t segment)
+void tTriggerExpert::setSegment(uint32_t segment, bool bothSegments)
 {
-    _source.setSegment(segment);
-    _export.setSegment(segment);
-}
-
-void tTriggerExpert::setCrossSegmentRouting(bool on)
-{
-    _source.setCrossSegmentRouting(on);
-    _export.setCrossSegmentRouting(on);
+    // Both segments have to start together, even on a command.
+    const bool crosses = bothSegments && (&_kind == &tKind::start || _type.currentValue != triggerType::none);
+    for (tRoute* route : std::initializer_list<tRoute*>{&_source, &_export})
+    {
+        route->setSegment(segment);
+        route->setCrossSegmentRouting(crosses);
+    }
 }
 
 void tTriggerExpert::setTerminalName(tWideView name, tStatus2& status)
@@ -114,22 +113,22 @@ void tTriggerExpert::routeUsersSource(tWideView terminal, tStatus2& status)
     _specifyInput(group, status);
 }
 
-void tTriggerExpert::_configureRoutes(tEnumAttribute& timingType, const tTriggerTerminals& terminals, tStatus2& status)
+void tTriggerExpert::_configureRoutes(tEnumAttribute& timingType, tWideView terminal, tStatus2& status)
 {
     const int32_t type = getType(status);
     if (type == triggerType::none)
-        _routeIdleSource(terminals.input, status);
+        _routeIdleSource(terminal, status);
     else if (type != _kind.digitalType)
         report(status, statuses::internalFault, _kind.sourceFile, _kind.unknownTypeLine);
     else
     {
-        routeUsersSource(terminals.input, status);
+        routeUsersSource(terminal, status);
         if (timingType.getValue(status) == values::sampleTimingType::onDemand)
             report(status, statuses::triggerNeedsSampleClock, "tTriggerExpert", 115)
                 .attributeWithValue(_type.getID(), type)
                 .attributeWithValue(timingType.getID(), timingType.currentValue);
     }
-    _export.exportToTerminals(terminals.exported, 0, status);
+    _export.exportToTerminals(terminal, 0, status);
 }
 
 void tTriggerExpert::buildFilterLineSpecification(tStatus2& status)
@@ -176,7 +175,6 @@ tStartTriggerExpert::tStartTriggerExpert()
 
 void tStartTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredRoutingSettings& routes, tStatus2& status)
 {
-    _attributes = &map;
     _routes = &routes;
     tEdgeTriggerExpert::_initializeInput(map, routes, status);
     map.addAttributes(listOf(&_delay, &_delayUnits), status);
@@ -188,13 +186,9 @@ bool tStartTriggerExpert::_startsAtTime() const
     return _type.currentValue == triggerType::time && _context->keepsTime();
 }
 
-void tStartTriggerExpert::setEngineTerminal(tEngineSide side, tStatus2& status)
+void tStartTriggerExpert::setEngineTerminal(tWideView name, tDeferredEnd source, tStatus2& status)
 {
-    const auto engine = desiredValueOfAttribute<uint32_t>(*_attributes, attributes::timingEngineInUse, status);
     if (status.isError()) return;
-    const bool isInput = side == tEngineSide::input;
-    const tWideView name = (isInput ? inputEngineTerminal : outputEngineTerminal)(
-        tEngineSignal::startTrigger, _context->chassisCaps().engineScheme, engine, status);
     _input.setDestination(name, status);
 
     if (_startsAtTime())
@@ -206,10 +200,8 @@ void tStartTriggerExpert::setEngineTerminal(tEngineSide side, tStatus2& status)
     else
     {
         releaseTimeTrigger(status);
-        _routes->sourceDriverID =
-            desiredValueOfAttribute<uint32_t>(*_attributes, attributes::sourceTimingControllerSettingsID, status);
-        _routes->sourceNameKind =
-            isInput ? deferredRouteSource::inputTimingEngine : deferredRouteSource::outputTimingEngine;
+        _routes->sourceDriverID = source.settingsID;
+        _routes->sourceNameKind = source.kind;
     }
     setTerminalName(name, status);
 }
@@ -222,21 +214,21 @@ void tStartTriggerExpert::releaseTimeTrigger(tStatus2& status)
     _input.attachAttributeToPolarity(static_cast<int32_t>(_input.edge.getID()), status);
 }
 
-uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClocks& clocks,
-                                        const tTriggerTerminals& terminals, tStatus2& status)
+uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClocks& clocks, tWideView terminal,
+                                        tStatus2& status)
 {
     if (_startsAtTime())
         _timeTrigger.configureRoute(status);
     else
-        _configureRoutes(timingType, terminals, status);
+        _configureRoutes(timingType, terminal, status);
     if (clocks.routedSource) refuseDelay(*clocks.routedSource, status);
     return coerceDelay(clocks, status);
 }
 
 void tStartTriggerExpert::refuseDelay(tTextAttribute& routedSource, tStatus2& status)
 {
-    const bool hasDelay = _delay.state != attributeState::installedDefault;
-    const bool hasUnits = _delayUnits.state != attributeState::installedDefault;
+    const bool hasDelay = isSet(_delay);
+    const bool hasUnits = isSet(_delayUnits);
     if (!hasDelay && !hasUnits) return;
     auto explanation = report(status, statuses::startDelayConflict, tKind::start.sourceFile, 258);
     explanation.attributeWithValue(routedSource.getID(), routedSource.currentValue);
@@ -316,15 +308,15 @@ void tReferenceTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredR
     map.addAttribute(_pretriggerSamples, status);
 }
 
-void tReferenceTriggerExpert::configure(tEnumAttribute& timingType, tEnumAttribute& acquisitionType,
-                                        const tTriggerTerminals& terminals, tStatus2& status)
+void tReferenceTriggerExpert::configure(tEnumAttribute& timingType, tEnumAttribute& acquisitionType, tWideView terminal,
+                                        tStatus2& status)
 {
-    _configureRoutes(timingType, terminals, status);
+    _configureRoutes(timingType, terminal, status);
     if (getType(status) != triggerType::none && acquisitionType.getValue(status) != values::acquisitionType::finite)
         report(status, statuses::referenceTriggerNeedsFinite, tKind::reference.sourceFile, 117)
             .attributeWithValue(_type.getID(), _type.currentValue)
             .attributeWithValue(acquisitionType.getID(), acquisitionType.currentValue);
-    setTerminalName(terminals.input, status);
+    setTerminalName(terminal, status);
 }
 
 uint32_t tReferenceTriggerExpert::getPretriggerSamples(tStatus2& status)
@@ -352,10 +344,10 @@ void tPauseTriggerExpert::_routeIdleSource(tWideView terminal, tStatus2& status)
     _input.route(terminalNames::high, terminal, 0, status);
 }
 
-void tPauseTriggerExpert::configure(tEnumAttribute& timingType, const tTriggerTerminals& terminals, tStatus2& status)
+void tPauseTriggerExpert::configure(tEnumAttribute& timingType, tWideView terminal, tStatus2& status)
 {
-    _configureRoutes(timingType, terminals, status);
-    setTerminalName(terminals.input, status);
+    _configureRoutes(timingType, terminal, status);
+    setTerminalName(terminal, status);
 }
 
 }

@@ -3,18 +3,12 @@
 #pragma once
 
 #include "kvmiox/routeExperts.h"
+#include "kvmiox/talsa/chassisTiming.h"
 #include "kvmiox/talsa/tChassisTimeTriggerSubExpert.h"
 #include "kvmiox/terminalFilters.h"
 
 namespace nKVMEX100
 {
-
-// The terminals of an engine that belong to one trigger. Mostly they are the same.
-struct tTriggerTerminals
-{
-    tWideView input;
-    tWideView exported;
-};
 
 class tTriggerExpert
 {
@@ -25,8 +19,7 @@ public:
     // The terminal is the one that users are told until the engine is known. The record collects both routes.
     void initialize(const tExpertContext&, tMIOAttributeMap&, tWideView terminal, nKVMRX100::tDeferredRoutingSettings&,
                     tFilterLines&, tStatus2&);
-    void setSegment(uint32_t);
-    void setCrossSegmentRouting(bool);
+    void setSegment(uint32_t, bool bothSegments);
     void setTerminalName(tWideView, tStatus2&);
 
     int32_t getType(tStatus2& status) { return _type.getValue(status); }
@@ -46,7 +39,7 @@ protected:
     virtual void _routeIdleSource(tWideView terminal, tStatus2&) = 0;
     virtual bool _startsAtTime() const { return false; }
 
-    void _configureRoutes(tEnumAttribute& timingType, const tTriggerTerminals&, tStatus2&);
+    void _configureRoutes(tEnumAttribute& timingType, tWideView terminal, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     tEnumAttribute _type;
@@ -91,11 +84,11 @@ public:
 
     tStartTriggerExpert();
 
-    // Once the owner has chosen its engine. The owner's map tells which, and the ID of its controller.
-    void setEngineTerminal(tEngineSide, tStatus2&);
+    // Once the owner has chosen its engine. The source is the engine for which a "?" in the trigger's source stands.
+    void setEngineTerminal(tWideView, tDeferredEnd source, tStatus2&);
     void releaseTimeTrigger(tStatus2&);
     // Answers the delay in ticks of the timebase.
-    uint32_t configure(tEnumAttribute& timingType, const tClocks&, const tTriggerTerminals&, tStatus2&);
+    uint32_t configure(tEnumAttribute& timingType, const tClocks&, tWideView terminal, tStatus2&);
     // The rate whose period is the delay; unknown for one in ticks.
     f64k getDelayRate(f64k sampleRate, tStatus2&);
 
@@ -110,7 +103,6 @@ private:
     void refuseDelay(tTextAttribute& routedSource, tStatus2&);
     uint32_t coerceDelay(const tClocks&, tStatus2&);
 
-    tMIOAttributeMap* _attributes = nullptr;
     nKVMRX100::tDeferredRoutingSettings* _routes = nullptr;
     tDoubleAttribute _delay{attributes::startDelay};
     tEnumAttribute _delayUnits{attributes::startDelayUnits};
@@ -122,7 +114,7 @@ class tReferenceTriggerExpert final : public tEdgeTriggerExpert
 public:
     tReferenceTriggerExpert();
 
-    void configure(tEnumAttribute& timingType, tEnumAttribute& acquisitionType, const tTriggerTerminals&, tStatus2&);
+    void configure(tEnumAttribute& timingType, tEnumAttribute& acquisitionType, tWideView terminal, tStatus2&);
     // 0 without a trigger.
     uint32_t getPretriggerSamples(tStatus2&);
 
@@ -137,7 +129,7 @@ class tPauseTriggerExpert final : public tTriggerExpert
 public:
     tPauseTriggerExpert();
 
-    void configure(tEnumAttribute& timingType, const tTriggerTerminals&, tStatus2&);
+    void configure(tEnumAttribute& timingType, tWideView terminal, tStatus2&);
 
 private:
     void _initializeInput(tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&) override;

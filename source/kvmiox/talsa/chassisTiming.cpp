@@ -3,56 +3,13 @@
 #include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/tSettingsManager.h"
-#include "kvmiox/talsa/transferChoice.h"
-#include "numbers/attributes.h"
 
 namespace nKVMEX100
 {
 
-namespace id = attributes;
-
-bool chassisHasUseFor(uint32_t attributeID, const tExpertContext& context)
+bool namesAnyTerminal(const tVector<tCaseInsensitiveWString>& names)
 {
-    switch (attributeID)
-    {
-    case id::startTriggerTimescale:
-    case id::startTriggerTime:
-    case id::startTriggerTimestampEnable:
-    case id::startTriggerTimestampTimescale:
-    case id::startTriggerTimestamp:
-    case id::referenceTriggerTimestampEnable:
-    case id::referenceTriggerTimestampTimescale:
-    case id::referenceTriggerTimestamp:
-    case id::sampleClockTimestampEnable:
-    case id::sampleClockTimestampTimescale:
-    case id::sampleClockTimestamp: return context.keepsTime();
-
-    case id::transferValue1:
-    case id::transferValue2: return !streamsOverLink(context) && !context.simulated;
-
-    default: return true;
-    }
-}
-
-void refreshTerminalName(iAttribute& attribute, const tTerminalNameBuilder& names, uint32_t engine, tEngineSide side,
-                         tStatus2& status)
-{
-    switch (attribute.getID())
-    {
-    case id::sampleClockSource:
-    {
-        // Whoever has named a terminal that doesn't exist must still be able to name another.
-        tStatus2 naming;
-        names.buildSegmentTerminalName(attribute, naming);
-        if (naming.code() == statuses::outOfMemory) status.merge(naming);
-        return;
-    }
-    case id::sampleClockTimebaseTerminal: return names.buildSegmentTerminalName(attribute, status);
-    case id::sampleClockTerminal:
-    case id::startTriggerTerminal:
-    case id::referenceTriggerTerminal:
-    case id::pauseTriggerTerminal: return names.buildTimingEngineTerminalName(attribute, engine, side, status);
-    }
+    return !std::ranges::all_of(names, &tCaseInsensitiveWString::empty);
 }
 
 uint32_t slotsOfSegment(const nKVMRX100::tBackplaneCaps& backplane, uint32_t segment)
@@ -82,17 +39,6 @@ void bindDeferredRoutes(tDeferredRoutes& routes, const tExpertContext& context, 
     routes.settings.sourceNameKind = source.kind;
     routes.settings.destinationDriverID = destination.settingsID;
     routes.settings.destinationNameKind = destination.kind;
-}
-
-void offerStrategies(nKVEXL200::iItemAdder<tNarrowString>& names, std::initializer_list<tStrategyOffer> offers,
-                     tStatus2& status)
-{
-    for (const tStrategyOffer& offer : offers)
-    {
-        if (!offer.condition) continue;
-        const tNarrowString name = offer.className;
-        if (checkAllocation(name, status)) names.add(name, status);
-    }
 }
 
 }

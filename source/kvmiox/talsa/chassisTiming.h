@@ -1,7 +1,6 @@
 // Small jobs that the timing experts of a chassis have in common, whatever they time.
 #pragma once
 
-#include "kvaqxfu/iItemAdder.h"
 #include "kvmiox/attributeAccess.h"
 #include "kvmiox/tTerminalNameBuilder.h"
 #include "kvmiox/terminalNames.h"
@@ -31,6 +30,9 @@ inline bool isOnboardClock(tWideView source)
     return source.empty() || source == terminalNames::onboardClock;
 }
 
+// An empty name in a list of exports stands for none.
+bool namesAnyTerminal(const tVector<tCaseInsensitiveWString>&);
+
 // A module answers for most of its timing attributes only while it has channels.
 template <class T> std::optional<T> moduleValue(tAttributeHolder module, uint32_t id, tStatus2& status)
 {
@@ -46,11 +48,6 @@ void handToModules(const Modules& modules, uint32_t id, const std::type_identity
         if (auto* attribute = optionalAttribute<T>(*module, id, status))
             attribute->set(attributeState::setByExpert, value, status);
 }
-
-// False for the attributes of times on a chassis that keeps none, and for those of a stream that it doesn't have.
-bool chassisHasUseFor(uint32_t attributeID, const tExpertContext&);
-// Before an attribute is handed out: if it names a terminal of the task's engine, it gets that engine and its segment.
-void refreshTerminalName(iAttribute&, const tTerminalNameBuilder&, uint32_t engine, tEngineSide, tStatus2&);
 
 // The slots of a backplane segment, as bits by physical slot index.
 uint32_t slotsOfSegment(const nKVMRX100::tBackplaneCaps&, uint32_t segment);
@@ -73,14 +70,5 @@ using tDeferredRoutes = tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
 
 void bindDeferredRoutes(tDeferredRoutes&, const tExpertContext&, tDeferredEnd source, tDeferredEnd destination,
                         tStatus2&);
-
-struct tStrategyOffer
-{
-    const char* className;
-    bool condition = true;
-};
-
-// The preferred one first.
-void offerStrategies(nKVEXL200::iItemAdder<tNarrowString>&, std::initializer_list<tStrategyOffer>, tStatus2&);
 
 }

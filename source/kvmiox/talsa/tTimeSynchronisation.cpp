@@ -138,14 +138,14 @@ void tTimeSynchronisation::addControlOperations(tPhase phase, tControlList& list
 }
 
 void tTimeSynchronisation::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
-                                                 tStatus2& status)
+                                                 const tReportPlace& unknownKind, tStatus2& status)
 {
     if (status.isError() || !keepsTime()) return;
     if (tChassisTimestampSubExpert* timestamp = findTimestamp(kind))
         timestamp->waitForValidTimestamp(timeoutSeconds, _syncUnlockBehavior == values::syncUnlockBehavior::monitor,
                                          out, status);
     else
-        report(status, statuses::attributeNotSupported);
+        report(status, statuses::attributeNotSupported, unknownKind.path, unknownKind.line);
 }
 
 }

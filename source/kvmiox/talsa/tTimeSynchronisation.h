@@ -3,6 +3,7 @@
 // no time it only holds attributes.
 #pragma once
 
+#include "kvmiox/reportPlaces.h"
 #include "kvmiox/talsa/tChassisTimestampSubExpert.h"
 
 namespace nKVMEX100
@@ -39,7 +40,8 @@ public:
     tChassisTimestampSubExpert* findTimestamp(uint32_t kind);
     // One of values::syncUnlockBehavior.
     void setSyncUnlockBehavior(int32_t behavior) { _syncUnlockBehavior = behavior; }
-    void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&);
+    void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
+                               const tReportPlace& unknownKind, tStatus2&);
 
 private:
     bool keepsTime() const;

@@ -13,7 +13,7 @@ const tRegistration<tKMODChassisAITimingExpert> registration{"nKVMEX100::tKMODCh
 
 }
 
-tKMODChassisAITimingExpert::tKMODChassisAITimingExpert() : tChassisInputTimingExpert({}) {}
+tKMODChassisAITimingExpert::tKMODChassisAITimingExpert() : tChassisInputTimingExpert(tPlaces{}) {}
 tKMODChassisAITimingExpert::~tKMODChassisAITimingExpert() = default;
 
 void* tKMODChassisAITimingExpert::___CPPKRLDynamicCast(const void* key)
@@ -42,44 +42,39 @@ void tKMODChassisAITimingExpert::initialize(const tExpertContext& context, tChas
                 status);
     addOwnAttributes(status);
 
-    const tDeferredEnd engine{subsystem.getSettingsID(), deferredRouteSource::inputTimingEngine};
     _syncPulse.initialize(context, _attributes, status);
-    bindDeferredRoutes(_clockRoutes, context, engine, engine, status);
+    bindDeferredRoutes(_clockRoutes, context, _engineEnd, _engineEnd, status);
 
     _timebase.initialize(context, _attributes, _clockRoutes.settings, status);
     _clock.initialize({context, _attributes, channels, _timebase, _subsystem->subsystem.timing.engine,
                        _clockRoutes.settings, _triggerRoutes.settings, filterLines},
                       _modules.all, status);
     _triggers.initialize(
-        {context, _attributes, filterLines, _triggerRoutes.settings, _startRoute.settings, &_modules.all}, status);
+        {context, _attributes, filterLines, _triggerRoutes.settings, _startRoutes.settings, &_modules.all}, status);
     _timeSync.initialize(
         context, _attributes,
-        {&timestampEvents::sampleClock, &timestampEvents::startTrigger, &timestampEvents::referenceTrigger},
-        {engine.settingsID, engine.kind}, status);
+        {&timestampEvents::sampleClock, &timestampEvents::startTrigger, &timestampEvents::referenceTrigger}, _engineEnd,
+        status);
     if (context.keepsTime()) _startTime.initialize(_attributes, status);
-    _timerRouting.initialize(context, _syncPulse.generator.getSettingsID(), engine.settingsID, status);
+    _timerRouting.initialize(context, _syncPulse.generator.getSettingsID(), subsystem.getSettingsID(), status);
 
-    runProductInstaller(tableColumn::aiTiming, *context.product, _attributes, status);
-    installDefaults(engine.settingsID, status);
+    installDefaults(status);
     if (status.isError()) _context = nullptr;
 }
 
 void tKMODChassisAITimingExpert::addOwnAttributes(tStatus2& status)
 {
     _attributes.addAttributes(_timer.attributeList(), status);
-    _attributes.addAttributes(listOf(&_segmentAttribute, &_multiTaskCaps, &_syncRole, &_hasFastModule,
-                                     &_anyChassisHasFastModule, &_anyDeviceIsController),
-                              status);
+    _attributes.addAttributes(
+        listOf(&_multiTaskCaps, &_syncRole, &_hasFastModule, &_anyChassisHasFastModule, &_anyDeviceIsController),
+        status);
     _multiTaskCaps.setAllValues({}, status);
-    if (!_context->numbersEngines()) return;
-    _attributes.addAttributes(listOf(&_singlePointSetting1, &_singlePointSetting2, &_singlePointWaitMode), status);
 }
 
-void tKMODChassisAITimingExpert::installDefaults(uint32_t subsystemID, tStatus2& status)
+void tKMODChassisAITimingExpert::installDefaults(tStatus2& status)
 {
-    _publishIDs(subsystemID, status);
-    for (tU32Attribute* attribute :
-         {&_segmentAttribute, &_hasFastModule, &_anyChassisHasFastModule, &_anyDeviceIsController})
+    _install(tableColumn::aiTiming, status);
+    for (tU32Attribute* attribute : {&_hasFastModule, &_anyChassisHasFastModule, &_anyDeviceIsController})
         attribute->setAllValues(0, status);
     _syncPulse.installDefaults(status);
     _timer.installDefaults(status);
@@ -145,20 +140,10 @@ void tKMODChassisAITimingExpert::getSupportedSyncStrategies(nKVEXL200::iItemAdde
                                                             tStatus2& status)
 {
     if (!_checkInitialized(status) || !_modules.withReferenceClock.empty()) return;
-    const bool byTime = _context->keepsTime();
-    const bool noDeltaSigma = _modules.deltaSigma.empty();
-    const bool onlyDeltaSigma = !noDeltaSigma && _modules.sampleClocked.empty();
-    offerStrategies(names,
-                    {{"nKVMEX100::tKMODTimeSyncStrategy", byTime && noDeltaSigma},
-                     {"nKVMEX100::tKMOD_DSATimeSyncStrategy", byTime && onlyDeltaSigma},
-                     {"nKVMEX100::tKMODMixedTimeSyncStrategy", byTime},
-                     {"nKVMEX100::tKMODHybridTimeSyncStrategy", noDeltaSigma},
-                     {"nKVMEX100::tKMOD_DSAHybridTimeSyncStrategy", onlyDeltaSigma},
-                     {"nKVMEX100::tKMODMixedHybridTimeSyncStrategy"},
-                     {"nKVMEX100::tKMOD_AISyncStrategy", noDeltaSigma},
-                     {"nKVMEX100::tKMOD_AI_DSASyncStrategy", onlyDeltaSigma},
-                     {"nKVMEX100::tKMOD_AIMixedSyncStrategy"}},
-                    status);
+    _offerStrategies(names,
+                     {"nKVMEX100::tKMOD_AISyncStrategy", "nKVMEX100::tKMOD_AI_DSASyncStrategy",
+                      "nKVMEX100::tKMOD_AIMixedSyncStrategy"},
+                     _modules.deltaSigma.size(), _modules.all.size(), status);
 }
 
 }

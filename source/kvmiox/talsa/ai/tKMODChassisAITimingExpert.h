@@ -66,7 +66,7 @@ public:
 private:
     tAITimingParts parts();
     void addOwnAttributes(tStatus2&);
-    void installDefaults(uint32_t subsystemID, tStatus2&);
+    void installDefaults(tStatus2&);
     bool sendsSyncPulseAtATime(tStatus2&);
 
     // In ..._attributes.cpp.
@@ -98,7 +98,6 @@ private:
     nKVMRX100::tTalsaAISubsystemSettings* _subsystem = nullptr;
     tModuleTimingExperts _modules;
 
-    tU32Attribute _segmentAttribute{attributes::segmentIndex};
     tTextAttribute _multiTaskCaps{attributes::multiTaskTimingCaps};
 
     // For the strategies of a task over several chassis.
@@ -106,11 +105,6 @@ private:
     tU32Attribute _hasFastModule{attributes::slowModuleAllowance};
     tU32Attribute _anyChassisHasFastModule{attributes::sharedSlowModuleAllowance};
     tU32Attribute _anyDeviceIsController{attributes::anyDeviceIsController};
-
-    // Only kept for the device expert and its transfers, on controllers.
-    tU32Attribute _singlePointSetting1{attributes::singlePointSetting1};
-    tU32Attribute _singlePointSetting2{attributes::singlePointSetting2};
-    tEnumAttribute _singlePointWaitMode{attributes::singlePointWaitMode};
 
     // It stands before the parts whose routes it collects.
     tDeferredRoutes _clockRoutes; // the timebase into the engine, the sample clock out of it

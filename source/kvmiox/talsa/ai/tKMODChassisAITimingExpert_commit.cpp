@@ -19,7 +19,7 @@ void tKMODChassisAITimingExpert::commit(tStatus2& status)
     _clock.commit(status);
     _startTime.commit(_clock.getCoercedRate(status), _timebase.getCoercedRate(status), status);
     _triggers.commit(status);
-    _startRoute.commit(1, status);
+    _startRoutes.commit(1, status);
     commitTimestamps(status);
     _filterLines->compile(status);
     fillSubsystemRecord(status);
@@ -43,7 +43,7 @@ void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
 void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
 {
     for (tDeferredRoutes* routes :
-         {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis, &_startRoute})
+         {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis, &_startRoutes})
         routes->settings.clear(status);
     for (iKMODCartridgeAITimingExpert* module : _modules.all)
         module->lendDeferredRoutes(
@@ -103,7 +103,7 @@ void tKMODChassisAITimingExpert::addCommitControlOperations(tControlList& list, 
     if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::commit, list, status);
     _triggers.addControlOperations(code::commit, list, status);
     _timeSync.addControlOperations(tPhase::commit, list, status);
-    addOperation(list, _startRoute, code::commit, status);
+    addOperation(list, _startRoutes, code::commit, status);
     _timerRouting.timebaseRoute.addCommitControlOperations(list, status);
     addOperations(list,
                   {{_syncPulse.generator, code::commit},
@@ -161,7 +161,7 @@ void tKMODChassisAITimingExpert::addUncommitControlOperations(tControlList& list
                    {_syncPulse.generator, code::uncommit}},
                   status);
     _timerRouting.timebaseRoute.addUncommitControlOperations(list, status);
-    addOperation(list, _startRoute, code::uncommit, status);
+    addOperation(list, _startRoutes, code::uncommit, status);
     _timeSync.addControlOperations(tPhase::uncommit, list, status);
     _triggers.addControlOperations(code::uncommit, list, status);
     if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::uncommit, list, status);

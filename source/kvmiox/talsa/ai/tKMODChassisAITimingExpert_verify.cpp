@@ -31,7 +31,7 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
 
     _clock.source.retrieval = nullptr;
     _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
-    _triggerRoutes.settings.sourceDriverID = _sourceSubsystemID.userDesiredValue;
+    _triggerRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
     handTimingTypeToModules(status);
     checkModulesCanPause(status);
 
@@ -40,8 +40,7 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     _timeSync.verifyTimestamps(status);
     decideCartridgeTimer(status);
 
-    const tWideView engineSampleClock = inputEngineTerminal(
-        tEngineSignal::sampleClock, _context->chassisCaps().engineScheme, getTimingEngineIndex(status), status);
+    const tWideView engineSampleClock = _engineTerminal(tEngineSignal::sampleClock, status);
     clockDeltaSigmaModules(engineSampleClock, status);
     clockOtherModules(engineSampleClock, status);
     if (_deltaSigma.hasChannels) _syncPulse.chooseDeferredSource(_timer.isInUse(), status);
@@ -51,7 +50,7 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     _acquisition.verify(_context->product->aiCaps.chassis->sampleLimits,
                         desiredValueOfAttribute<int32_t>(_attributes, attributes::referenceTriggerType, status),
                         status);
-    _attachEngineRetrieval(status);
+    _attachEngineRetrieval(!isSet(_requestedEngine), status);
     if (_deltaSigma.hasChannels) _timebase.terminal.retrieval = nullptr;
     if (!_modules.deltaSigma.empty()) _syncPulse.mergeModuleDelays(parts(), waitAddedForTimer(status), status);
     if (const f64k rate = _clock.getCoercedRate(status); rate.isSet()) _verifiedRate = rate.getValue(status);
@@ -68,12 +67,10 @@ bool tKMODChassisAITimingExpert::selectSegment(tStatus2& status)
     const iKMODCartridgeAITimingExpert* watcher = findTriggerSourceModule(status);
     if (status.isError()) return false;
 
-    if (watcher)
-        _segment = static_cast<uint8_t>(watcher->getContext().segment());
-    else
-        _segment = firstSegmentWith(withChannels & deltaSigma, backplane)
-                       .value_or(firstSegmentWith(withChannels, backplane).value_or(_segment));
-    _segmentAttribute.set(attributeState::setByExpert, _segment, status);
+    const uint8_t first = firstSegmentWith(withChannels, backplane).value_or(_segment);
+    _setSegment(watcher ? static_cast<uint8_t>(watcher->getContext().segment())
+                        : firstSegmentWith(withChannels & deltaSigma, backplane).value_or(first),
+                status);
 
     const bool both = spanBothSegments(withChannels, backplane);
     if (!status.isError()) _subsystem->data.bothSegments = both;
@@ -165,13 +162,13 @@ void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, 
     _defaultTimingType(_clock.getRequestedRate(status), status);
     handToModules<int32_t>(_modules.sampleClocked, attributes::sampleClockActiveEdge, values::edge::rising, status);
     handToModules<tCaseInsensitiveWString>(_modules.sampleClocked, attributes::sampleClockSource,
-                                           parts().qualified(engineSampleClock, status), status);
+                                           _qualified(engineSampleClock, status), status);
 }
 
 void tKMODChassisAITimingExpert::handTimebaseExportsToMaster(tStatus2& status)
 {
     const tTextListAttribute& exports = _timebase.exportTerminals;
-    const bool isWanted = !std::ranges::all_of(exports.userDesiredValue, &tCaseInsensitiveWString::empty);
+    const bool isWanted = namesAnyTerminal(exports.userDesiredValue);
     bool isTaken = false;
     for (iKMODCartridgeAITimingExpert* module : _modules.deltaSigma)
         if (auto* its = optionalAttribute<tVector<tCaseInsensitiveWString>>(*module, exports.getID(), status))

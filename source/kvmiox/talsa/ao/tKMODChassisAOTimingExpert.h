@@ -3,26 +3,22 @@
 #pragma once
 
 #include "kvmior/records/timingRecords.h"
-#include "kvmiox/expertInterfaces.h"
+#include "kvmiox/tTimingExpert.h"
 #include "kvmiox/tUpdateRateCommittalStrategy.h"
-#include "kvmiox/talsa/ao/tKMODChassisAOTimingSampleTimebaseSubExpert.h"
 #include "kvmiox/talsa/ao/tOutputSyncPulse.h"
-#include "kvmiox/talsa/tTimeSynchronisation.h"
-#include "kvmiox/triggerExperts.h"
 
 namespace nKVMEX100
 {
 
-class tKMODChassisAOTimingExpert final : public virtual nKVEXL200::iTimingExpert,
-                                         public nKVEXL200::iSupportedSyncStrategies,
-                                         public nKVEXL200::iWaitForValidTimestamp,
-                                         public iSyncStrategyTaskInfoProvider
+class tKMODChassisAOTimingExpert final : public tTimingExpert
 {
 public:
     static inline tClassKey<tKMODChassisAOTimingExpert> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisTimingExpert>(this, key); }
 
     static constexpr uint32_t allSlots = UINT32_MAX;
+
+    tKMODChassisAOTimingExpert();
 
     // Only once, and before all else but the framework's interfaces. The context outlives the expert.
     void initialize(const tExpertContext&, tStatus2&);
@@ -48,45 +44,25 @@ public:
     void addPostStopControlOperations(tControlList&, tStatus2&);
     void addUncommitControlOperations(tControlList&, tStatus2&);
 
-    // As of the last analysis. A task on demand uses the engine only to have all its outputs change together.
-    bool usesEngine() const { return _usesEngine; }
+    // A task on demand uses the engine only to have all its outputs change together.
     bool usesEngineOnDemand() const { return _engineOnDemand.currentValue != 0; }
-    bool isOnDemand() const { return _timingType.currentValue == values::sampleTimingType::onDemand; }
-    bool isSinglePoint() const { return _usesEngine && wantsSinglePoints(); }
 
     tSettingsManager<nKVMRX100::tOutputTimingControllerSettings>& controller() { return _controller; }
-    tTimeSynchronisation& timeSynchronisation() { return _timeSync; }
-
-    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
-    iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
-    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
-    void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
 
     void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override;
-    void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&) override;
-    nKVEXL200::iTaskFacade* getTaskFacade(tStatus2&) override;
-    const nKVMRX100::tProductDescriptor* getProductDescriptor(tStatus2&) override;
 
 private:
     static constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODChassisAOTimingExpert";
+    static constexpr char timebaseSourceFile[] =
+        "source\\kvmiox\\talsa\\ao\\tKMODChassisAOTimingSampleTimebaseSubExpert";
 
     const nKVMRX100::tChassisAOCaps& caps() const { return *_context->product->aoCaps.chassis; }
-    bool wantsSinglePoints() const
+    nKVMRX100::tCountLimits divisorLimits() const
     {
-        return _acquisitionType.currentValue == values::acquisitionType::hardwareTimedSinglePoint;
+        return {caps().leastUpdateDivisors.updateRate, caps().largestUpdateDivisor};
     }
     bool isSlave() const { return _syncRole.currentValue == values::syncRole::slave; }
-    tWideView engineTerminal(tEngineSignal, tStatus2&) const;
-    tCaseInsensitiveWString qualified(tWideView terminal, tStatus2&) const;
-
-    void addOwnAttributes(tStatus2&);
-    void setSegment(uint32_t segment, bool bothSegments, tStatus2&);
-    bool isAvailable(uint32_t id) const;
+    bool _isAvailable(uint32_t id, tStatus2&) const override;
     bool isStartedByCommand() const;
 
     // In ..._verify.cpp.
@@ -98,71 +74,33 @@ private:
     void pushTimingToModules(tStatus2&);
     void checkModulesAgree(tStatus2&);
 
-    // In ..._compile.cpp.
+    // In ..._timebase.cpp.
+    void chooseMasterTimebase(tStatus2&);
     void compileTimebase(tStatus2&);
+    void takeFastPaths(tCaseInsensitiveWString& from, tCaseInsensitiveWString& to, tStatus2&);
+    void divideSampleClock(tStatus2&);
+    void chooseDivisor(tStatus2&);
+
+    // In ..._compile.cpp.
     void compileSampleClock(tStatus2&);
     void routeSampleClock(tWideView destination, tStatus2&);
     void checkRate(uint32_t channelCount, tStatus2&);
     void allowRateChanges(tStatus2&);
     void compileTriggers(tStatus2&);
-    void refuseTrigger(uint32_t typeID, int32_t type, tStatus2&);
     void fillControllerRecord(bool buffered, tStatus2&);
-    void withdrawEngine(tStatus2&);
-    void compileFilters(tStatus2&);
-    void attachEngineRetrieval(bool on, tStatus2&);
+    void attachEngineRetrieval(bool driverChooses, tStatus2&);
 
-    const tExpertContext* _context = nullptr;
-    tMIOAttributeMap _attributes;
     tOutputModuleList _joinedModules;
     tOutputModuleList _modules; // those of them that have a say
 
-    tDoubleAttribute _rate{attributes::sampleClockRate};
-    tDoubleAttribute _maximumRate{attributes::maximumSampleClockRate};
     tU32Attribute _allowsDefaultRate{attributes::allowDefaultSampleClockRate};
-    tTextAttribute _clockTerminal{attributes::sampleClockTerminal};
-    tEnumAttribute _timingType{attributes::sampleTimingType};
-    tEnumAttribute _acquisitionType{attributes::acquisitionType};
-    tU64Attribute _samplesPerChannel{attributes::samplesPerChannel};
     tU32Attribute _engineOnDemand{attributes::useOutputControllerOnDemand};
-    tU32Attribute _requestedEngine{attributes::requestedTimingEngine};
-    tU32Attribute _engine{attributes::timingEngineInUse};
-    tU32Attribute _segment{attributes::segmentIndex};
-
-    // For the strategies of a task over several chassis.
     tEnumAttribute _syncRole{attributes::syncRole};
-    tU32Attribute _sourceControllerID{attributes::sourceTimingControllerSettingsID};
-    tU32Attribute _controllerID{attributes::timingControllerSettingsID};
-
-    // Only kept for the device expert and its transfers; the last four on controllers.
-    tU32Attribute _watchdogFlag{attributes::watchdogTaskFlag};
-    tU64Attribute _blockSize{attributes::outputBlockSize};
-    tU32Attribute _transferValue1{attributes::transferValue1};
-    tU32Attribute _transferValue2{attributes::transferValue2};
-    tU32Attribute _controllerTransferValue{attributes::controllerTransferValue};
-    tU32Attribute _singlePointSetting1{attributes::singlePointSetting1};
-    tU32Attribute _singlePointSetting2{attributes::singlePointSetting2};
-    tEnumAttribute _singlePointWaitMode{attributes::singlePointWaitMode};
+    tTextListAttribute _timebaseExports{attributes::sampleClockTimebaseExportTerminals}; // only to be refused
 
     tSettingsManager<nKVMRX100::tOutputTimingControllerSettings> _controller;
-    // These stand before the parts whose routes they collect. The modules hand the first two over.
-    tDeferredRoutes _clockRoutes;   // the timebase into the engine, the sample clock out to the slots
-    tDeferredRoutes _triggerRoutes; // the sample clock and the pause trigger, into the engine and out of the chassis
-    tDeferredRoutes _startRoutes;
-    tUnknownTimingEngineDeferredRoutingRetrievalStrategy _engineRetrieval{tEngineSide::output};
     tUpdateRateCommittalStrategy _rateCommittal;
-
-    tFilterLines _filterLines;
-    tKMODChassisAOTimingSampleTimebaseSubExpert _timebase;
-    tEdgeInvertibleInputRouteExpert _clock{attributes::sampleClockSource, attributes::sampleClockActiveEdge};
-    tTerminalFilter _clockFilter{attributes::sampleClockFilterEnable};
-    tOutputRouteExpert _clockExport{attributes::sampleClockExportTerminals};
-    tStartTriggerExpert _startTrigger;
-    tPauseTriggerExpert _pauseTrigger;
-    tTimeSynchronisation _timeSync;
     tOutputSyncPulse _syncPulse;
-
-    bool _usesEngine = false;
-    bool _clockIsExternal = false; // neither divided from the timebase nor a delta-sigma module's
 };
 
 }

@@ -1,7 +1,6 @@
 // Chooses the engine, and brings the timing of the chassis and that of its modules to agree.
 #include "kvmiox/talsa/ao/tKMODChassisAOTimingExpert.h"
 
-#include "kvkiwano/numbers.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/talsa/outputEngine.h"
@@ -45,98 +44,6 @@ template <class T> T largestOf(const tOutputModuleList& modules, uint32_t attrib
     return largest;
 }
 
-// All delta-sigma modules of a task run from one timebase: a reference clock of the chassis, or one of their own.
-// What the user has left open of its source and rate follows from the rest.
-struct tMasterTimebaseChoice
-{
-    void run()
-    {
-        if (source.isSetByUser()) return findRate();
-        if (rate.isSetByUser()) return findSource();
-        // A strategy has given all chassis of the task the same one.
-        if (isSet(source) && isSet(rate)) return;
-
-        iKMODCartridgeAOTimingExpert* fastest = modules.front();
-        for (iKMODCartridgeAOTimingExpert* module : modules)
-            if (rateOf(*module) > rateOf(*fastest)) fastest = module;
-        if (!takeReferenceClock(rateOf(*fastest))) source.set(attributeState::setByExpert, sourceOf(*fastest), status);
-        rate.set(attributeState::setByExpert, rateOf(*fastest), status);
-    }
-
-    void findRate()
-    {
-        if (const f64k known = rateOfChassisClock(); known.isSet())
-        {
-            const double hertz = known.getValue(status);
-            return takeRate(hertz, tTolerantDouble{rate.currentValue} == hertz, source.getID(), source.currentValue);
-        }
-        for (iKMODCartridgeAOTimingExpert* module : modules)
-            if (const tText its = sourceOf(*module);
-                context.terminals->denoteSameTerminal(its, source.currentValue, context.device, status))
-                return takeRate(rateOf(*module), rate.currentValue == rateOf(*module), id::moduleTimebaseSource, its);
-    }
-
-    f64k rateOfChassisClock()
-    {
-        constexpr std::pair<tWideView, double> masterTimebases[] = {{terminalNames::timebase10MHz, 10e6},
-                                                                    {terminalNames::timebase12M8Hz, 12.8e6},
-                                                                    {terminalNames::timebase13M1072Hz, 13.1072e6}};
-        const tText name = fullTerminalName(context, context.device, source.currentValue, status);
-        for (const auto& [itsName, hertz] : masterTimebases)
-            if (localPartOf(name, status) == itsName) return hertz;
-        if (!context.keepsTime()) return {};
-        for (const nKVMRX100::tReferenceClock& clock : context.chassisCaps().referenceClocks)
-            if (context.terminals->denoteSameTerminal(name, clock.name, context.device, status)) return clock.rate;
-        return {};
-    }
-
-    void takeRate(double hertz, bool isAsTold, uint32_t sourceID, const tText& sourceName)
-    {
-        if (!rate.isSetByUser())
-            rate.set(attributeState::setByExpert, hertz, status);
-        else if (!isAsTold)
-            withSetting(withSetting(report(status, statuses::timebaseMismatch, sourceFile), sourceID, sourceName),
-                        rate.getID(), rate.currentValue);
-    }
-
-    void findSource()
-    {
-        if (takeReferenceClock(rate.currentValue)) return;
-        const auto* module =
-            std::ranges::find_if(modules, [&](auto* one) { return rateOf(*one) == rate.currentValue; });
-        if (module != modules.end()) source.set(attributeState::setByExpert, sourceOf(**module), status);
-    }
-
-    bool takeReferenceClock(double hertz)
-    {
-        for (const nKVMRX100::tReferenceClock& clock : context.chassisCaps().referenceClocks)
-        {
-            if (tTolerantDouble{clock.rate} != hertz) continue;
-            source.set(attributeState::setByExpert, fullTerminalName(context, context.device, clock.name, status),
-                       status);
-            return true;
-        }
-        return false;
-    }
-
-    double rateOf(iKMODCartridgeAOTimingExpert& module)
-    {
-        return valueOfAttribute<double>(module, id::moduleTimebaseRate, status);
-    }
-
-    tText sourceOf(iKMODCartridgeAOTimingExpert& module)
-    {
-        return valueOfAttribute<tText>(module, id::moduleTimebaseSource, status);
-    }
-
-    const tExpertContext& context;
-    const tOutputModuleList& modules;
-    tTextAttribute& source;
-    tDoubleAttribute& rate;
-    const char* sourceFile;
-    tStatus2& status;
-};
-
 }
 
 void tExpert::beginAnalysis(uint32_t slotsWithChannels, tStatus2& status)
@@ -147,27 +54,27 @@ void tExpert::beginAnalysis(uint32_t slotsWithChannels, tStatus2& status)
     forgetExpertsChoice(_timebase.rate(), status);
 
     const nKVMRX100::tBackplaneCaps& backplane = _context->chassisCaps();
-    if (backplane.segments > 1)
-        setSegment(firstSegmentWith(slotsWithChannels, backplane).value_or(0),
-                   spanBothSegments(slotsWithChannels, backplane), status);
+    if (backplane.segments <= 1) return;
+    setSegment(firstSegmentWith(slotsWithChannels, backplane).value_or(0),
+               spanBothSegments(slotsWithChannels, backplane), status);
+    _syncPulse.setSegment(_segment, _bothSegments);
+    _controller.settings.output.engineIndex = _segment;
+    _controller.settings.output.bothSegments = _bothSegments;
 }
 
 void tExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)
 {
     if (status.isError()) return;
     forgetLastCompile(status);
-    if (isOnDemand() && wantsSinglePoints())
-        withSetting(report(status, statuses::singlePointOnDemand, sourceFile), _timingType.getID(),
-                    _timingType.currentValue)
-            .setting(_acquisitionType.getID(), _acquisitionType.currentValue);
+    _refuseSinglePointOnDemand({sourceFile}, status);
     _usesEngine = !isOnDemand() || usesEngineOnDemand();
 
     if (_context->numbersEngines()) chooseEngine(onboardOnly, status);
     claimOutputEngine(_controller.settings, *_context, nKVMRX100::resourceNames::aoTiming, _engine.userDesiredValue,
                       status);
-    _clockTerminal.setValueIfChanged(qualified(engineTerminal(tEngineSignal::sampleClock, status), status), status);
+    _clockTerminal.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClock, status), status), status);
     if (isOnboardClock(_clock.source.userDesiredValue))
-        _clock.source.setValueIfChanged(qualified(engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
+        _clock.source.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
 
     if (_syncPulse.isNeeded()) checkDeltaSigmaTiming(status);
@@ -183,7 +90,7 @@ void tExpert::forgetLastCompile(tStatus2& status)
     startFromWish(_clock.source, status);
     startFromWish(_timebase.source(), status);
     startFromWish(_timebase.rate(), status);
-    startFromWish(_timebase.divisor, status);
+    startFromWish(_divisor, status);
 }
 
 void tExpert::chooseEngine(bool onboardOnly, tStatus2& status)
@@ -193,13 +100,12 @@ void tExpert::chooseEngine(bool onboardOnly, tStatus2& status)
     if (_usesEngine && onboardOnly)
         engine =
             requireEngine(regeneratingEngine, _requestedEngine, id::aoUseOnlyOnboardMemory, 1u, status, sourceFile);
-    _requestedEngine.setValueIfChanged(engine, status);
-    _engine.set(attributeState::setByExpert, engine, status);
+    _takeEngine(engine, status);
 }
 
 void tExpert::checkDeltaSigmaTiming(tStatus2& status)
 {
-    if (!_rate.isSetByUser() && !_timebase.divisor.isSetByUser() && _allowsDefaultRate.getValue(status) == 0)
+    if (!_rate.isSetByUser() && !_divisor.isSetByUser() && _allowsDefaultRate.getValue(status) == 0)
         report(status, statuses::sampleClockRateMissing, sourceFile);
     if (isSinglePoint())
     {
@@ -207,9 +113,7 @@ void tExpert::checkDeltaSigmaTiming(tStatus2& status)
         for (const iKMODCartridgeAOTimingExpert* module : _syncPulse.modules())
             explanation.item(reportItem::deviceGUID, module->getContext().device);
     }
-    if (status.isError()) return;
-    tMasterTimebaseChoice{*_context, _syncPulse.modules(), _timebase.source(), _timebase.rate(), sourceFile, status}
-        .run();
+    chooseMasterTimebase(status);
 }
 
 void tExpert::analyzeModuleTiming(tStatus2& status)
@@ -227,7 +131,7 @@ void tExpert::analyzeModuleTiming(tStatus2& status)
     checkModulesAgree(status);
     aggregateModuleTiming(status);
 
-    _startTrigger.setEngineTerminal(tEngineSide::output, status);
+    _aimStartTrigger(status);
     for (iKMODCartridgeAOTimingExpert* module : _modules) module->alignOutputDelay(status);
 }
 
@@ -239,7 +143,7 @@ void tExpert::aggregateModuleTiming(tStatus2& status)
     if (!_syncPulse.isNeeded()) return;
 
     // Only delta-sigma modules have a divisor.
-    _timebase.divisor.setValueIfChanged(largestOf<uint32_t>(_modules, _timebase.divisor.getID(), status), status);
+    _divisor.setValueIfChanged(largestOf<uint32_t>(_modules, _divisor.getID(), status), status);
     takeSampleClockFromModule(status);
 }
 
@@ -261,10 +165,10 @@ void tExpert::pushTimingToModules(tStatus2& status)
     {
         _syncPulse.tellModule(*module, status);
         mirror(_syncRole, *module, status);
-        mirror(_timingType, *module, status);
+        mirror(timingType, *module, status);
         mirror(_rate, *module, status);
         mirror(_timebase.rate(), *module, status);
-        mirror(_timebase.divisor, *module, status);
+        mirror(_divisor, *module, status);
         mirror(_timebase.source(), *module, status);
     }
 }

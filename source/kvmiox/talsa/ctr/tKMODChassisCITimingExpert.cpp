@@ -21,7 +21,12 @@ const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisCITimingExpert
 
 }
 
-tExpert::tKMODChassisCITimingExpert() : tChassisInputTimingExpert({sourceFile, 1771, 1783, 1795}) {}
+tExpert::tKMODChassisCITimingExpert()
+    : tChassisInputTimingExpert({.containers = {sourceFile, 1771, 1783, 1795},
+                                 .unknownTimestamp = {sourceFile, 1861},
+                                 .attributeOfModules = {sourceFile, 1714},
+                                 .twoModulesOfOneName = {sourceFile, 1750}})
+{}
 
 tClass tExpert::getClass(tStatus2& status) const
 {
@@ -34,8 +39,8 @@ void tExpert::initialize(const tExpertContext& context, tChassisChannels& counte
 {
     if (status.isError()) return;
     _subsystem = &subsystem.settings;
-    const tDeferredEnd engine{subsystem.getSettingsID(), deferredRouteSource::inputTimingEngine};
-    _initialize(context, hashes::tKMODChassisCITimingExpertAttributeHash{}, engine.settingsID, filterLines, status);
+    _initialize(context, hashes::tKMODChassisCITimingExpertAttributeHash{}, subsystem.getSettingsID(), filterLines,
+                status);
 
     // One record takes all routes of the engine, but for that of its start trigger.
     nKVMRX100::tDeferredRoutingSettings& routes = _triggerRoutes.settings;
@@ -43,15 +48,14 @@ void tExpert::initialize(const tExpertContext& context, tChassisChannels& counte
     _clock.initialize(
         {context, _attributes, counters, _timebase, _subsystem->subsystem.timing.engine, routes, routes, filterLines},
         _modules, status);
-    _armStart.initialize(context, _attributes, _modules, filterLines, engine, status);
-    _triggers.initialize({context, _attributes, filterLines, routes, _startRoute.settings, nullptr}, status);
+    _armStart.initialize(context, _attributes, _modules, filterLines, _engineEnd, status);
+    _triggers.initialize({context, _attributes, filterLines, routes, _startRoutes.settings, nullptr}, status);
     _timeSync.initialize(context, _attributes,
                          {&timestampEvents::armStartTrigger, &timestampEvents::sampleClock,
                           &timestampEvents::startTrigger, &timestampEvents::referenceTrigger},
-                         engine, status);
+                         _engineEnd, status);
 
-    runProductInstaller(tableColumn::ciTiming, *context.product, _attributes, status);
-    _publishIDs(engine.settingsID, status);
+    _install(tableColumn::ciTiming, status);
     if (status.isError()) _context = nullptr;
 }
 
@@ -59,7 +63,7 @@ void tExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert& expert, tStatus2& 
 {
     auto* module = castTo<iKMODCartridgeCITimingExpert>(&expert, status);
     if (!_checkInitialized(status)) return;
-    if (!_modules.tryAppend(std::move(module))) report(status, statuses::outOfMemory);
+    if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
     _addModule(expert, status);
 }
 
@@ -68,29 +72,6 @@ bool tExpert::_isAvailable(uint32_t attributeID, tStatus2& status) const
     if (attributeID == id::armStartTriggerTime || attributeID == id::armStartTriggerTimestamp)
         return _context->keepsTime();
     return tChassisInputTimingExpert::_isAvailable(attributeID, status);
-}
-
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
-{
-    iAttribute* found = nullptr;
-    withPlaces(status, sourceFile, {{statuses::onlyModulesHaveAttribute, 1714}},
-               [&] { found = tChassisInputTimingExpert::queryTimingAttributePtr(attributeID, status); });
-    return found;
-}
-
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, const tCaseInsensitiveWString& device,
-                                             tStatus2& status)
-{
-    iAttribute* found = nullptr;
-    withPlaces(status, sourceFile, {{statuses::internalFault, 1750}},
-               [&] { found = tChassisInputTimingExpert::queryTimingAttributePtr(attributeID, device, status); });
-    return found;
-}
-
-void tExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2& status)
-{
-    withPlaces(status, sourceFile, {{statuses::attributeNotSupported, 1861}},
-               [&] { _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, status); });
 }
 
 void tExpert::analyzeTiming(tStatus2& status)
@@ -105,7 +86,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     if (isSet(timingType)) handToModules<int32_t>(_modules, timingType.getID(), timingType.userDesiredValue, status);
     if (!anyModuleHasChannels(status)) return;
     clockModules(status);
-    if (!std::ranges::all_of(_timebase.exportTerminals.userDesiredValue, &tCaseInsensitiveWString::empty))
+    if (namesAnyTerminal(_timebase.exportTerminals.userDesiredValue))
         report(status, statuses::attributeNotSupported, sourceFile, 817)
             .attribute(reportItem::firstAttributeID, id::sampleClockTimebaseExportTerminals);
 
@@ -114,7 +95,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     _timeSync.verifyTimestamps(status);
     _clock.verify(timingType.userDesiredValue, status);
     verifySampleCounts(status);
-    _attachEngineRetrieval(status);
+    _attachEngineRetrieval(!isSet(_requestedEngine), status);
 }
 
 // The engine is that of the first segment with a module of the task.
@@ -123,7 +104,7 @@ void tExpert::selectSegment(tStatus2& status)
     const nKVMRX100::tChassisCaps& backplane = _context->chassisCaps();
     uint32_t slots = 0;
     for (const iKMODCartridgeCITimingExpert* module : _modules) slots |= bitOfSlot(module->getContext().slotIndex);
-    _segment = firstSegmentWith(slots, backplane).value_or(_segment);
+    _setSegment(firstSegmentWith(slots, backplane).value_or(_segment), status);
     const bool both = spanBothSegments(slots, backplane);
 
     auto& record = _subsystem->subsystem;
@@ -145,10 +126,10 @@ void tExpert::clockModules(tStatus2& status)
     _defaultTimingType(_clock.getRequestedRate(status), status);
     // Also one that was only just chosen: the modules go by it when they compile.
     handToModules<int32_t>(_modules, id::sampleTimingType, _acquisition.timingType.userDesiredValue, status);
-    const tWideView engineClock = _clock.engineTerminal(tEngineSignal::sampleClock, status);
     handToModules<int32_t>(_modules, id::sampleClockActiveEdge, values::edge::rising, status);
     handToModules<tCaseInsensitiveWString>(_modules, id::sampleClockSource,
-                                           fullTerminalName(*_context, _context->chassis, engineClock, status), status);
+                                           _qualified(_engineTerminal(tEngineSignal::sampleClock, status), status),
+                                           status);
 }
 
 void tExpert::verifySampleCounts(tStatus2& status)
@@ -170,14 +151,14 @@ void tExpert::compile(tStatus2& status)
     if (!_checkInitialized(status)) return;
     _clock.source.retrieval = nullptr;
     _triggerRoutes.settings.clear(status);
-    _startRoute.settings.clear(status);
+    _startRoutes.settings.clear(status);
     // The modules hand the record over, once they have entered their own routes.
     for (iKMODCartridgeCITimingExpert* module : _modules) module->lendDeferredRoutes(_triggerRoutes, status);
 
     _clock.commit(status);
     _armStart.compile(status);
     _triggers.commit(status);
-    _startRoute.commit(1, status);
+    _startRoutes.commit(1, status);
     _timeSync.commitTimestamps(status);
     _filterLines->compile(status);
 
@@ -195,7 +176,7 @@ void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
     _triggers.addControlOperations(code::commit, list, status);
     addOperation(list, _triggerRoutes, code::commit, status);
     _timeSync.addControlOperations(tPhase::commit, list, status);
-    addOperations(list, {{_armStart.timeRouteRecord(), code::commit}, {_startRoute, code::commit}}, status);
+    addOperations(list, {{_armStart.timeRouteRecord(), code::commit}, {_startRoutes, code::commit}}, status);
     _filterLines->addCommitControlOperations(list, status);
 }
 
@@ -218,7 +199,7 @@ void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     _filterLines->addUncommitControlOperations(list, status);
-    addOperations(list, {{_startRoute, code::uncommit}, {_armStart.timeRouteRecord(), code::uncommit}}, status);
+    addOperations(list, {{_startRoutes, code::uncommit}, {_armStart.timeRouteRecord(), code::uncommit}}, status);
     _timeSync.addControlOperations(tPhase::uncommit, list, status);
     addOperation(list, _triggerRoutes, code::uncommit, status);
     _triggers.addControlOperations(code::uncommit, list, status);

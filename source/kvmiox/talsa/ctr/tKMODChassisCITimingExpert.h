@@ -40,14 +40,6 @@ public:
 
     tInputSampleClock& sampleClock() { return _clock; }
 
-    using tChassisInputTimingExpert::queryTimingAttributePtr;
-    iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
-    iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
-
-    // A counter task stays within one chassis.
-    void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override {}
-    void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&) override;
-
 private:
     bool _isAvailable(uint32_t id, tStatus2&) const override;
 

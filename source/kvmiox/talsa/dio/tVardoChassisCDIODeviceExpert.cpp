@@ -124,12 +124,8 @@ void tExpert::analyzeChannels(tStatus2& status)
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
     const uint32_t slots = _correlated.capabilities->slotMask = _ports->takeSPIRecordsOfChannels(status);
     _ports->takeSettingsOfModules(_children, status);
-    if (caps().segments > 1)
-    {
-        if (const std::optional<uint8_t> segment = firstSegmentWith(slots, caps()))
-            _timing().setSegment(*segment, status);
-        _timing().setCrossSegmentRouting(spanBothSegments(slots, caps()), status);
-    }
+    if (const auto segment = firstSegmentWith(slots, caps()); segment && caps().segments > 1)
+        _timing().setSegment(*segment, spanBothSegments(slots, caps()), status);
     _timing().selectTimingEngine(status);
     iTimingExpert& timing = _timing();
     _syncMonitor.verify(timing, {timingTypes::onDemand, timingTypes::changeDetection}, channels(), status);
@@ -290,7 +286,7 @@ void tExpert::commitChassisServices(tStatus2& status)
     iTimingExpert& timing = _timing();
     _syncMonitor.setEngine(_timing().getControllerID());
     if (const std::optional<int32_t> behavior = _syncMonitor.compile(syncUnlock(), timing, channels(), status))
-        _timing().setSyncUnlockBehavior(*behavior);
+        _timing().timeSynchronisation().setSyncUnlockBehavior(*behavior);
 }
 
 tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)

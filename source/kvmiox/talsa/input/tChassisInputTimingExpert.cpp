@@ -1,7 +1,6 @@
 #include "kvmiox/talsa/input/tChassisInputTimingExpert.h"
 
 #include "kvmior/records/inputSubsystemRecords.h"
-#include "kvmiox/talsa/chassisTiming.h"
 #include "kvmiox/talsa/input/tInputSampleClock.h"
 
 namespace nKVMEX100
@@ -21,37 +20,23 @@ bool isOfFilter(uint32_t attribute)
 
 }
 
+tChassisInputTimingExpert::tChassisInputTimingExpert(const tPlaces& places)
+    : tContainerlessTimingExpert(places.containers), tChassisTimingExpert(tEngineSide::input, places.unknownTimestamp),
+      _places(places)
+{}
+
 void* tChassisInputTimingExpert::___CPPKRLDynamicCast(const void* key)
 {
-    return castByKey<iKMODChassisInputTimingExpert, iSupportedSyncStrategies, iWaitForValidTimestamp,
-                     iSyncStrategyTaskInfoProvider>(this, key);
+    return castByKey<iKMODChassisInputTimingExpert, tChassisTimingExpert>(this, key);
 }
 
 void tChassisInputTimingExpert::_initialize(const tExpertContext& context, tAttributeHash hash, uint32_t subsystemID,
                                             tFilterLines& filterLines, tStatus2& status)
 {
-    _context = &context;
+    tChassisTimingExpert::_initialize(context, hash, subsystemID, status);
     _filterLines = &filterLines;
-    _attributes.initialize(context.task, hash, status);
     _attributes.addAttributes(_acquisition.attributeList(), status);
-    _attributes.addAttributes(listOf(&_requestedEngine, &_engine, &_exportedSignalLine, &_exportedSignal,
-                                     &_sourceSubsystemID, &_subsystemID, &_watchdogFlag, &_inputBlockSize,
-                                     &_transferValue1, &_transferValue2,
-                                     context.numbersEngines() ? &_controllerTransferValue : nullptr),
-                              status);
-    _controllerTransferValue.setAllValues(specialValue::none, status);
-
-    const tDeferredEnd engine{subsystemID, deferredRouteSource::inputTimingEngine};
-    bindDeferredRoutes(_triggerRoutes, context, engine, engine, status);
-    bindDeferredRoutes(_startRoute, context, {}, engine, status);
-    _engineRetrieval.initialize(context, subsystemID);
-}
-
-void tChassisInputTimingExpert::_publishIDs(uint32_t subsystemID, tStatus2& status)
-{
-    _sourceSubsystemID.setAllValues(subsystemID, status);
-    _subsystemID.setAllValues(subsystemID, status);
-    _timeSync.publishSampleClockTimestamp(status);
+    _attributes.addAttributes(listOf(&_requestedEngine, &_exportedSignalLine, &_exportedSignal), status);
 }
 
 void tChassisInputTimingExpert::_addModule(iTimingExpert& module, tStatus2& status)
@@ -64,10 +49,9 @@ void tChassisInputTimingExpert::_followSegment(tInputSampleClock& clock, nKVMRX1
                                                tStatus2& status)
 {
     _filterLines->setSegment(_segment, status);
-    _engineRetrieval.setSegment(_segment);
+    if (status.isError()) return;
     _triggers.setSegment(_segment, bothSegments);
-    clock.setSegment(_segment, status);
-    clock.setBothSegments(bothSegments, status);
+    clock.setSegment(_segment, bothSegments);
     engine.segment = control.segment = _segment;
     engine.bothSegments = control.bothSegments = bothSegments;
 }
@@ -78,24 +62,6 @@ void tChassisInputTimingExpert::_defaultTimingType(f64k requestedRate, tStatus2&
     if (!isSet(_acquisition.timingType))
         _acquisition.timingType.set(attributeState::setByExpert, requestedRate.isSet() ? sampleClock : onDemand,
                                     status);
-}
-
-void tChassisInputTimingExpert::_attachEngineRetrieval(tStatus2& status)
-{
-    if (status.isError()) return;
-    auto* retrieval = !isSet(_requestedEngine) ? &_engineRetrieval : nullptr;
-    _requestedEngine.retrieval = retrieval;
-    for (const uint32_t terminalID : {id::sampleClockTerminal, id::sampleClockTimebaseTerminal,
-                                      id::startTriggerTerminal, id::referenceTriggerTerminal, id::pauseTriggerTerminal})
-        if (auto* terminal = typedAttribute<tCaseInsensitiveWString>(_attributes, terminalID, status))
-            terminal->retrieval = retrieval;
-}
-
-void tChassisInputTimingExpert::_attachSourceRetrieval(tTextAttribute& clockSource, tStatus2& status)
-{
-    if (tTerminalNameBuilder(*_context, _segment)
-            .isSameTerminal(clockSource.currentValue, u"?/SampleClockTimebase", status))
-        clockSource.retrieval = &_engineRetrieval;
 }
 
 void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engine,
@@ -123,11 +89,11 @@ void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engi
     checkAllocation(data.moduleTimingControllerIDs, status);
 }
 
-bool tChassisInputTimingExpert::_isAvailable(uint32_t attribute, tStatus2&) const
+bool tChassisInputTimingExpert::_isAvailable(uint32_t attribute, tStatus2& status) const
 {
     if (isOfFilter(attribute)) return _context->hasFilterLines();
     if (attribute == id::exportedSignal) return !_context->numbersEngines();
-    return chassisHasUseFor(attribute, *_context);
+    return tChassisTimingExpert::_isAvailable(attribute, status);
 }
 
 bool tChassisInputTimingExpert::_checkInitialized(tStatus2& status) const
@@ -138,7 +104,7 @@ bool tChassisInputTimingExpert::_checkInitialized(tStatus2& status) const
 
 uint64_t tChassisInputTimingExpert::getInputBlockSize(tStatus2& status)
 {
-    return status.isError() ? 0 : _inputBlockSize.getValue(status);
+    return status.isError() ? 0 : blockSize.getValue(status);
 }
 
 bool tChassisInputTimingExpert::isEndless(tStatus2& status)
@@ -167,39 +133,14 @@ bool tChassisInputTimingExpert::isUntriggeredSampleClockTiming(tStatus2& status)
            _triggers.start.getTriggerType(status) == values::triggerType::none;
 }
 
-void tChassisInputTimingExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
-                                                      tStatus2& status)
-{
-    _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, status);
-}
-
-nKVEXL200::iTaskFacade* tChassisInputTimingExpert::getTaskFacade(tStatus2& status)
-{
-    return _context && !status.isError() ? _context->task : nullptr;
-}
-
-const nKVMRX100::tProductDescriptor* tChassisInputTimingExpert::getProductDescriptor(tStatus2& status)
-{
-    return _context && !status.isError() ? _context->product : nullptr;
-}
-
-iAttribute* tChassisInputTimingExpert::lookUpOwnAttribute(uint32_t attributeID, tStatus2& status)
-{
-    if (status.isError() || !_context || !_isAvailable(attributeID, status)) return nullptr;
-    _bringUpToDate(attributeID, status);
-    iAttribute* attribute = _attributes.getAttributePtr(attributeID, status);
-    // With the strategy, only the driver knows the engine.
-    if (attribute && !_requestedEngine.retrieval)
-        refreshTerminalName(*attribute, {*_context, _segment}, _engine.currentValue, tEngineSide::input, status);
-    return status.isError() ? nullptr : attribute;
-}
-
 iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
 {
-    if (iAttribute* own = lookUpOwnAttribute(attributeID, status)) return own;
+    if (iAttribute* own = _lookUpOwnAttribute(attributeID, status)) return own;
     for (iTimingExpert* module : _moduleExperts)
         if (module->queryTimingAttributePtr(attributeID, status))
-            report(status, statuses::onlyModulesHaveAttribute).attribute(reportItem::firstAttributeID, attributeID);
+            report(status, statuses::onlyModulesHaveAttribute, _places.attributeOfModules.path,
+                   _places.attributeOfModules.line)
+                .attribute(reportItem::firstAttributeID, attributeID);
     return nullptr;
 }
 
@@ -207,19 +148,20 @@ iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(uint32_t attribut
                                                                const tCaseInsensitiveWString& device, tStatus2& status)
 {
     if (!checkAllocation(device, status) || !_context) return nullptr;
-    if (device == _context->name) return lookUpOwnAttribute(attributeID, status);
+    if (device == _context->name) return _lookUpOwnAttribute(attributeID, status);
     iAttribute* found = nullptr;
     for (iTimingExpert* module : _moduleExperts)
     {
         iAttribute* its = module->queryTimingAttributePtr(attributeID, device, status);
-        if (its && std::exchange(found, its)) report(status, statuses::internalFault);
+        if (its && std::exchange(found, its))
+            report(status, statuses::internalFault, _places.twoModulesOfOneName.path, _places.twoModulesOfOneName.line);
     }
     return status.isError() ? nullptr : found;
 }
 
 void tChassisInputTimingExpert::exportTimingAttributes(iObjectWriter& out, tStatus2& status)
 {
-    _attributes.exportUserDesiredValues(out, status);
+    tChassisTimingExpert::exportTimingAttributes(out, status);
     for (iTimingExpert* module : _moduleExperts) module->exportTimingAttributes(out, status);
 }
 

@@ -1,14 +1,12 @@
-// What the timing experts of analog and counter input have in common: an input engine of the chassis, which the driver
-// may choose, its triggers and timestamps, and the answers about the attributes of the chassis and its modules.
+// What the timing experts of analog and counter input have in common: the acquisition and the triggers of an input
+// engine, and the answers about the attributes of the chassis and its modules.
 #pragma once
 
 #include "kvaqxfu/tContainerlessTimingExpert.h"
-#include "kvmiox/deferredRoutingStrategies.h"
-#include "kvmiox/expertInterfaces.h"
 #include "kvmiox/talsa/input/iKMODChassisInputTimingExpert.h"
 #include "kvmiox/talsa/input/tChassisTriggers.h"
 #include "kvmiox/talsa/input/tInputAcquisition.h"
-#include "kvmiox/talsa/tTimeSynchronisation.h"
+#include "kvmiox/talsa/tChassisTimingExpert.h"
 
 namespace nKVMRX100
 {
@@ -23,9 +21,7 @@ class tInputSampleClock;
 
 class tChassisInputTimingExpert : public iKMODChassisInputTimingExpert,
                                   public nKVEXL200::tContainerlessTimingExpert,
-                                  public nKVEXL200::iSupportedSyncStrategies,
-                                  public nKVEXL200::iWaitForValidTimestamp,
-                                  public iSyncStrategyTaskInfoProvider
+                                  public tChassisTimingExpert
 {
 public:
     static inline tClassKey<tChassisInputTimingExpert> ___classID;
@@ -44,7 +40,6 @@ public:
 
     uint32_t getPretriggerSampleCount(tStatus2&);
     bool isUntriggeredSampleClockTiming(tStatus2&);
-    tTimeSynchronisation& timeSynchronisation() { return _timeSync; }
     // All attributes as they stand, also those that queryTimingAttributePtr hides or works out first.
     tMIOAttributeMap& attributeMap() { return _attributes; }
 
@@ -61,69 +56,41 @@ public:
     uint8_t getSegmentIndex() const override { return _segment; }
     int32_t getReferenceTriggerType(tStatus2&) override;
 
-    void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&) override;
-    nKVEXL200::iTaskFacade* getTaskFacade(tStatus2&) override;
-    const nKVMRX100::tProductDescriptor* getProductDescriptor(tStatus2&) override;
-
 protected:
-    explicit tChassisInputTimingExpert(const nKVEXL200::tContainerRefusals& refusals)
-        : tContainerlessTimingExpert(refusals)
-    {}
+    // By which users know the errors.
+    struct tPlaces
+    {
+        nKVEXL200::tContainerRefusals containers{};
+        tReportPlace unknownTimestamp{};
+        tReportPlace attributeOfModules{};
+        tReportPlace twoModulesOfOneName{};
+    };
 
-    // The derived expert goes on with the triggers, the time synchronisation and the installer, and then publishes.
+    explicit tChassisInputTimingExpert(const tPlaces&);
+
+    // The derived expert goes on with the triggers and the time synchronisation, and then installs.
     void _initialize(const tExpertContext&, tAttributeHash, uint32_t subsystemID, tFilterLines&, tStatus2&);
-    void _publishIDs(uint32_t subsystemID, tStatus2&);
     bool _checkInitialized(tStatus2&) const;
     void _addModule(iTimingExpert&, tStatus2&);
 
-    virtual bool _isAvailable(uint32_t id, tStatus2&) const;
-    // Before the attribute is handed out.
-    virtual void _bringUpToDate(uint32_t /*id*/, tStatus2&) {}
+    bool _isAvailable(uint32_t id, tStatus2&) const override;
 
     // Tells _segment to all that depend on it.
     void _followSegment(tInputSampleClock&, nKVMRX100::tTimingEngineRecord&, nKVMRX100::tWordsAndFlagRecord&,
                         bool bothSegments, tStatus2&);
     // Unless it is set: clocked when a rate was asked for.
     void _defaultTimingType(f64k requestedRate, tStatus2&);
-    // Where the choice of the engine is left to the driver, it has to be asked for the engine's terminals.
-    void _attachEngineRetrieval(tStatus2&);
-    // And for the source of a clock that the engine divides down itself.
-    void _attachSourceRetrieval(tTextAttribute& clockSource, tStatus2&);
     void _fillRecord(nKVMRX100::tTimingEngineRecord&, nKVMRX100::tTalsaAISubsystemData&, tStatus2&);
 
-    const tExpertContext* _context = nullptr;
     tFilterLines* _filterLines = nullptr;
-    tMIOAttributeMap _attributes;
-    uint8_t _segment = 0;
-
-    tU32Attribute _requestedEngine{attributes::requestedTimingEngine};
-    tU32Attribute _engine{attributes::timingEngineInUse};
-    // For the strategies of a task over several chassis.
-    tU32Attribute _sourceSubsystemID{attributes::sourceTimingControllerSettingsID};
-
-    // These stand before the parts whose routes they collect.
-    tDeferredRoutes _triggerRoutes; // the sample clock and the triggers into the engine, the triggers out of it
-    tDeferredRoutes _startRoute;
-
     tInputAcquisition _acquisition;
     tChassisTriggers _triggers;
-    tTimeSynchronisation _timeSync;
 
 private:
-    iAttribute* lookUpOwnAttribute(uint32_t id, tStatus2&);
-
+    const tPlaces _places;
     tVector<iTimingExpert*> _moduleExperts;
-    tUnknownTimingEngineDeferredRoutingRetrievalStrategy _engineRetrieval{tEngineSide::input};
-
-    tU32Attribute _subsystemID{attributes::timingControllerSettingsID};
     tU32Attribute _exportedSignalLine{attributes::exportedSignalLine};
     tEnumAttribute _exportedSignal{attributes::exportedSignal};
-    // Only kept for the device expert and its transfers; the last on controllers.
-    tU32Attribute _watchdogFlag{attributes::watchdogTaskFlag};
-    tU64Attribute _inputBlockSize{attributes::inputBlockSize};
-    tU32Attribute _transferValue1{attributes::transferValue1};
-    tU32Attribute _transferValue2{attributes::transferValue2};
-    tU32Attribute _controllerTransferValue{attributes::controllerTransferValue};
 };
 
 }

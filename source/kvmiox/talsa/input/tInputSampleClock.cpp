@@ -64,19 +64,12 @@ void tInputSampleClock::_initialize(const tSurroundings& around, tWideView defau
     _directExports.setWhatToDo(nKVRTE230::tTerminalOperationSpecifier::keepAsItIs, status);
 }
 
-void tInputSampleClock::setSegment(uint32_t segment, tStatus2& status)
+void tInputSampleClock::setSegment(uint32_t segment, bool bothSegments)
 {
-    if (status.isError()) return;
     _segment = segment;
     _routes.setSegment(segment);
-    _around->timebase.setSegment(segment, status);
-}
-
-void tInputSampleClock::setBothSegments(bool both, tStatus2& status)
-{
-    if (status.isError()) return;
-    _routes.setCrossSegmentRouting(both);
-    _around->timebase.setBothSegments(both, status);
+    _routes.setCrossSegmentRouting(bothSegments);
+    _around->timebase.setSegment(segment, bothSegments);
 }
 
 f64k tInputSampleClock::getRequestedRate(tStatus2& status)

@@ -38,9 +38,8 @@ public:
 
     virtual ~tInputSampleClock() = default;
 
-    // Both tell the timebase too.
-    void setSegment(uint32_t segment, tStatus2&);
-    void setBothSegments(bool, tStatus2&);
+    // Tells the timebase too.
+    void setSegment(uint32_t segment, bool bothSegments);
 
     // Unknown unless they were asked for. The delay is in seconds.
     virtual f64k getRequestedRate(tStatus2&);

@@ -44,16 +44,11 @@ f64k tInputSampleTimebase::_requestedRate(const tDoubleAttribute& rateOfPair, co
     return isSet(rateOfPair) ? rateOfPair.userDesiredValue : rateOf(sourceOfPair.userDesiredValue, status);
 }
 
-void tInputSampleTimebase::setSegment(uint32_t segment, tStatus2& status)
+void tInputSampleTimebase::setSegment(uint32_t segment, bool bothSegments)
 {
-    if (status.isError()) return;
     _segment = segment;
     _route.setSegment(segment);
-}
-
-void tInputSampleTimebase::setBothSegments(bool both, tStatus2& status)
-{
-    if (!status.isError()) _route.setCrossSegmentRouting(both);
+    _route.setCrossSegmentRouting(bothSegments);
 }
 
 f64k tInputSampleTimebase::rateOf(const tCaseInsensitiveWString& name, tStatus2& status) const

@@ -17,8 +17,7 @@ public:
     // The map is the timing expert's.
     virtual void initialize(const tExpertContext&, tMIOAttributeMap&,
                             nKVMRX100::tDeferredRoutingSettings& deferredRoutes, tStatus2&);
-    void setSegment(uint32_t segment, tStatus2&);
-    void setBothSegments(bool, tStatus2&);
+    void setSegment(uint32_t segment, bool bothSegments);
 
     // What was asked for.
     virtual f64k getRate(tStatus2& status) { return _requestedRate(rate, source, status); }

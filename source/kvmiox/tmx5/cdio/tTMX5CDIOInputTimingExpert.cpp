@@ -34,7 +34,6 @@ int32_t driversEngineIndex(uint32_t engine, const tExpertContext& context)
 constexpr tTMX5CDIOTimingExpert::tDirection tTMX5CDIOInputTimingExpert::input{
     .side = tEngineSide::input,
     .engineOfChassis = 3,
-    .blockSizeID = attributes::inputBlockSize,
     .sheetColumn = tableColumn::cdioInputTiming,
     .hash = hashes::tTMX5CDIOInputTimingExpertAttributeHash{},
     .syncStrategy = "nKVMEX100::tKMOD_DISyncStrategy",
@@ -78,17 +77,16 @@ void tTMX5CDIOInputTimingExpert::_initializeParts(tStatus2& status)
     _changeExport.initialize(*_context, _attributes, nullptr, status);
     if (_context->chassisCaps().segments > 1)
         for (tRoute* route : {&_changesOntoLine, &_changesAcross}) route->initialize(*_context, {}, status);
-    _referenceTrigger.initialize(*_context, _attributes, u"di/ReferenceTrigger", _sampleClockRoutes.settings,
-                                 _filterLines, status);
+    _referenceTrigger.initialize(*_context, _attributes, u"di/ReferenceTrigger", _triggerRoutes.settings, _filterLines,
+                                 status);
     _timeSync.initialize(
         *_context, _attributes,
-        {&timestampEvents::sampleClock, &timestampEvents::referenceTrigger, &timestampEvents::startTrigger},
-        _engineEnd(), status);
+        {&timestampEvents::sampleClock, &timestampEvents::referenceTrigger, &timestampEvents::startTrigger}, _engineEnd,
+        status);
 }
 
 void tTMX5CDIOInputTimingExpert::_finishInitialization(tStatus2& status)
 {
-    _timeSync.publishSampleClockTimestamp(status);
     if (!_context->numbersEngines()) return;
     _routableResource.initialize(*_context->task, tEnvironmentID::kernelMode(),
                                  "nKVMRX100::tInputRoutableResourceSupervisor", status);
@@ -97,20 +95,13 @@ void tTMX5CDIOInputTimingExpert::_finishInitialization(tStatus2& status)
                                                tGeneralIdentifier::anyIndex, status);
 }
 
-void tTMX5CDIOInputTimingExpert::setSegment(uint32_t segment, tStatus2& status)
+void tTMX5CDIOInputTimingExpert::setSegment(uint8_t segment, bool bothSegments, tStatus2& status)
 {
-    tTMX5CDIOTimingExpert::setSegment(segment, status);
+    tTMX5CDIOTimingExpert::setSegment(segment, bothSegments, status);
     if (status.isError()) return;
-    _referenceTrigger.setSegment(segment);
+    _referenceTrigger.setSegment(segment, bothSegments);
     _changeExport.setSegment(segment);
-}
-
-void tTMX5CDIOInputTimingExpert::setCrossSegmentRouting(bool on, tStatus2& status)
-{
-    tTMX5CDIOTimingExpert::setCrossSegmentRouting(on, status);
-    if (status.isError()) return;
-    _changeExport.setCrossSegmentRouting(on);
-    _referenceTrigger.setCrossSegmentRouting(on && _referenceTrigger.getType(status) != values::triggerType::none);
+    _changeExport.setCrossSegmentRouting(bothSegments);
 }
 
 // A chassis can also have each change read by the host, without an engine.
@@ -127,7 +118,7 @@ void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
         releaseChangeRoutes(status);
         return tTMX5CDIOTimingExpert::_chooseClockSource(status);
     }
-    tTextAttribute& source = _sampleClockRoute.source;
+    tTextAttribute& source = _clock.source;
     if (source.isSetByUser())
         report(status, statuses::changeDetectionConflict, sourceFile, 1055)
             .conflictingAttribute(timingType.getID(), timingType.currentValue)
@@ -144,11 +135,11 @@ void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
     if (!_changesAcross.isInitialized()) return;
     char16_t line[32];
     nKVKIWANO_1_0::formatWide(line, u"Slot%u/Oversample", uint32_t{_context->chassisCaps().slotStride});
-    const tTerminalNameBuilder own(*_context, _segment), other(*_context, 1 - _segment);
+    const tTerminalNameBuilder other(*_context, 1u - _segment);
     const tCaseInsensitiveWString othersLine = other.qualifyTerminalName(+line, status);
     _changesOntoLine.compile(other.qualifyTerminalName(terminalNames::changeDetectionEvent, status), othersLine,
                              status);
-    _changesAcross.compile(othersLine, own.qualifyTerminalName(+line, status), status);
+    _changesAcross.compile(othersLine, _names().qualifyTerminalName(+line, status), status);
 }
 
 void tTMX5CDIOInputTimingExpert::releaseChangeRoutes(tStatus2& status)
@@ -160,13 +151,13 @@ void tTMX5CDIOInputTimingExpert::releaseChangeRoutes(tStatus2& status)
 
 void tTMX5CDIOInputTimingExpert::_configureReferenceTrigger(tStatus2& status)
 {
-    const tTriggerTerminals terminals = _triggerTerminals(tEngineSignal::referenceTrigger, status);
-    if (_sampleClocked)
-        _referenceTrigger.configure(timingType, acquisitionType, terminals, status);
+    const tWideView terminal = _engineTerminal(tEngineSignal::referenceTrigger, status);
+    if (_usesEngine)
+        _referenceTrigger.configure(timingType, acquisitionType, terminal, status);
     else
     {
-        _refuseUnclockedTrigger(attributes::referenceTriggerType, 1601, status);
-        _referenceTrigger.setTerminalName(terminals.input, status);
+        _refuseUnclockedTrigger(attributes::referenceTriggerType, {sourceFile, 1601}, status);
+        _referenceTrigger.setTerminalName(terminal, status);
     }
     _pretriggerSamples = _referenceTrigger.getPretriggerSamples(status);
 }
@@ -225,11 +216,11 @@ void tTMX5CDIOInputTimingExpert::fillControllerRecord(tStatus2& status)
 {
     auto& controller = _controller.settings.controller;
     controller.resource.assign(_context->device, resourceNames::cdiTiming,
-                               driversEngineIndex(_engineIndex(), *_context), status);
+                               driversEngineIndex(_engine.currentValue, *_context), status);
     controller.exportsSignal =
         exportedSignal.isSetByUser() && exportedSignal.currentValue == values::signal::sampleClock;
     controller.exportedSignalLine = controller.exportsSignal ? exportedSignalLine.currentValue : specialValue::none;
-    for (nKVMRX100::tDeferredRoutingSettings* routes : {&timebaseRoutes(), &_sampleClockRoutes.settings})
+    for (nKVMRX100::tDeferredRoutingSettings* routes : {&_clockRoutes.settings, &_triggerRoutes.settings})
     {
         routes->signalCode = controller.exportsSignal;
         routes->lineIndex = controller.exportedSignalLine;
@@ -248,7 +239,7 @@ void tTMX5CDIOInputTimingExpert::fillControllerRecord(tStatus2& status)
     timing.divisor = _divisor.currentValue;
     timing.requestCondition = _node->input.condition.value == values::inputDataTransferCondition::halfDepth;
     timing.engineIndex = _segment;
-    timing.bothSegments = _spansSegments;
+    timing.bothSegments = _bothSegments;
 }
 
 void tTMX5CDIOInputTimingExpert::_withdrawController(tStatus2& status)
@@ -257,14 +248,15 @@ void tTMX5CDIOInputTimingExpert::_withdrawController(tStatus2& status)
     _routableResource.uncommit(status);
 }
 
-void tTMX5CDIOInputTimingExpert::_specifyFilters(tStatus2& status)
+void tTMX5CDIOInputTimingExpert::_specifyTriggerFilters(tStatus2& status)
 {
-    tTMX5CDIOTimingExpert::_specifyFilters(status);
+    tTMX5CDIOTimingExpert::_specifyTriggerFilters(status);
     _referenceTrigger.buildFilterLineSpecification(status);
 }
 
 void tTMX5CDIOInputTimingExpert::_addRouteCommits(tControlList& list, tStatus2& status)
 {
+    _addDeferredRouteCommits(list, status);
     _startTrigger.addCommitControlOperations(list, status);
     _pauseTrigger.addCommitControlOperations(list, status);
     _referenceTrigger.addCommitControlOperations(list, status);
@@ -295,12 +287,12 @@ void tTMX5CDIOInputTimingExpert::_addRouteUncommits(tControlList& list, tStatus2
 void tTMX5CDIOInputTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
     tTMX5CDIOTimingExpert::addCommitControlOperations(list, status);
-    if (!_sampleClocked && detectsChanges()) addChangeRouteCommits(list, status);
+    if (!_usesEngine && detectsChanges()) addChangeRouteCommits(list, status);
 }
 
 void tTMX5CDIOInputTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
-    if (!_sampleClocked && detectsChanges())
+    if (!_usesEngine && detectsChanges())
     {
         _changesOntoLine.addUncommitControlOperations(list, status);
         _changesAcross.addUncommitControlOperations(list, status);

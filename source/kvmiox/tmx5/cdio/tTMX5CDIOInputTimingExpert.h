@@ -17,8 +17,7 @@ public:
 
     tTMX5CDIOInputTimingExpert();
 
-    void setSegment(uint32_t, tStatus2&) override;
-    void setCrossSegmentRouting(bool, tStatus2&) override;
+    void setSegment(uint8_t, bool bothSegments, tStatus2&) override;
 
     void setTransferID(uint32_t id) override { _controller.settings.controller.transferID = id; }
     void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
@@ -50,7 +49,7 @@ private:
     void _configureReferenceTrigger(tStatus2&) override;
     void _commitController(bool isBuffered, tStatus2&) override;
     void _withdrawController(tStatus2&) override;
-    void _specifyFilters(tStatus2&) override;
+    void _specifyTriggerFilters(tStatus2&) override;
     void _addRouteCommits(tControlList&, tStatus2&) override;
     void _addRouteUncommits(tControlList&, tStatus2&) override;
     // Whether samples of change detection were lost.

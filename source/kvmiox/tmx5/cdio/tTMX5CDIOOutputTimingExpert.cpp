@@ -26,7 +26,6 @@ constexpr nKVMRX100::tLoopLimits loopLimits{
 constexpr tTMX5CDIOTimingExpert::tDirection tTMX5CDIOOutputTimingExpert::output{
     .side = tEngineSide::output,
     .engineOfChassis = 1,
-    .blockSizeID = attributes::outputBlockSize,
     .sheetColumn = tableColumn::cdioOutputTiming,
     .hash = hashes::tTMX5CDIOOutputTimingExpertAttributeHash{},
     .syncStrategy = "nKVMEX100::tKMOD_DOSyncStrategy",
@@ -64,14 +63,12 @@ void tTMX5CDIOOutputTimingExpert::_initializeParts(tStatus2& status)
 {
     _attributes.addAttribute(_allowsDefaultRate, status);
     _timeSync.initialize(*_context, _attributes, {&timestampEvents::sampleClock, &timestampEvents::startTrigger},
-                         _engineEnd(), status);
+                         _engineEnd, status);
 }
 
 void tTMX5CDIOOutputTimingExpert::_finishInitialization(tStatus2& status)
 {
-    _rateChanger.initialize(getControllerID(), *_context->task,
-                            _attributes.getAttributePtr(attributes::sampleClockTimebaseRate, status), &_divisor,
-                            status);
+    _rateCommittal.initialize(getControllerID(), *_context->task, &_timebase.rate(), &_divisor, status);
 }
 
 uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(bool isCompiling, tStatus2& status)
@@ -81,16 +78,16 @@ uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(bool isCompiling, tStatus2& 
     if (isCompiling && _node->usesOnlyOnboardMemory.value != 0)
         return requireEngine(fastEngine, _requestedEngine, attributes::doUseOnlyOnboardMemory, 1u, status, sourceFile,
                              742);
-    if (const double rate = _sampleRate.userDesiredValue; rate > fastestOrdinaryRate)
-        return requireEngine(fastEngine, _requestedEngine, _sampleRate.getID(), rate, status, sourceFile, 760);
+    if (const double rate = _rate.userDesiredValue; rate > fastestOrdinaryRate)
+        return requireEngine(fastEngine, _requestedEngine, _rate.getID(), rate, status, sourceFile, 760);
     return _requestedEngine.userDesiredValue;
 }
 
 void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)
 {
-    const bool canChange = _sampleClocked && !_sampleClockRouted;
-    if (canChange) _rateChanger.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
-    _sampleRate.committal = canChange && !status.isError() ? &_rateChanger : nullptr;
+    const bool canChange = _usesEngine && !_clockIsExternal;
+    if (canChange) _rateCommittal.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
+    _rate.committal = canChange && !status.isError() ? &_rateCommittal : nullptr;
 }
 
 void tTMX5CDIOOutputTimingExpert::_commitController(bool isBuffered, tStatus2& status)
@@ -118,7 +115,8 @@ void tTMX5CDIOOutputTimingExpert::fillSampleCounts(bool isBuffered, tStatus2& st
 
 void tTMX5CDIOOutputTimingExpert::fillControllerRecord(bool isBuffered, tStatus2& status)
 {
-    claimOutputEngine(_controller.settings, *_context, nKVMRX100::resourceNames::cdoTiming, _engineIndex(), status);
+    claimOutputEngine(_controller.settings, *_context, nKVMRX100::resourceNames::cdoTiming, _engine.currentValue,
+                      status);
     auto& controller = _controller.settings.controller;
     controller.engineMask = _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint())
                                                        : 1u << output.engineOfChassis;
@@ -127,7 +125,7 @@ void tTMX5CDIOOutputTimingExpert::fillControllerRecord(bool isBuffered, tStatus2
     namespace condition = values::outputDataTransferCondition;
     const uint32_t onboardMemoryOnly = _node->usesOnlyOnboardMemory.value;
     auto& timing = _controller.settings.output;
-    if (!_sampleClockRouted) timing.divisor = _divisor.currentValue;
+    if (!_clockIsExternal) timing.divisor = _divisor.currentValue;
     timing.continuous = !isFinite();
     timing.triggersOnce = _retriggerable.currentValue == 0;
     timing.startDelayTicks = _startDelayTicks;
@@ -138,16 +136,9 @@ void tTMX5CDIOOutputTimingExpert::fillControllerRecord(bool isBuffered, tStatus2
     timing.onboardMemoryOnly = onboardMemoryOnly;
     timing.bypassesAdaptor = _context->numbersEngines() ? onboardMemoryOnly : !_node->serial;
     timing.engineIndex = _segment;
-    timing.bothSegments = _spansSegments;
+    timing.bothSegments = _bothSegments;
     timing.isDigital = 1;
     timing.singlePoint = isSinglePoint();
-}
-
-void tTMX5CDIOOutputTimingExpert::_addRouteCommits(tControlList& list, tStatus2& status)
-{
-    _startTrigger.addCommitControlOperations(list, status);
-    _pauseTrigger.addCommitControlOperations(list, status);
-    _clockExport.addCommitControlOperations(list, status);
 }
 
 void tTMX5CDIOOutputTimingExpert::_addRouteUncommits(tControlList& list, tStatus2& status)

@@ -33,14 +33,13 @@ private:
     void _onRateCoerced(tStatus2&) override;
     void _commitController(bool isBuffered, tStatus2&) override;
     void _withdrawController(tStatus2& status) override { _controller.uncommit(status); }
-    void _addRouteCommits(tControlList&, tStatus2&) override;
     void _addRouteUncommits(tControlList&, tStatus2&) override;
 
     void fillSampleCounts(bool isBuffered, tStatus2&);
     void fillControllerRecord(bool isBuffered, tStatus2&);
 
     tSettingsManager<nKVMRX100::tOutputTimingControllerSettings> _controller;
-    tUpdateRateCommittalStrategy _rateChanger;
+    tUpdateRateCommittalStrategy _rateCommittal;
     tU32Attribute _allowsDefaultRate{attributes::allowDefaultSampleClockRate};
 };
 

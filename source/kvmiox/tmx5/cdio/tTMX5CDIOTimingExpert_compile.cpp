@@ -1,7 +1,5 @@
-// From what the user asked for to an engine, a divisor, routes and records.
-#include "kvkiwano/numbers.h"
+// From what the user asked for to an engine, triggers, routes and records.
 #include "kvmiox/cdio/correlatedParts.h"
-#include "kvmiox/settingReports.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
 
 namespace nKVMEX100
@@ -23,151 +21,56 @@ void tTMX5CDIOTimingExpert::selectTimingEngine(tStatus2& status)
 void tTMX5CDIOTimingExpert::selectEngine(bool isCompiling, tStatus2& status)
 {
     if (!_context) report(status, statuses::missingObject);
-    if (timingType.currentValue == values::sampleTimingType::onDemand && isSinglePoint())
-        withSetting(
-            report(status, statuses::singlePointOnDemand, _direction.sourceFile, _direction.lines.singlePointOnDemand),
-            timingType.getID(), timingType.currentValue)
-            .setting(acquisitionType.getID(), acquisitionType.currentValue);
+    _refuseSinglePointOnDemand({_direction.sourceFile, _direction.lines.singlePointOnDemand}, status);
     if (status.isError()) return;
 
-    _sampleClocked = _needsEngine();
+    _usesEngine = _needsEngine();
     if (_context->numbersEngines())
     {
-        const uint32_t engine = _sampleClocked ? _chooseEngine(isCompiling, status) : 0;
-        _requestedEngine.setValueIfChanged(engine, status);
-        _engine.set(attributeState::setByExpert, engine, status);
-        _sampleClockRoute.source.retrieval = nullptr;
+        _takeEngine(_usesEngine ? _chooseEngine(isCompiling, status) : 0, status);
+        _clock.source.retrieval = nullptr;
     }
-    _sampleClockRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
+    _triggerRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
     _timeSync.verifyTimestamps(status);
-    _startTrigger.setEngineTerminal(_direction.side, status);
+    _aimStartTrigger(status);
 }
 
 void tTMX5CDIOTimingExpert::compileTiming(bool isBuffered, tStatus2& status)
 {
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
-    for (tDeferredRoutes* routes : {&_timebaseRoutes, &_sampleClockRoutes, &_startRoutes})
-        routes->settings.clear(status);
-    _filterLines.clearAttachments(status);
+    _clearRoutes(status);
     // What the last compile made of the rate mustn't decide this one.
-    _sampleRate.setValueIfChanged(_sampleRate.userDesiredValue, status);
+    _rate.setValueIfChanged(_rate.userDesiredValue, status);
     _timeSync.joinSyncDomain(status);
     selectEngine(true, status);
 
-    _timebaseTerminal.setValueIfChanged(fullTerminalName(*_context, _context->device,
-                                                         _engineTerminal(tEngineSignal::sampleClockTimebase, status),
-                                                         status),
-                                        status);
-    raiseRateToMinimum(status);
-    _chooseClockSource(status);
-    _sampleClockRouted = !tTerminalNameBuilder(*_context, _segment)
-                              .isEngineTimebase(_sampleClockRoute.source.currentValue, _direction.side,
-                                                _direction.engineOfChassis, status);
-    coerceTimebase(status);
-    checkRateLimits(status);
-    coerceRate(status);
+    compileSampleClock(status);
     configureTriggers(status);
     _clockExport.exportToTerminals(_engineTerminal(tEngineSignal::sampleClock, status), 0, status);
-    if (!_sampleClocked) return releaseEngine(status);
+    if (!_usesEngine) return releaseEngine(status);
     _timeSync.commitTimestamps(status);
     _commitController(isBuffered, status);
 }
 
-void tTMX5CDIOTimingExpert::raiseRateToMinimum(tStatus2& status)
-{
-    const nKVMRX100::tTimebaseCaps& timebases = *_context->product->timebaseCaps;
-    const double slowest = std::floor(timebases.baseRate / (timebases.divisors.back() * double{divisorLimits.most}));
-    if (_sampleRate.currentValue >= slowest) return;
-    report(status, statuses::sampleClockRateRaised, _direction.sourceFile, _direction.lines.rateRaised);
-    _sampleRate.setValueIfChanged(slowest, status);
-}
-
-void tTMX5CDIOTimingExpert::_chooseClockSource(tStatus2& status)
-{
-    tTextAttribute& source = _sampleClockRoute.source;
-    source.setValueIfChanged(
-        isOnboardClock(source.userDesiredValue) ? _timebaseTerminal.currentValue : source.userDesiredValue, status);
-}
-
-double tTMX5CDIOTimingExpert::fastestRate() const
-{
-    const auto& rates = _context->product->cdioCaps->rates;
-    return _direction.side == tEngineSide::input ? rates.input : rates.output;
-}
-
-// The fastest timebase that can be divided into both the sample period and the start delay.
-void tTMX5CDIOTimingExpert::coerceTimebase(tStatus2& status)
-{
-    const tWideView terminal = _engineTerminal(tEngineSignal::sampleClockTimebase, status);
-    if (!_sampleClocked) return _timebase.releaseRoute(status);
-    if (_sampleClockRouted) return _timebase.specifyMasterTimebaseRoute(terminal, status);
-
-    const double base = _timebase.getBaseRate();
-    const f64k rate = isSet(_divisor) ? f64k() : f64k(_sampleRate.currentValue);
-    auto divisors = selectDivisorRange(_context->product->timebaseCaps->divisors, base, rate, divisorLimits.least,
-                                       divisorLimits.most, status);
-    divisors = selectDivisorRange(divisors, base, _startTrigger.getDelayRate(rate, status), base / fastestRate(),
-                                  divisorLimits.most, status);
-    _timebase.specifyTimebaseRoute(divisors.front(), terminal, status);
-}
-
-void tTMX5CDIOTimingExpert::checkRateLimits(tStatus2& status)
-{
-    const double fastestRouted = _context->product->cdioCaps->externalTimebaseRate;
-    if (fastestRouted < 0) return;
-    const auto objectAbove = [&](double limit, int32_t code, uint32_t line) {
-        if (_sampleRate.currentValue > limit)
-            report(status, code, _direction.sourceFile, line)
-                .attributeWithValue(_sampleRate.getID(), _sampleRate.userDesiredValue)
-                .item(reportItem::maximum, limit);
-    };
-    const tReportLines& lines = _direction.lines;
-    if (!_sampleClockRouted)
-        return objectAbove(fastestRate(), statuses::sampleClockRateTooHigh, lines.rateAboveOwnLimit);
-    objectAbove(fastestRouted, statuses::sampleClockRateTooHigh, lines.rateAboveRoutedLimit);
-    objectAbove(fastestRate(), statuses::rateAboveModuleLimit, lines.rateAboveSafeLimit);
-}
-
-void tTMX5CDIOTimingExpert::coerceRate(tStatus2& status)
-{
-    const tWideView terminal = _engineTerminal(tEngineSignal::sampleClock, status);
-    if (_sampleClocked)
-        _selectTimebase(divisorLimits, terminal, status);
-    else
-        _releaseSampleClock(terminal, status);
-
-    const double timebase = valueOfAttribute<double>(_attributes, id::sampleClockTimebaseRate, status);
-    _maximumRate.setValueIfChanged(timebase / std::max(ceilToUInt32(timebase / fastestRate()), divisorLimits.least),
-                                   status);
-    if (fastestRate() != 0 && _sampleRate.currentValue > fastestRate())
-        report(status, statuses::rateAboveModuleLimit, _direction.sourceFile,
-               _direction.lines.coercedRateAboveSafeLimit);
-    _onRateCoerced(status);
-}
-
-void tTMX5CDIOTimingExpert::_refuseUnclockedTrigger(uint32_t typeID, uint32_t line, tStatus2& status)
-{
-    const auto type = valueOfAttribute<int32_t>(_attributes, typeID, status);
-    if (type != triggerType::none)
-        report(status, statuses::triggerNeedsSampleClock, _direction.sourceFile, line)
-            .attributeWithValue(typeID, type)
-            .attributeWithValue(timingType.getID(), timingType.currentValue);
-}
-
 void tTMX5CDIOTimingExpert::configureTriggers(tStatus2& status)
 {
-    const tTriggerTerminals pause = _triggerTerminals(tEngineSignal::pauseTrigger, status);
-    if (!_sampleClocked)
+    const tWideView pause = _engineTerminal(tEngineSignal::pauseTrigger, status);
+    if (!_usesEngine)
     {
-        _refuseUnclockedTrigger(id::startTriggerType, _direction.lines.startTriggerUnclocked, status);
-        _refuseUnclockedTrigger(id::pauseTriggerType, _direction.lines.pauseTriggerUnclocked, status);
+        _refuseUnclockedTrigger(id::startTriggerType, {_direction.sourceFile, _direction.lines.startTriggerUnclocked},
+                                status);
+        _refuseUnclockedTrigger(id::pauseTriggerType, {_direction.sourceFile, _direction.lines.pauseTriggerUnclocked},
+                                status);
         _configureReferenceTrigger(status);
-        return _pauseTrigger.setTerminalName(pause.input, status);
+        return _pauseTrigger.setTerminalName(pause, status);
     }
-    _startDelayTicks = _startTrigger.configure(
-        timingType, {_sampleRate.currentValue, _timebase.getCoercedRate(status), _routedSource(), divisorLimits},
-        _triggerTerminals(tEngineSignal::startTrigger, status), status);
+    const tStartTriggerExpert::tClocks clocks{.sampleRate = _rate.currentValue,
+                                              .timebaseRate = _timebase.getCoercedRate(status),
+                                              .routedSource = _clockIsExternal ? &_clock.source : nullptr,
+                                              .delayTicks = divisorLimits};
+    _startDelayTicks =
+        _startTrigger.configure(timingType, clocks, _engineTerminal(tEngineSignal::startTrigger, status), status);
     checkRetriggering(status);
     _configureReferenceTrigger(status);
     _pauseTrigger.configure(timingType, pause, status);
@@ -192,7 +95,7 @@ void tTMX5CDIOTimingExpert::releaseEngine(tStatus2& status)
 {
     if (status.isError()) return;
     _withdrawController(status);
-    for (tDeferredRoutes* routes : {&_timebaseRoutes, &_sampleClockRoutes, &_startRoutes}) routes->uncommit(status);
+    _withdrawRoutes(status);
     _startTrigger.releaseTimeTrigger(status);
     _filterLines.releaseAll(status);
     for (const uint32_t enableID :
@@ -213,44 +116,25 @@ void tTMX5CDIOTimingExpert::_describeAcquisition()
     _node->acquisitionType = acquisitionType.currentValue;
     _node->retriggerable = _retriggerable.currentValue;
     _node->samplesPerChannel = static_cast<uint32_t>(samplesPerChannel.currentValue);
-    _node->rate = _sampleRate.currentValue;
-}
-
-void tTMX5CDIOTimingExpert::_specifyFilters(tStatus2& status)
-{
-    _startTrigger.buildFilterLineSpecification(status);
-    _pauseTrigger.buildFilterLineSpecification(status);
+    _node->rate = _rate.currentValue;
 }
 
 void tTMX5CDIOTimingExpert::prepareRouting(tStatus2& status)
 {
-    if (status.isError()) return;
-    _specifyFilters(status);
-    _buildTriggerFilterLineSpecification(status);
-    _filterLines.compile(status);
-    _filterLines.commitAttachments(status);
-
-    tTextAttribute& source = _sampleClockRoute.source;
-    if (_context->numbersEngines() &&
-        tTerminalNameBuilder(*_context, _segment).isSameTerminal(source.currentValue, u"?/SampleClockTimebase", status))
-        source.retrieval = &_engineRetrieval;
+    _compileFilters(status);
+    if (!status.isError() && _context->numbersEngines()) _attachSourceRetrieval(_clock.source, status);
 }
 
 void tTMX5CDIOTimingExpert::bindDeferredEngineResolution(tStatus2& status)
 {
-    if (status.isError() || !_context->numbersEngines()) return;
-    const bool isLeftToDriver = _sampleClocked && !isSet(_requestedEngine);
-    for (const uint32_t attributeID :
-         {id::requestedTimingEngine, id::sampleClockTimebaseTerminal, id::sampleClockTerminal, id::startTriggerTerminal,
-          id::referenceTriggerTerminal, id::pauseTriggerTerminal})
-        if (iAttribute* attribute = _attributes.getAttributePtr(attributeID, status))
-            attribute->retrieval = isLeftToDriver ? &_engineRetrieval : nullptr;
+    if (!status.isError() && _context->numbersEngines())
+        _attachEngineRetrieval(_usesEngine && !isSet(_requestedEngine), status);
 }
 
 void tTMX5CDIOTimingExpert::commitDeferredRoutes(tStatus2& status)
 {
-    if (!_sampleClocked) return;
-    for (tDeferredRoutes* routes : {&_timebaseRoutes, &_sampleClockRoutes})
+    if (!_usesEngine) return;
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes})
         if (!routes->settings.routes.empty()) routes->commit(1, status);
 }
 

@@ -1,7 +1,6 @@
 #include "kvmiox/tmx5/ctr/tTMX5CounterTimingExpert.h"
 
 #include "kvkiwano/timeValues.h"
-#include "kvmiox/reportPlaces.h"
 #include "kvmiox/settingReports.h"
 
 #include <cmath>
@@ -186,8 +185,7 @@ void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 
 void tExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2& status)
 {
-    withPlaces(status, sourceFile, {{statuses::attributeNotSupported, 1006}},
-               [&] { _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, status); });
+    _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, {sourceFile, 1006}, status);
 }
 
 }
