@@ -141,6 +141,7 @@ inline constexpr int32_t internal = 10200;
 namespace values::dataTransferActiveTransferMode
 {
 inline constexpr int32_t dma = 10054;
+inline constexpr int32_t byRequests = 10204; // buffered, not streamed: samples move when the transfer condition is met
 inline constexpr int32_t programmedIO = 10264;
 inline constexpr int32_t usbBulk = 12590;
 }

@@ -116,7 +116,7 @@ bool transferMechanisms(const tQuestion& q)
     const bool overUSB = isOnUSB(q.device);
     const bool byDMA = !overUSB && q.device.busCaps && q.device.busCaps->flag;
     return q.sendChoices({{mode::programmedIO, true},
-                          {10204, streams},
+                          {mode::byRequests, streams},
                           {mode::usbBulk, streams && overUSB},
                           {mode::dma, streams && byDMA}});
 }

@@ -20,9 +20,6 @@ template <class T> struct tChannelSetting
     void setUnlessByUser(T fallback) { value = setByUser ? value : fallback; }
 };
 
-// A buffered mechanism that isn't streamed: the samples move whenever the transfer condition is met.
-inline constexpr int32_t transferByRequests = 10204;
-
 struct tDigitalTransferSettings
 {
     tChannelSetting<int32_t> mechanism;

@@ -125,8 +125,9 @@ void tInput::compileChangeDetection(tStatus2& status)
     record.risingEdgeLines = allPorts(masks.rising);
     record.fallingEdgeLines = allPorts(masks.falling);
     record.usesDMA = node.kind == digitalTransfer::bufferedChangeDetection;
-    record.dmaSourceID = record.usesDMA && node.input.mechanism.value != transferByRequests ? _transfer.getSettingsID()
-                                                                                            : noRuntimePrimitiveID;
+    record.dmaSourceID = record.usesDMA && node.input.mechanism.value != mechanisms::byRequests
+                             ? _transfer.getSettingsID()
+                             : noRuntimePrimitiveID;
     record.finite = node.isFinite();
     record.samplesPerChannel = node.samplesPerChannel;
     _changeDetection.commit(1, status);

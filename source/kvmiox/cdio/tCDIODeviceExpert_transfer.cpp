@@ -176,7 +176,7 @@ void tCDIODeviceExpert::compileInputTransfer(const tDirection& way, tStatus2& st
     tChannelSetting<int32_t>& condition = way.transfer.condition;
     if (!condition.setByUser)
         condition.value = byDMA || isShort ? inputCondition::standard : inputCondition::halfDepth;
-    else if ((way.mechanism() == transferByRequests && isShort && condition.value == inputCondition::halfDepth) ||
+    else if ((way.mechanism() == mechanisms::byRequests && isShort && condition.value == inputCondition::halfDepth) ||
              (byDMA && _acquisitionType.currentValue == values::acquisitionType::finite))
         condition.value = inputCondition::standard;
 

@@ -34,8 +34,8 @@ constexpr auto digitalTransferMechanism(uint32_t attribute)
     return tLines{
         only(profile::usb, i32(attribute, transfer::programmedIO, usbBulkOrProgrammedIO)),
         only(profile::network, i32(attribute, transfer::programmedIO)),
-        only(profile::controller,
-             i32(attribute, transfer::programmedIO, oneOf(transfer::dma, 10204, transfer::programmedIO))),
+        only(profile::controller, i32(attribute, transfer::programmedIO,
+                                      oneOf(transfer::dma, transfer::byRequests, transfer::programmedIO))),
     };
 }
 

@@ -2,6 +2,7 @@
 #include "kvmiox/talsa/ao/tKMODChassisAODeviceExpert.h"
 
 #include "kvkiwano/statusGuards.h"
+#include "kvmiox/expertToolbox.h"
 #include "kvmiox/talsa/ao/tKMODChassisAOTimingExpert.h"
 
 namespace nKVMEX100
@@ -27,12 +28,10 @@ uint32_t firstDifference(const tChannel& one, const tChannel& other)
     return one.onboardOnly.currentValue != other.onboardOnly.currentValue ? one.onboardOnly.getID() : 0;
 }
 
-// Equal ones keep their order. It needs no memory.
 template <class Key> void sortBy(std::span<std::unique_ptr<tChassisChannelExpert>> channels, Key keyOf)
 {
-    const auto key = [&](const auto& channel) { return (asAOChannel(channel).*keyOf)(); };
-    for (auto next = channels.begin(); next != channels.end(); ++next)
-        std::rotate(std::ranges::upper_bound(channels.begin(), next, key(*next), {}, key), next, next + 1);
+    sortByInsertion(
+        channels, [&](const auto& a, const auto& b) { return (asAOChannel(a).*keyOf)() < (asAOChannel(b).*keyOf)(); });
 }
 
 }

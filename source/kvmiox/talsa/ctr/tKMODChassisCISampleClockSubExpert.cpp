@@ -1,5 +1,6 @@
 #include "kvmiox/talsa/ctr/tKMODChassisCISampleClockSubExpert.h"
 
+#include "kvmiox/expertToolbox.h"
 #include "kvmiox/reportPlaces.h"
 #include "kvmiox/talsa/chassisTiming.h"
 #include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"

@@ -1,5 +1,6 @@
 #include "kvmiox/talsa/input/tSampleClockVerification.h"
 
+#include "kvmiox/expertToolbox.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/talsa/chassisTiming.h"
 

@@ -8,17 +8,6 @@
 namespace nKVMEX100
 {
 
-// Stable, needs no memory, and also takes a comparison with a tolerance, which is no strict order.
-template <class Items, class IsBefore> void sortByInsertion(Items& items, IsBefore isBefore)
-{
-    for (auto next = items.begin(); next != items.end(); ++next)
-    {
-        auto place = next;
-        while (place != items.begin() && isBefore(*next, place[-1])) --place;
-        std::rotate(place, next, next + 1);
-    }
-}
-
 class tSampleClockVerification
 {
 protected:
