@@ -1,8 +1,7 @@
 #include "kvmiox/talsa/tChassisDeviceExpert.h"
 
-#include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/physicalChannels.h"
-#include "kvmiox/talsa/tTimeSynchronisation.h"
+#include "kvmiox/talsa/tChassisTimingExpert.h"
 #include "numbers/values.h"
 
 using namespace nKVEXL200;
@@ -83,11 +82,11 @@ void tExpert::_pickTransfer(iDataTransferSubExpert& chosen, std::initializer_lis
         if (other != _transfer) other->release(status);
 }
 
-void tExpert::_commitWatchers(tTimeSynchronisation& timeSynchronisation, tStatus2& status)
+void tExpert::_commitWatchers(tStatus2& status)
 {
-    _watchdog.commit(*_timingExpert(), status);
-    if (const auto behavior = _syncMonitor.compile(_syncUnlock, *_timingExpert(), _channels, status))
-        timeSynchronisation.setSyncUnlockBehavior(*behavior);
+    tChassisTimingExpert& timing = *_timingExpert();
+    _watchdog.commit(timing, status);
+    _syncMonitor.compile(_syncUnlock, timing, timing.timeSynchronisation(), _channels, status);
 }
 
 tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)

@@ -13,7 +13,7 @@
 namespace nKVMEX100
 {
 
-class tTimeSynchronisation;
+class tChassisTimingExpert;
 
 class tChassisDeviceExpert : public virtual nKVEXL200::iDeviceExpert,
                              public virtual nKVEXS200::iTerminalProviderExpert,
@@ -41,7 +41,7 @@ protected:
     {}
 
     // Not null once the expert is ready.
-    virtual nKVEXL200::iTimingExpert* _timingExpert() = 0;
+    virtual tChassisTimingExpert* _timingExpert() = 0;
 
     // False under an error, and with one when initialize hasn't succeeded.
     bool _isReady(tStatus2&) const;
@@ -61,7 +61,7 @@ protected:
     // The others give back what they hold.
     void _pickTransfer(iDataTransferSubExpert&, std::initializer_list<iDataTransferSubExpert*> all, tStatus2&);
     // Watchdog and sync monitor. The link's turn isn't the same in all tasks.
-    void _commitWatchers(tTimeSynchronisation&, tStatus2&);
+    void _commitWatchers(tStatus2&);
 
     tExpertContext _context;
     bool _initialized = false;

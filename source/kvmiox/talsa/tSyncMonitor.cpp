@@ -2,6 +2,7 @@
 
 #include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/tTimeSynchronisation.h"
 #include "kvnws/tSyncDomainCoordinator.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
@@ -97,27 +98,23 @@ void tSyncMonitor::verify(tAttributeHolder timing, std::initializer_list<int32_t
     }
 }
 
-std::optional<int32_t> tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
-                                             tWatchedChannels channels, tStatus2& status)
+void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing, tTimeSynchronisation& timeSync,
+                           tWatchedChannels channels, tStatus2& status)
 {
-    if (status.isError() || !canFallOutOfStep()) return {};
+    if (status.isError() || !canFallOutOfStep()) return;
     bool wanted = false;
     for (size_t i = 0; i < channels.size() && !wanted; ++i) wanted = monitoringWishOf(channels[i].expert, status);
     _excluded = valueOfAttribute<uint32_t>(timing, attributes::timeSyncExcluded, status) != 0;
     if (wanted && !takesPart()) report(status, statuses::notSupported);
-    if (status.isError()) return {};
-    if (!wanted)
-    {
-        _monitor.uncommit(status);
-        return behavior::ignore;
-    }
+    if (status.isError()) return;
+    timeSync.setSyncUnlockBehavior(wanted ? behavior::monitor : behavior::ignore);
+    if (!wanted) return _monitor.uncommit(status);
 
     const bool started = valueOfAttribute<uint32_t>(timing, attributes::syncDomainStarted, status) != 0;
     _monitor.settings.isInitiallyCoherent = started && pair.unlocked.getValue(status) == 0;
     _monitor.settings.syncDomainName =
         valueOfAttribute<tCaseInsensitiveWString>(timing, attributes::syncDomainName, status);
     _monitor.commit(1, status);
-    return behavior::monitor;
 }
 
 void tSyncMonitor::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const

@@ -9,6 +9,7 @@ namespace nKVMEX100
 {
 
 struct tExpertContext;
+class tTimeSynchronisation;
 
 // There is one pair for input and one for output. The device expert adds them to its map.
 struct tSyncUnlockAttributes
@@ -70,8 +71,8 @@ public:
     // Any other gives them their wish back.
     void verify(tAttributeHolder timing, std::initializer_list<int32_t> unclockedTypes, tWatchedChannels,
                 tStatus2&) const;
-    // Answers the task's syncUnlockBehavior, or nothing on a chassis that can't fall out of step.
-    std::optional<int32_t> compile(tSyncUnlockAttributes&, tAttributeHolder timing, tWatchedChannels, tStatus2&);
+    // On a chassis that can fall out of step it tells the task's syncUnlockBehavior to the time synchronisation.
+    void compile(tSyncUnlockAttributes&, tAttributeHolder timing, tTimeSynchronisation&, tWatchedChannels, tStatus2&);
     // At start and stop.
     void addControlOperations(tPhase, tControlList&, tStatus2&) const;
 

@@ -112,7 +112,7 @@ void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& stat
     if (removeChannel(_channels, name, status) && _parent) _parent->disableChannel(name, status);
 }
 
-iTimingExpert* tExpert::_timingExpert()
+tChassisTimingExpert* tExpert::_timingExpert()
 {
     return _initialized ? _timing.get() : nullptr;
 }

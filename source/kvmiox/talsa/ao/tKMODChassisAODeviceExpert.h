@@ -42,7 +42,7 @@ public:
 private:
     static constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODChassisAODeviceExpert";
 
-    nKVEXL200::iTimingExpert* _timingExpert() override;
+    tChassisTimingExpert* _timingExpert() override;
 
     const nKVMRX100::tChassisAOCaps& caps() const { return *_context.product->aoCaps.chassis; }
     bool isOnboardOnly() const;

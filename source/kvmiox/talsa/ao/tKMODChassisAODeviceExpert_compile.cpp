@@ -119,7 +119,7 @@ void tExpert::compile(tStatus2& status)
     _transfer->compile(status);
     _transfer->commit(status);
     _timing->commitAfterTransfer(status);
-    _commitWatchers(_timing->timeSynchronisation(), status);
+    _commitWatchers(status);
 }
 
 // Answers the mechanism that goes with it. Both start from what was asked for, not from what an earlier compile chose.

@@ -285,8 +285,7 @@ void tExpert::commitChassisServices(tStatus2& status)
     if (caps().watchdog) _correlated.collector->registerProvider(_watchdog, tNesting::outer, tNesting::outer, status);
     iTimingExpert& timing = _timing();
     _syncMonitor.setEngine(_timing().getControllerID());
-    if (const std::optional<int32_t> behavior = _syncMonitor.compile(syncUnlock(), timing, channels(), status))
-        _timing().timeSynchronisation().setSyncUnlockBehavior(*behavior);
+    _syncMonitor.compile(syncUnlock(), timing, _timing().timeSynchronisation(), channels(), status);
 }
 
 tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)

@@ -111,7 +111,7 @@ void tChassisInputDeviceExpert::_commitCompanionRecords(tStatus2& status)
 {
     _filterLines.commitAttachments(status);
     _link.commit(status);
-    _commitWatchers(_timingExpert()->timeSynchronisation(), status);
+    _commitWatchers(status);
     _routableResource.commit(status);
 }
 

@@ -154,8 +154,7 @@ void tExpert::compile(tStatus2& status)
     // The monitor starts from the state of the domain, whatever the user was last told.
     tSyncUnlockAttributes untold(id::inputSyncUnlocked, id::inputSyncUnlockedChannels);
     withPlaces(status, sourceFile, {{statuses::notSupported, 260}}, [&] {
-        if (const auto behavior = _syncMonitor.compile(untold, timing(), _channels, status))
-            timeAwareTiming().setSyncUnlockBehavior(*behavior);
+        _syncMonitor.compile(untold, timing(), timeAwareTiming().timeSynchronisation(), _channels, status);
     });
 }
 

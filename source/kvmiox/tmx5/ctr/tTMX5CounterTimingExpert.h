@@ -39,7 +39,7 @@ public:
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
 
     void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&) override;
-    void setSyncUnlockBehavior(int32_t behavior) { _timeSync.setSyncUnlockBehavior(behavior); }
+    tTimeSynchronisation& timeSynchronisation() { return _timeSync; }
 
 private:
     int32_t triggerType(uint32_t id) { return _table.at<int32_t>(id).currentValue; }
