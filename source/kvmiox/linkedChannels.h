@@ -1,5 +1,5 @@
-// How the expert of a module or an accessory keeps its channels, each of which hangs below one that its parent has made
-// under the same name.
+// How a device expert keeps its channels, each of which hangs below one that its parent, if it has one, has made under
+// the same name.
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"

@@ -23,11 +23,7 @@ tChassisChannelExpert* firstOf(const tChassisChannels& channels)
 
 bool removeChannel(tChassisChannels& channels, const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (!checkAllocation(name, status)) return false;
-    auto* found = std::ranges::find(channels, name, &tChannelExpert::getName);
-    if (found == channels.end()) return false;
-    channels.erase(found);
-    return true;
+    return checkAllocation(name, status) && takeChannel(channels, name);
 }
 
 uint16_t slotMaskOf(const tChassisChannels& channels, tStatus2& status)

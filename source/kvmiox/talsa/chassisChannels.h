@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kvmiox/controlLists.h"
+#include "kvmiox/linkedChannels.h"
 #include "kvmiox/talsa/tChassisChannelExpert.h"
 #include "kvobxu/tClass.h"
 
@@ -13,7 +14,7 @@ struct tBackplaneCaps;
 namespace nKVMEX100
 {
 
-using tChassisChannels = tVector<std::unique_ptr<tChassisChannelExpert>>;
+using tChassisChannels = tLinkedChannels<tChassisChannelExpert>;
 
 // The peer of every later one. Null when there is none.
 tChassisChannelExpert* firstOf(const tChassisChannels&);

@@ -48,25 +48,11 @@ iTimingExpert* tExpert::_addModule(iDeviceExpert& module, tStatus2& status)
     return status.isError() ? nullptr : timing;
 }
 
-iChannelExpert* tExpert::_createChannelOfParent(const tCaseInsensitiveWString& name,
-                                                const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tExpert::_createParentChannel(const tCaseInsensitiveWString& name,
+                                              const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
     if (!_isReady(status) || !checkAllocation(name, status) || !_parent) return nullptr;
     return _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
-}
-
-tChannelExpert* tExpert::_keepChannel(std::unique_ptr<tChassisChannelExpert> owned, tChassisChannels& list,
-                                      const tCaseInsensitiveWString& name, tStatus2& status)
-{
-    tChannelExpert* channel = owned.get();
-    if (!status.isError() && !list.tryAppend(std::move(owned))) report(status, statuses::outOfMemory, _sourceFile);
-    if (status.isError())
-    {
-        if (_parent) withOwnStatus(status, [&](tStatus2& own) { _parent->disableChannel(name, own); });
-        return nullptr;
-    }
-    if (iChannelExpert* parent = channel->getParent()) parent->setChildChannelExpert(channel);
-    return channel;
 }
 
 void tExpert::_verifySyncMonitor(tStatus2& status)

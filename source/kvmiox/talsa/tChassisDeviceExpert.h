@@ -50,12 +50,9 @@ protected:
     void _initializeWatchers(uint32_t engineSettingsID, tStatus2&);
     // Answers its timing expert, or null after an error.
     nKVEXL200::iTimingExpert* _addModule(iDeviceExpert&, tStatus2&);
-
-    // These two frame the making of a channel. The second answers null after an error, and takes the parent's back.
-    nKVEXL200::iChannelExpert* _createChannelOfParent(const tCaseInsensitiveWString& name,
-                                                      const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&);
-    tChannelExpert* _keepChannel(std::unique_ptr<tChassisChannelExpert>, tChassisChannels&,
-                                 const tCaseInsensitiveWString& name, tStatus2&);
+    // Null also without a parent. keepChannel takes it back when the expert's own can't be made.
+    nKVEXL200::iChannelExpert* _createParentChannel(const tCaseInsensitiveWString& name,
+                                                    const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&);
 
     void _verifySyncMonitor(tStatus2&);
     // The others give back what they hold.

@@ -75,12 +75,12 @@ void tExpert::forgetEarlierTask()
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    iChannelExpert* parent = _createChannelOfParent(name, place, status);
+    iChannelExpert* parent = _createParentChannel(name, place, status);
     if (status.isError()) return nullptr;
     auto channel = takeNew(new tKMODChassisAIChannelExpert, status);
     if (channel)
         channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, firstOf(_channels), status);
-    return _keepChannel(std::move(channel), _channels, name, status);
+    return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)

@@ -98,13 +98,13 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     const nKVMRX100::tChannelCaps* channelCaps = findChannelCaps(place, status);
     // Its module may be one that had none at the last verification.
     _timing->heedModulesIn(tKMODChassisAOTimingExpert::allSlots, status);
-    iChannelExpert* parent = _createChannelOfParent(name, place, status);
+    iChannelExpert* parent = _createParentChannel(name, place, status);
     if (status.isError()) return nullptr;
 
     auto channel = takeNew(new tKMODChassisAOChannelExpert, status);
     if (channel)
         channel->setUp(_context, name, static_cast<uint32_t>(channelCaps->index), parent, firstOf(_channels), status);
-    return _keepChannel(std::move(channel), _channels, name, status);
+    return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status, sourceFile);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)

@@ -53,13 +53,13 @@ uint32_t tExpert::engineMask() const
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    iChannelExpert* parent = _createChannelOfParent(name, place, status);
+    iChannelExpert* parent = _createParentChannel(name, place, status);
     if (status.isError()) return nullptr;
     auto channel = takeNew(new tChannel, status);
     if (channel)
         channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, firstOf(_channels), status);
     tChassisChannels& list = channel && channel->isStatusChannel() ? _statusChannels : _channels;
-    return _keepChannel(std::move(channel), list, name, status);
+    return keepChannel<tChassisChannelExpert>(list, std::move(channel), _parent, name, status);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
