@@ -1,5 +1,6 @@
 #include "kvmiox/routeUtils.h"
 
+#include "kvkiwano/numbers.h"
 #include "numbers/attributes.h"
 
 using namespace nKVMRX100;
@@ -23,9 +24,22 @@ bool isOneOf(tWideView name, std::initializer_list<tWideView> names)
     return std::ranges::find(names, name) != names.end();
 }
 
+const tReferenceClock* clockNamed(std::span<const tReferenceClock> clocks, tWideView name)
+{
+    const auto found = std::ranges::find_if(clocks, [&](const tReferenceClock& clock) { return name == clock.name; });
+    return found == clocks.end() ? nullptr : &*found;
+}
+
+const tReferenceClock* clockOfRate(std::span<const tReferenceClock> clocks, double rate)
+{
+    const auto found =
+        std::ranges::find_if(clocks, [&](const tReferenceClock& clock) { return tTolerantDouble{clock.rate} == rate; });
+    return found == clocks.end() ? nullptr : &*found;
+}
+
 bool isMasterTimebaseName(tWideView localName)
 {
-    return isOneOf(localName, {timebase10MHz, timebase12M8Hz, timebase13M1072Hz});
+    return clockNamed(masterTimebases, localName) != nullptr;
 }
 
 void takeHighFrequencyPath(tCaseInsensitiveWString& name, tStatus2& status)

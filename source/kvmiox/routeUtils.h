@@ -7,7 +7,14 @@ namespace nKVMEX100
 {
 
 bool isOneOf(tWideView name, std::initializer_list<tWideView> names);
-// One of the three timebases that delta-sigma modules share, which need the backplane's fast paths.
+
+// The timebases that delta-sigma modules share, which need the backplane's fast paths.
+inline constexpr nKVMRX100::tReferenceClock masterTimebases[] = {{clockRate::timebase10MHz, u"10MHzTimebase"},
+                                                                 {clockRate::timebase12M8Hz, u"12.8MHzTimebase"},
+                                                                 {clockRate::timebase13M1072Hz, u"13.1072MHzTimebase"}};
+// Null when there is none.
+const nKVMRX100::tReferenceClock* clockNamed(std::span<const nKVMRX100::tReferenceClock>, tWideView localName);
+const nKVMRX100::tReferenceClock* clockOfRate(std::span<const nKVMRX100::tReferenceClock>, double rate);
 bool isMasterTimebaseName(tWideView localName);
 // Appends "HF", unless it is there.
 void takeHighFrequencyPath(tCaseInsensitiveWString& name, tStatus2&);

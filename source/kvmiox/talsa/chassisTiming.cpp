@@ -3,6 +3,10 @@
 #include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/tSettingsManager.h"
+#include "numbers/attributes.h"
+#include "numbers/values.h"
+
+#include <cmath>
 
 namespace nKVMEX100
 {
@@ -10,6 +14,19 @@ namespace nKVMEX100
 bool namesAnyTerminal(const tVector<tCaseInsensitiveWString>& names)
 {
     return !std::ranges::all_of(names, &tCaseInsensitiveWString::empty);
+}
+
+double startDelayNanoseconds(tAttributeHolder timing, f64k sampleRate, f64k timebaseRate, tStatus2& status)
+{
+    const double delay = std::ceil(valueOfAttribute<double>(timing, attributes::startDelay, status) * 1e9);
+    switch (valueOfAttribute<int32_t>(timing, attributes::startDelayUnits, status))
+    {
+    case values::digitalWidthUnits::sampleClockPeriods: return std::ceil(delay / sampleRate.getValue(status));
+    case values::digitalWidthUnits::timebaseTicks: return std::ceil(delay / timebaseRate.getValue(status));
+    case values::digitalWidthUnits::seconds: return delay;
+    }
+    report(status, statuses::unknownValue);
+    return 0;
 }
 
 uint32_t slotsOfSegment(const nKVMRX100::tBackplaneCaps& backplane, uint32_t segment)

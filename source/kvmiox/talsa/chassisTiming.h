@@ -49,6 +49,9 @@ void handToModules(const Modules& modules, uint32_t id, const std::type_identity
             attribute->set(attributeState::setByExpert, value, status);
 }
 
+// The time from a timing expert's start trigger to its first sample, rounded up.
+double startDelayNanoseconds(tAttributeHolder timing, f64k sampleRate, f64k timebaseRate, tStatus2&);
+
 // The slots of a backplane segment, as bits by physical slot index.
 uint32_t slotsOfSegment(const nKVMRX100::tBackplaneCaps&, uint32_t segment);
 inline uint32_t bitOfSlot(uint32_t slotIndex)

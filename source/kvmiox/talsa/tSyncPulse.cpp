@@ -54,9 +54,25 @@ void tSyncPulse::setSegment(uint32_t segment, bool bothSegments)
     }
 }
 
-bool tSyncPulse::isAtATime(tStatus2& status)
+void tSyncPulse::clearRoutes(tStatus2& status)
+{
+    routesToModules.settings.clear(status);
+    routesOfChassis.settings.clear(status);
+}
+
+bool tSyncPulse::_isAtATime(tStatus2& status)
 {
     return _type.getValue(status) == values::syncPulseType::time;
+}
+
+bool tSyncPulse::usesTimeTrigger(tStatus2& status)
+{
+    return _context->keepsTime() && _isAtATime(status);
+}
+
+void tSyncPulse::addTimeTriggerOperations(uint32_t code, tControlList& list, tStatus2& status)
+{
+    if (usesTimeTrigger(status)) timeTrigger.addControlOperations(code, list, status);
 }
 
 bool tSyncPulse::isSource(tWideView terminal, tStatus2& status) const
@@ -89,7 +105,7 @@ void tSyncPulse::_chooseDeferredSource(tStatus2& status)
     if (status.isError()) return;
     routesOfChassis.settings.sourceDriverID = _sourceGeneratorID.userDesiredValue;
     routesOfChassis.settings.sourceNameKind = deferredRouteSource::syncPulseGenerator;
-    if (_context->keepsTime()) isAtATime(status) ? timeTrigger.attach(status) : timeTrigger.giveBack(status);
+    if (_context->keepsTime()) _isAtATime(status) ? timeTrigger.attach(status) : timeTrigger.giveBack(status);
 }
 
 void tSyncPulse::_exportFrom(tWideView line, tStatus2& status)

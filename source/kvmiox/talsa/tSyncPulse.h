@@ -20,7 +20,11 @@ public:
     void installDefaults(tStatus2&);
 
     void setSegment(uint32_t segment, bool bothSegments);
-    bool isAtATime(tStatus2&);
+    void clearRoutes(tStatus2&);
+    // It is asked for at a time, of a chassis that keeps time.
+    bool usesTimeTrigger(tStatus2&);
+    // None unless it does.
+    void addTimeTriggerOperations(uint32_t code, tControlList&, tStatus2&);
 
     tSettingsManager<nKVMRX100::tKMODChassisSyncPulseGeneratorSettings> generator;
     tDeferredRoutes routesToModules;
@@ -30,6 +34,7 @@ public:
 protected:
     ~tSyncPulse() = default;
 
+    bool _isAtATime(tStatus2&);
     // Of the source as it was asked for: whether it stands for the chassis's generator, and which line it is.
     bool _sourceIsOnboard(tStatus2&) const;
     int32_t _lineOfSource(tStatus2&) const;

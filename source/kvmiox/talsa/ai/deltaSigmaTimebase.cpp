@@ -2,6 +2,7 @@
 
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/textConversions.h"
+#include "kvmiox/routeUtils.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/tTerminalNameBuilder.h"
 #include "kvmiox/talsa/ai/tKMODChassisAISampleClockSubExpert.h"
@@ -28,23 +29,6 @@ constexpr tPair timebasePair{attributes::sampleClockTimebaseSource, attributes::
 constexpr tPair referenceClockPair{attributes::dsaTimebaseSource, attributes::dsaTimebaseRate,
                                    statuses::dsaTimebaseMismatch, statuses::dsaTimebaseSourceNotPossible,
                                    statuses::dsaTimebaseRateMissing};
-
-constexpr tReferenceClock standardTimebases[] = {{clockRate::timebase10MHz, u"10MHzTimebase"},
-                                                 {clockRate::timebase12M8Hz, u"12.8MHzTimebase"},
-                                                 {clockRate::timebase13M1072Hz, u"13.1072MHzTimebase"}};
-
-const tReferenceClock* clockNamed(std::span<const tReferenceClock> clocks, tWideView name)
-{
-    const auto found = std::ranges::find_if(clocks, [&](const tReferenceClock& clock) { return name == clock.name; });
-    return found == clocks.end() ? nullptr : &*found;
-}
-
-const tReferenceClock* clockOfRate(std::span<const tReferenceClock> clocks, double rate)
-{
-    const auto found =
-        std::ranges::find_if(clocks, [&](const tReferenceClock& clock) { return tTolerantDouble{clock.rate} == rate; });
-    return found == clocks.end() ? nullptr : &*found;
-}
 
 struct tChoice
 {
@@ -179,7 +163,7 @@ tChoice tDistribution::chooseBySource()
     if (!ofChassis)
         if (const tChoice ofModule = moduleOfSource(); ofModule.master) return ofModule;
 
-    const tReferenceClock* clock = ofChassis ? ofChassis : clockNamed(standardTimebases, local);
+    const tReferenceClock* clock = ofChassis ? ofChassis : clockNamed(masterTimebases, local);
     if (!clock)
     {
         withSetting(report(_status, _pair.sourceNotPossible), _pair.source, _source);
@@ -260,7 +244,7 @@ tModule* tDistribution::applyRequestedTimebase()
     if (!_usesReferenceClock)
     {
         tGUID owner;
-        const tReferenceClock* standard = clockNamed(standardTimebases, localNameOfSource(owner));
+        const tReferenceClock* standard = clockNamed(masterTimebases, localNameOfSource(owner));
         if (standard && tTolerantDouble{standard->rate} != rate) refuseMismatch(timebasePair, rate);
     }
 

@@ -95,7 +95,8 @@ void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& st
     const auto setEarlier = [&](uint32_t id, double nanoseconds) {
         setByExpert<tSSTimeAbsolute>(*_attributes, id, subtractTime(firstSample, spanOf(nanoseconds), status), status);
     };
-    if (!_hasSyncPulse) return setEarlier(startTrigger.time, startDelayNanoseconds(sampleRate, timebaseRate, status));
+    if (!_hasSyncPulse)
+        return setEarlier(startTrigger.time, startDelayNanoseconds(*_attributes, sampleRate, timebaseRate, status));
 
     // Delta-sigma modules run freely: the trigger picks the next sample, and is safest half a period before it.
     const auto nanosecondsOf = [&](uint32_t id) {
@@ -132,19 +133,6 @@ tSSTimeAbsolute tAbsoluteStartTime::commitFirstSampleTime(tStatus2& status)
     setByExpert<tSSTimeAbsolute>(*_attributes, attributes::sampleClockTimestamp,
                                  isHostTime == stampsInHostTime ? given : converted, status);
     return isHostTime ? converted : given;
-}
-
-double tAbsoluteStartTime::startDelayNanoseconds(f64k sampleRate, f64k timebaseRate, tStatus2& status)
-{
-    const double delay = std::ceil(valueOfAttribute<double>(*_attributes, attributes::startDelay, status) * 1e9);
-    switch (valueOfAttribute<int32_t>(*_attributes, attributes::startDelayUnits, status))
-    {
-    case values::digitalWidthUnits::sampleClockPeriods: return std::ceil(delay / sampleRate.getValue(status));
-    case values::digitalWidthUnits::timebaseTicks: return std::ceil(delay / timebaseRate.getValue(status));
-    case values::digitalWidthUnits::seconds: return delay;
-    }
-    report(status, statuses::unknownValue);
-    return 0;
 }
 
 }

@@ -22,7 +22,6 @@ public:
 
 private:
     tSSTimeAbsolute commitFirstSampleTime(tStatus2&);
-    double startDelayNanoseconds(f64k sampleRate, f64k timebaseRate, tStatus2&);
 
     tMIOAttributeMap* _attributes = nullptr;
     tDoubleAttribute _offset{attributes::absoluteStartTimeOffset}; // seconds

@@ -41,7 +41,7 @@ void tDeltaSigmaSyncPulse::resolveSource(const tAITimingParts& parts, const iKMO
 void tDeltaSigmaSyncPulse::chooseDeferredSource(bool usesTimer, tStatus2& status)
 {
     if (status.isError()) return;
-    if (usesTimer && _context->keepsTime() && isAtATime(status))
+    if (usesTimer && usesTimeTrigger(status))
         withPremise(report(status, statuses::conflictingSettings), attributes::aiTransferCondition,
                     values::inputDataTransferCondition::cartridgeTimer)
             .attribute(reportItem::conflictingAttributeID, _type.getID())
@@ -84,7 +84,7 @@ void tDeltaSigmaSyncPulse::routeGeneratedPulse(const tAITimingParts& parts, cons
 {
     _exportFrom(line, status);
     // A time trigger brings its own source.
-    if (isAtATime(status))
+    if (_isAtATime(status))
         _sourceRoute.setDestination(line, status);
     else
         _sourceRoute.compile(parts.qualified(terminalNames::software, status), line, status);
@@ -103,7 +103,7 @@ void tDeltaSigmaSyncPulse::commit(const tAITimingParts& parts, bool usesTimer, t
         _sourceRoute.compile(parts.qualified(_source.getValue(status), status), line, status);
 
     auto& record = generator.settings;
-    const bool comesAtStart = _isGenerated && !(_context->keepsTime() && isAtATime(status));
+    const bool comesAtStart = _isGenerated && !usesTimeTrigger(status);
     record.generatesPulse = comesAtStart && !usesTimer;
     if (comesAtStart) record.engineIndex = parts.segment;
     _commitGenerator(status);

@@ -101,7 +101,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     for (iDeviceExpert* module : _modules) module->analyzeTiming(status);
-    _timing.verify(status);
+    _timing.analyzeTiming(status);
     _verifySyncMonitor(status);
 }
 

@@ -82,7 +82,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::run()
     _wishes.dataRate = computeDataRate();
 
     e._filterLines.clearAttachments(status);
-    e._timing.commit(status);
+    e._timing.compile(status);
     readTiming();
     readTimestampQuery();
     selectTransfer();

@@ -1,6 +1,6 @@
 // The timing of an analog-input task, as far as it is decided for the chassis as a whole: its timing engine, clock,
 // triggers and timestamps, and what keeps its modules in step. It leads the timing experts of the modules. The device
-// expert of the chassis owns it, and takes it through verify and commit.
+// expert of the chassis owns it, and takes it through analyzeTiming and compile.
 #pragma once
 
 #include "kvmiox/talsa/ai/deltaSigmaTimebase.h"
@@ -33,9 +33,9 @@ public:
     void initialize(const tExpertContext&, tChassisChannels&, tSettingsManager<nKVMRX100::tTalsaAISubsystemSettings>&,
                     tFilterLines&, tStatus2&);
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&) override;
-    void verify(tStatus2&);
+    void analyzeTiming(tStatus2&);
     // Before the modules' own.
-    void commit(tStatus2&);
+    void compile(tStatus2&);
 
     void addCommitControlOperations(tControlList&, tStatus2&) override;
     void addLastCommitControlOperations(tControlList&, tStatus2&) override;
@@ -67,7 +67,6 @@ private:
     tAITimingParts parts();
     void addOwnAttributes(tStatus2&);
     void installDefaults(tStatus2&);
-    bool sendsSyncPulseAtATime(tStatus2&);
 
     // In ..._attributes.cpp.
     bool _isAvailable(uint32_t id, tStatus2&) const override;
@@ -87,12 +86,13 @@ private:
     void verifySampleClock(tStatus2&);
     double waitAddedForTimer(tStatus2&);
 
-    // In ..._commit.cpp.
+    // In ..._compile.cpp.
     void verifyAgainIfRateChanged(tStatus2&);
     void lendDeferredRoutes(tStatus2&);
     void commitTimestamps(tStatus2&);
     void fillSubsystemRecord(tStatus2&);
     void commitSyncPulse(tStatus2&);
+    void addSyncPulseTimeOperations(uint32_t code, tControlList&, tStatus2&);
 
     tChassisChannels* _channels = nullptr;
     nKVMRX100::tTalsaAISubsystemSettings* _subsystem = nullptr;

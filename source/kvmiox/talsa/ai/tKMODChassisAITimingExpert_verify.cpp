@@ -18,7 +18,7 @@ uint32_t edgeSourceID(int32_t type, uint32_t ofSingleEdge, uint32_t ofMultiEdge)
 
 }
 
-void tKMODChassisAITimingExpert::verify(tStatus2& status)
+void tKMODChassisAITimingExpert::analyzeTiming(tStatus2& status)
 {
     verifyAll(true, status);
 }

@@ -24,15 +24,13 @@ void tExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
     if (status.isError()) return;
     _controller.settings.controller.engineMask =
         _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint()) : 1u << _engineOfChassis;
-    for (tDeferredRoutes* routes : {&_syncPulse.routesToModules, &_syncPulse.routesOfChassis})
-        routes->settings.clear(status);
+    _syncPulse.clearRoutes(status);
     _clearRoutes(status);
     // Already now, so that it stands before the records that name it.
     if (_usesEngine) _controller.commit(1, status);
 
     _syncPulse.compile(_segment, status);
-    if (_syncPulse.isNeeded() && _context->keepsTime() && _syncPulse.isAtATime(status))
-        _timeSync.checkStartFollowsSyncPulse(status);
+    if (_syncPulse.isNeeded() && _syncPulse.usesTimeTrigger(status)) _timeSync.checkStartFollowsSyncPulse(status);
 
     compileTimebase(status);
     compileSampleClock(status);

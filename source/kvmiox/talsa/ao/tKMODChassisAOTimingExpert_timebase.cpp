@@ -47,12 +47,8 @@ struct tMasterTimebaseChoice
 
     f64k rateOfChassisClock()
     {
-        constexpr std::pair<tWideView, double> masterTimebases[] = {{terminalNames::timebase10MHz, 10e6},
-                                                                    {terminalNames::timebase12M8Hz, 12.8e6},
-                                                                    {terminalNames::timebase13M1072Hz, 13.1072e6}};
         const tText name = fullTerminalName(context, context.device, source.currentValue, status);
-        for (const auto& [itsName, hertz] : masterTimebases)
-            if (localPartOf(name, status) == itsName) return hertz;
+        if (const auto* clock = clockNamed(masterTimebases, localPartOf(name, status))) return clock->rate;
         if (!context.keepsTime()) return {};
         for (const nKVMRX100::tReferenceClock& clock : context.chassisCaps().referenceClocks)
             if (context.terminals->denoteSameTerminal(name, clock.name, context.device, status)) return clock.rate;
@@ -78,14 +74,11 @@ struct tMasterTimebaseChoice
 
     bool takeReferenceClock(double hertz)
     {
-        for (const nKVMRX100::tReferenceClock& clock : context.chassisCaps().referenceClocks)
-        {
-            if (tTolerantDouble{clock.rate} != hertz) continue;
-            source.set(attributeState::setByExpert, fullTerminalName(context, context.device, clock.name, status),
+        const auto* clock = clockOfRate(context.chassisCaps().referenceClocks, hertz);
+        if (clock)
+            source.set(attributeState::setByExpert, fullTerminalName(context, context.device, clock->name, status),
                        status);
-            return true;
-        }
-        return false;
+        return clock != nullptr;
     }
 
     double rateOf(iKMODCartridgeAOTimingExpert& module)

@@ -70,7 +70,7 @@ void tOutputSyncPulse::compile(uint32_t segment, tStatus2& status)
     if (status.isError() || !isNeeded()) return;
     const tWideView source = _sourceIsOnboard(status) ? terminalNames::software : _source.getValue(status).view();
     _sourceRoute.setDestination(fullTerminalName(*_context, _context->device, line(), status), status);
-    if (isAtATime(status))
+    if (_isAtATime(status))
     {
         generator.settings.generatesPulse = 0;
         if (_context->keepsTime()) timeTrigger.configureRoute(status);
@@ -98,11 +98,6 @@ void tOutputSyncPulse::commit(bool hasStartTrigger, tStatus2& status)
         routesOfChassis.uncommit(status);
     else
         routesOfChassis.commit(1, status);
-}
-
-void tOutputSyncPulse::addTimeTriggerOperations(uint32_t code, tControlList& list, tStatus2& status)
-{
-    if (_context->keepsTime() && isAtATime(status)) timeTrigger.addControlOperations(code, list, status);
 }
 
 void tOutputSyncPulse::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)

@@ -34,7 +34,6 @@ public:
 
 private:
     tWideView line() const;
-    void addTimeTriggerOperations(uint32_t code, tControlList&, tStatus2&);
 
     tOutputModuleList _modules;
     tSettingsManager<nKVMRX100::tTandemKMODCartridgeSyncPulseChangeDetectionSettings> _settling;

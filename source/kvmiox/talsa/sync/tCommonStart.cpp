@@ -2,6 +2,7 @@
 
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/timeValues.h"
+#include "kvmiox/talsa/chassisTiming.h"
 #include "numbers/values.h"
 
 using nKVMRX100::makeTimeFromUnitCount;
@@ -119,20 +120,12 @@ tSSTimeAbsolute tCommonStart::timeOfFirstSample(tStatus2& status)
     return later(isOfHost ? converted : given, clampedCast<int64_t>(std::floor(offset * 1e9 + 0.5)), status);
 }
 
-int64_t tCommonStart::startDelayNanoseconds(tStatus2& status) const
+// In nanoseconds.
+int64_t tCommonStart::startDelayOfMaster(tStatus2& status) const
 {
-    const auto rateOf = [&](uint32_t id) {
-        return checkedRate(valueOfAttribute<double>(master(), id, status), status);
-    };
-    double delay = std::ceil(valueOfAttribute<double>(master(), attributes::startDelay, status) * 1e9);
-    switch (valueOfAttribute<int32_t>(master(), attributes::startDelayUnits, status))
-    {
-    case values::digitalWidthUnits::sampleClockPeriods: delay /= rateOf(attributes::sampleClockRate); break;
-    case values::digitalWidthUnits::timebaseTicks: delay /= rateOf(attributes::sampleClockTimebaseRate); break;
-    case values::digitalWidthUnits::seconds: break;
-    default: report(status, statuses::unknownValue);
-    }
-    return wholeNanoseconds(std::ceil(delay), status);
+    const auto sampleRate = valueOfAttribute<double>(master(), attributes::sampleClockRate, status);
+    const auto timebaseRate = valueOfAttribute<double>(master(), attributes::sampleClockTimebaseRate, status);
+    return wholeNanoseconds(startDelayNanoseconds(master(), sampleRate, timebaseRate, status), status);
 }
 
 // The converters deliver their first sample their delay after the pulse, and the start falls between two samples.
@@ -170,7 +163,7 @@ void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& sta
     if (_hasSyncPulse)
         times = timesAroundSyncPulse(delay, halfPeriod, status);
     else if (_hasAbsoluteStart)
-        times.start = later(timeOfFirstSample(status), -startDelayNanoseconds(status), status);
+        times.start = later(timeOfFirstSample(status), -startDelayOfMaster(status), status);
     else
         times.start = desiredValueOfAttribute<tSSTimeAbsolute>(master(), attributes::startTriggerTime, status);
 

@@ -36,7 +36,7 @@ private:
     nKVEXL200::iTimingExpert& master() const { return *_strategy.master().timing; }
     bool takeUsersTime(uint32_t typeID, uint32_t timescaleID, uint32_t timeID, int32_t& timescale, tStatus2&);
     tSSTimeAbsolute timeOfFirstSample(tStatus2&);
-    int64_t startDelayNanoseconds(tStatus2&) const;
+    int64_t startDelayOfMaster(tStatus2&) const;
     tTimes timesAroundSyncPulse(int64_t moduleDelay, int64_t halfPeriod, tStatus2&);
     void commitCoordinators(int64_t syncPulseLead, tStatus2&);
 

@@ -404,7 +404,7 @@ TEST(ChassisTiming, verifiesAgainWhenItsRateIsChangedJustBeforeTheCommit)
         task.task.getInterface<nKVEXL200::iTimingExpert>(task.status), task.status);
     ASSERT_NE(timing, nullptr);
     timing->sampleClock().rate.set(attributeState::setByExpert, 3e3, task.status);
-    timing->commit(task.status);
+    timing->compile(task.status);
     EXPECT_EQ(task.peek<uint32_t>(onTiming(), id::sampleClockTimebaseDivisor), 26666u);
 }
 

@@ -8,7 +8,7 @@ namespace nKVMEX100
 
 namespace code = controls::supervisor;
 
-void tKMODChassisAITimingExpert::commit(tStatus2& status)
+void tKMODChassisAITimingExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     _clock.source.retrieval = nullptr;
@@ -42,9 +42,8 @@ void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
 // The modules hand these four over, once they have entered their own routes.
 void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
 {
-    for (tDeferredRoutes* routes :
-         {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis, &_startRoutes})
-        routes->settings.clear(status);
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->settings.clear(status);
+    _syncPulse.clearRoutes(status);
     for (iKMODCartridgeAITimingExpert* module : _modules.all)
         module->lendDeferredRoutes(
             {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis}, status);
@@ -80,19 +79,19 @@ void tKMODChassisAITimingExpert::fillSubsystemRecord(tStatus2& status)
     _clockRoutes.settings.signalCode = _triggerRoutes.settings.signalCode;
 }
 
-bool tKMODChassisAITimingExpert::sendsSyncPulseAtATime(tStatus2& status)
-{
-    return _deltaSigma.hasChannels && _context->keepsTime() && _syncPulse.isAtATime(status);
-}
-
 void tKMODChassisAITimingExpert::commitSyncPulse(tStatus2& status)
 {
     if (!_deltaSigma.hasChannels) return;
     _syncPulse.commit(parts(), _timer.isInUse(), status);
     _timerRouting.commit(parts(), _syncPulse, getReferenceTriggerType(status) != values::triggerType::none, status);
-    if (!sendsSyncPulseAtATime(status)) return;
+    if (!_syncPulse.usesTimeTrigger(status)) return;
     _syncPulse.timeTrigger.configureRoute(status);
     _timeSync.checkStartFollowsSyncPulse(status);
+}
+
+void tKMODChassisAITimingExpert::addSyncPulseTimeOperations(uint32_t step, tControlList& list, tStatus2& status)
+{
+    if (_deltaSigma.hasChannels) _syncPulse.addTimeTriggerOperations(step, list, status);
 }
 
 void tKMODChassisAITimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
@@ -100,7 +99,7 @@ void tKMODChassisAITimingExpert::addCommitControlOperations(tControlList& list, 
     if (!_checkInitialized(status)) return;
     _timebase.addCommitControlOperations(list, status);
     _clock.addCommitControlOperations(list, status);
-    if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::commit, list, status);
+    addSyncPulseTimeOperations(code::commit, list, status);
     _triggers.addControlOperations(code::commit, list, status);
     _timeSync.addControlOperations(tPhase::commit, list, status);
     addOperation(list, _startRoutes, code::commit, status);
@@ -124,9 +123,7 @@ void tKMODChassisAITimingExpert::addStartControlOperations(tControlList& list, t
 {
     if (!_checkInitialized(status)) return;
     tChassisInputTimingExpert::addStartControlOperations(list, status);
-    if (sendsSyncPulseAtATime(status))
-        for (const uint32_t step : {code::prepareStart, code::start})
-            _syncPulse.timeTrigger.addControlOperations(step, list, status);
+    for (const uint32_t step : {code::prepareStart, code::start}) addSyncPulseTimeOperations(step, list, status);
     addOperations(list,
                   {{_syncPulse.generator, code::prepareStart},
                    {_timerRouting.routing, code::prepareStart},
@@ -138,7 +135,7 @@ void tKMODChassisAITimingExpert::addStopControlOperations(tControlList& list, tS
 {
     if (!_checkInitialized(status)) return;
     addOperation(list, _timerRouting.routing, code::stop, status);
-    if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::finishStop, list, status);
+    addSyncPulseTimeOperations(code::finishStop, list, status);
     _timeSync.addControlOperations(tPhase::stop, list, status);
     _triggers.addControlOperations(code::finishStop, list, status);
 }
@@ -164,7 +161,7 @@ void tKMODChassisAITimingExpert::addUncommitControlOperations(tControlList& list
     addOperation(list, _startRoutes, code::uncommit, status);
     _timeSync.addControlOperations(tPhase::uncommit, list, status);
     _triggers.addControlOperations(code::uncommit, list, status);
-    if (sendsSyncPulseAtATime(status)) _syncPulse.timeTrigger.addControlOperations(code::uncommit, list, status);
+    addSyncPulseTimeOperations(code::uncommit, list, status);
     _clock.addUncommitControlOperations(list, status);
     _timebase.addUncommitControlOperations(list, status);
 }
