@@ -124,6 +124,8 @@ TEST_F(TimeSynchronisation, aWaitThatCannotSucceedSaysWhy)
 TEST_F(TimeSynchronisation, aDomainThatDoesNotStartIsTriedAgainAndMeanwhileTimesComeWithAWarning)
 {
     bench.answer(tSyncService::name, tSyncService::start, {});
+    // Else the monitor's thread may report the loss first.
+    task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore);
     task.clock(1000, 10).set(sampleClockTimestampTimescale, timescale::domainTime).start();
     EXPECT_TRUE(service().domains.empty());
     waitFor(timestampKind::sampleClock);
