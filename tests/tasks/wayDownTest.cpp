@@ -100,11 +100,6 @@ tSlots inBothSegments(const std::string& first, const std::string& second)
     return {"kMOD-Q135", first, "", "", "", "", "", "", second};
 }
 
-nKVVLU100::iValue listOf(const char16_t* name)
-{
-    return tVector<tCaseInsensitiveWString>{name};
-}
-
 tSettings clocked(int32_t acquisition, double rate = 3200)
 {
     return {{sampleTimingType, values::sampleTimingType::sampleClock},
@@ -130,13 +125,13 @@ const tSettings filtered =
 const tSettings clockedFromOutside{{sampleClockSource, edges}};
 const tSettings filteredClock =
     clockedFromOutside + tSettings{{sampleClockFilterEnable, 1}, {sampleClockFilterMinimumPulseWidth, 1e-5}};
-const tSettings exported{{startTriggerExportTerminals, listOf(u"/rack1/PFI1")},
-                         {sampleClockExportTerminals, listOf(u"/rack1/PFI2")}};
+const tSettings exported{{startTriggerExportTerminals, nameList(u"/rack1/PFI1")},
+                         {sampleClockExportTerminals, nameList(u"/rack1/PFI2")}};
 const tSettings watched{{watchdogTaskFlag, 0}};
 const tSettings stamped{{startTriggerTimestampEnable, 1}};
 const tSettings timerChosen{{aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer}};
 const tSettings onChanges{{sampleTimingType, values::sampleTimingType::changeDetection},
-                          {risingEdgeLines, listOf(u"mod1/port0/line4")}};
+                          {risingEdgeLines, nameList(u"mod1/port0/line4")}};
 const tSettings unbuffered{{inputBufferSize, 0}};
 
 // The first of several modules has a sine.
@@ -215,7 +210,7 @@ const tFlow flows[] = {
     {"changesStreamed",
      changesIn,
      {usb, parallel},
-     onChanges + tSettings{{changeDetectionExportTerminals, listOf(u"/rack1/PFI1")}}},
+     onChanges + tSettings{{changeDetectionExportTerminals, nameList(u"/rack1/PFI1")}}},
     {"changesUnbuffered", changesIn, {network, parallel}, onChanges + unbuffered},
     {"changesInAChassisOfTwoSegments", changesIn, {"kMOD-Q135", parallel}, onChanges},
     {"changesAsSinglePoints",

@@ -376,6 +376,9 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
              });
     withTask({"kMOD-Q174"}, {{aiCoupling, coupling::ac}},
              [](tTestTask& task) { EXPECT_EQ(frontEndOf(task.verify()).channels[0].acCoupled, 1); });
+    for (const uint32_t enabled : {0u, 1u})
+        withTask({"kMOD-Q227"}, {{aiFilterEnable, static_cast<double>(enabled)}},
+                 [&](tTestTask& task) { EXPECT_EQ(frontEndOf(task.verify()).channels[0].filterEnabled, enabled); });
     withTask({"kMOD-Q186"}, {{digitalFilterResponse, 16076}, {digitalFilterCutoff, 1300}}, [](tTestTask& task) {
         const auto& filter = frontEndOf(task.verify()).channels[0].filter;
         EXPECT_EQ(std::tuple(filter.rowIndex, filter.cutoffIndex, filter.enabled), std::tuple(1, 1, true));

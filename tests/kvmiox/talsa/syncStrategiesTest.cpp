@@ -25,13 +25,6 @@ const std::string clocked = "kMOD-Q142", deltaSigma = "kMOD-Q169", withComparato
 const std::string slowToSettle = "kMOD-Q179"; // at its highest rate
 const std::string output = "kMOD-Q190", deltaSigmaOutput = "kMOD-Q188";
 
-std::string strategyOf(tTestTask& task)
-{
-    constexpr std::string_view prefix = "nKVMEX100::tKMOD", suffix = "SyncStrategy";
-    const std::string_view name = task.verify().task.synchronizationStrategy();
-    return std::string(name.empty() ? name : name.substr(prefix.size(), name.size() - prefix.size() - suffix.size()));
-}
-
 void expectAllAlike(const tSamples& samples, size_t scans)
 {
     ASSERT_EQ(samples[0].size(), scans);
@@ -260,6 +253,12 @@ TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
          {{id::startTriggerType, triggerType::time}, {id::startTriggerTimescale, hostTime}},
          -100},
         {id::absoluteStartTime, {{id::absoluteStartTimescale, domainTime}}, 0},
+        // It is the time of the first sample, so the start comes earlier by its delay.
+        {id::absoluteStartTime,
+         {{id::absoluteStartTimescale, domainTime},
+          {id::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods},
+          {id::startDelay, 5.0}},
+         0},
         {id::absoluteStartTime, {{id::absoluteStartTimescale, hostTime}, {id::absoluteStartTimeOffset, 0.003}}, -97}};
     for (const auto& c : cases)
     {

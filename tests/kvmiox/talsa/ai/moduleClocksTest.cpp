@@ -232,6 +232,7 @@ TEST(DeltaSigmaClock, waitsForItsConverterToSettleAndForTheDelayThatIsAdded)
     };
     task.clock(50e3, 10);
     EXPECT_EQ(timingRecord(task).timebaseTicks, 7);
+    EXPECT_EQ(timingRecord(task).ratePeriodMilliseconds, 1u) << "rounded up";
     EXPECT_EQ(delayCounts(), std::pair(611u, 5u));
     EXPECT_DOUBLE_EQ(task.get<double>(onModule, moduleDelay), 606 / 80e6);
 

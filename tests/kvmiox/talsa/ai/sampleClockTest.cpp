@@ -131,6 +131,29 @@ TEST(ChassisSampleClock, convertersGetUpToTenMicrosecondsOfTheTimeThatAScanLeave
     }
 }
 
+TEST(ChassisSampleClock, tellsTheEngineWhenToFetchTheFirstChannelAndTheOthers)
+{
+    for (const auto& [channels, microseconds] : {std::pair(u"mod1/ai0", 0u), {u"mod1/ai0:1", 2u}})
+    {
+        tTestBench bench{"kMOD-Q155"};
+        tTestTask task(channels);
+        const auto& engine = engineOf(
+            setAll(task.clock(1e3, 10), {{id::firstConversionTime, 20e-6}, {id::channelConversionRate, 400e3}}));
+        // In ticks of 80 MHz, and the chassis adds 75 ns of its own.
+        EXPECT_EQ(engine.convertDelayTicks, 1606u);
+        EXPECT_EQ(engine.convertDivisor, 200u);
+        EXPECT_EQ(engine.channelPeriodMicroseconds, microseconds);
+    }
+}
+
+TEST(ChassisSampleClock, itsPulseMarksTheStartOfAScan)
+{
+    tTestBench bench{multiplexed};
+    tTestTask task(u"mod1/ai0");
+    task.clock(1e3, 10).set(id::requestedTimingEngine, 1).commit();
+    EXPECT_TRUE(isConnected("/rack1/te1/SampleStart -> /rack1/te1/SamplePulse"));
+}
+
 TEST(ChassisSampleClock, channelsAreFetchedInTheOrderInWhichTheirModulesHaveConvertedThem)
 {
     tTestBench bench{multiplexed, "kMOD-Q155"};

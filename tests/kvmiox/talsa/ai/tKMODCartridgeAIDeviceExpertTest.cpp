@@ -108,6 +108,32 @@ TEST(ModuleRecords, tellTheCartridgeTimerItsCountsAndTimeout)
               std::tuple(1250u, 2, -1, 3001));
 }
 
+TEST(ModuleRecords, nameTheEngineThatTheUserHasChosen)
+{
+    tTestBench bench{"kMOD-Q142"};
+    for (const int engine : {1, 2})
+    {
+        tTestTask task(u"mod1/ai0");
+        task.clock(1000, 10).set(requestedTimingEngine, engine).verify();
+        EXPECT_EQ(static_cast<int>(theRecord<tInputTimingControllerSettings>(task).timing.engine.engineIndex), engine);
+    }
+}
+
+TEST(ModuleRecords, ofAPowerModuleTellTheKindOfCalibrationStep)
+{
+    using namespace values::calibrationStepKind;
+    tTestBench bench{"KTS-Q241"};
+    for (const auto& [step, isCalibrating, conversionFlag] :
+         {std::tuple(outputStep, 1u, 1u), {measurementStep, 1u, 1u}, {frequencyResponseConstant2, 0u, 0u}})
+    {
+        tTestTask task(u"mod1/power");
+        task.set(calibrationStepKind, step).verify();
+        const auto& frontEnd = theRecord<tAIScanningFrontEndSettings>(task).frontEnd;
+        EXPECT_EQ(frontEnd.power.isCalibrating, isCalibrating) << step;
+        EXPECT_EQ(frontEnd.conversionFlag, conversionFlag) << step;
+    }
+}
+
 TEST(ModuleBlocks, goUpAndDownInsideOneBatch)
 {
     tTestBench bench{"kMOD-Q142"};

@@ -194,6 +194,33 @@ TEST(ChassisAIDevice, theSubsystemClaimsTheEngineByTheDriversNumber)
     }
 }
 
+TEST(ChassisAIDevice, theSubsystemIsToldWhetherItsClockStartsWithoutATrigger)
+{
+    const tSettings clocked{{id::sampleTimingType, values::sampleTimingType::sampleClock}, {id::sampleClockRate, 1e4}};
+    const tSettings triggered{{id::startTriggerType, values::triggerType::digitalEdge},
+                              {id::startTriggerDigitalSource, u"PFI0"}};
+    const tSettings byTimer{{id::acquisitionType, values::acquisitionType::finite},
+                            {id::aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer}};
+    const struct
+    {
+        const char* module;
+        tSettings settings;
+        uint32_t clockedWithoutTrigger, startsWithoutTrigger;
+    } cases[] = {{"kMOD-Q155", {}, 0, 0},
+                 {"kMOD-Q155", clocked, 1, 1},
+                 {"kMOD-Q155", clocked + triggered, 0, 0},
+                 {"kMOD-Q227", clocked + byTimer, 1, 0}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{c.module};
+        tTestTask task(u"mod1/ai0");
+        const auto& subsystem = subsystemOf(setAll(task, c.settings)).subsystem;
+        EXPECT_EQ(subsystem.clockedWithoutTrigger, c.clockedWithoutTrigger);
+        EXPECT_EQ(subsystem.mode.startsWithoutTrigger, c.startsWithoutTrigger);
+    }
+}
+
 TEST(ChassisAIDevice, onlyANetworkChassisHasItsConnectionBroughtBack)
 {
     for (const char* chassis : {usb, network, controller})

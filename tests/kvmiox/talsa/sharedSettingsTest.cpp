@@ -1,0 +1,196 @@
+// What the strategies set on the chassis of a task. Ideal converters and cables would stay in step without much of it.
+#include "fixtures/tCabledBench.h"
+#include "fixtures/taskRecords.h"
+#include "fixtures/traces.h"
+#include "fixtures/triggeredTasks.h"
+#include "kvmior/records/syncRecords.h"
+
+using namespace attributes;
+using namespace nKVMRX100;
+using namespace std::chrono_literals;
+using values::timescale::domainTime, values::timescale::hostTime;
+
+namespace
+{
+
+using tProducts = std::vector<std::string>;
+
+const std::string usb = "kMOD-Q123", timed = "kMOD-Q140", controller = "kFPX-Q108";
+const std::string clocked = "kMOD-Q142", slow = "kMOD-Q147", deltaSigma = "kMOD-Q169";
+const std::string slowToSettle = "kMOD-Q179"; // at its highest rate
+
+const tProducts byCables{usb, clocked, usb, clocked}, byTime{timed, clocked, timed, clocked};
+const tProducts deltaSigmaByCables{usb, deltaSigma, usb, deltaSigma, usb, deltaSigma};
+const tProducts deltaSigmaByBoth{timed, deltaSigma, timed, deltaSigma, usb, deltaSigma};
+
+struct tSetting
+{
+    const char16_t* chassis;
+    uint32_t id;
+    std::variant<double, const char16_t*> value;
+};
+
+void apply(tTestTask& task, const tSetting& setting)
+{
+    std::visit([&](auto value) { task.set(onTiming(setting.chassis), setting.id, value); }, setting.value);
+}
+
+void expectSetting(tTestTask& task, const tSetting& setting)
+{
+    SCOPED_TRACE(asciiOf(setting.chassis) + ", attribute " + std::to_string(setting.id));
+    if (const double* number = std::get_if<double>(&setting.value))
+        EXPECT_DOUBLE_EQ(task.get<double>(onTiming(setting.chassis), setting.id), *number);
+    else
+        EXPECT_EQ(task.get<std::string>(onTiming(setting.chassis), setting.id),
+                  asciiOf(std::get<const char16_t*>(setting.value)));
+}
+
+TEST(SharedSettings, followFromThoseOfTheUser)
+{
+    constexpr const char16_t *master = u"rack1", *second = u"rack2", *third = u"rack3";
+    constexpr double ticks = values::digitalWidthUnits::timebaseTicks;
+    const struct
+    {
+        const char* what;
+        const char* strategy;
+        tProducts products;
+        std::vector<tSetting> given, expected;
+    } cases[] = {
+        {"the master waits until the others have heard of its start",
+         "_AI",
+         byCables,
+         {},
+         {{master, startDelayUnits, ticks}, {master, startDelay, 22.0}}},
+        {"a chassis keeps the clock that it was given",
+         "_AI",
+         {usb, clocked, usb, clocked, usb, clocked},
+         {{master, requestedTimingEngine, 1.0}, {second, sampleClockSource, u"/rack2/PFI0"}},
+         {{second, sampleClockSource, u"/rack2/PFI0"}, {third, sampleClockSource, u"/rack1/te1/SampleClock"}}},
+        {"the second line for the sync pulse holds from the chassis that asks for it on",
+         "_AI_DSA",
+         deltaSigmaByCables,
+         {{second, syncPulseSource, u"SyncPulse1"}},
+         {{second, syncPulseSource, u"/rack1/SyncPulse1"}, {third, syncPulseSource, u"/rack1/SyncPulse1"}}},
+        {"a sync pulse from a terminal needs cables",
+         "_AI_DSA",
+         {timed, deltaSigma, timed, deltaSigma},
+         {{master, syncPulseSource, u"/rack1/PFI0"}},
+         {{second, sampleClockTimebaseSource, u"/rack1/13.1072MHzTimebase"}}},
+        {"those that keep time have their own timebase, the others the master's",
+         "_DSAHybridTime",
+         deltaSigmaByBoth,
+         {{master, sampleClockTimebaseSource, u"12.8MHzTimebase"}},
+         {{second, sampleClockTimebaseSource, u"/rack2/12.8MHzTimebase"},
+          {second, sampleClockTimebaseRate, 12.8e6},
+          {third, sampleClockTimebaseSource, u"/rack1/12.8MHzTimebase"},
+          {third, sampleClockTimebaseRate, 12.8e6}}},
+        {"a fast module in any chassis lets the slow ones lag, even on a controller",
+         "Time",
+         {controller, slow, timed, "kMOD-Q155"},
+         {},
+         {{master, sharedSlowModuleAllowance, 1.0}, {second, anyDeviceIsController, 1.0}}},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(c.what);
+        tCabledBench bench(c.products);
+        tTestTask task(bench.feedAll(nSimulation::constant(0)));
+        task.clock(20e3, 10);
+        for (const tSetting& setting : c.given) apply(task, setting);
+        EXPECT_EQ(strategyOf(task), c.strategy);
+        for (const tSetting& setting : c.expected) expectSetting(task, setting);
+    }
+}
+
+TEST(SharedSettings, allChassisWaitAsLongAsTheSlowestConverterOrTheUserNeeds)
+{
+    for (const std::string& chassis : {usb, timed})
+    {
+        SCOPED_TRACE(chassis);
+        tCabledBench bench({chassis, deltaSigma, chassis, slowToSettle});
+        tTestTask plain(u"mod1/ai0, mod2/ai0");
+        const auto of = [&](const char16_t* device, uint32_t id) {
+            return plain.clock(51'200, 10).get<double>(onTiming(device), id);
+        };
+        const double needed = of(u"rack2", syncPulseMinimumDelay);
+        ASSERT_GT(needed, of(u"rack1", syncPulseMinimumDelay));
+        const double shortfall = of(u"mod2", moduleDelay) - of(u"mod1", moduleDelay);
+        ASSERT_GT(shortfall, 1e-6);
+
+        for (const auto& [asked, expected] : {std::pair(0.0, needed), {needed / 2, needed}, {2.0, 2.0}})
+        {
+            tTestTask task(u"mod1/ai0, mod2/ai0");
+            task.clock(51'200, 10);
+            if (asked != 0) task.set(syncPulseDelay, asked);
+            for (const char16_t* each : {u"rack1", u"rack2"}) expectSetting(task, {each, syncPulseDelay, expected});
+            EXPECT_NEAR(task.get<double>(onTiming(u"rack1"), addedModuleDelay), shortfall, 1e-9);
+        }
+    }
+}
+
+TEST(SharedSettings, aStartByTimeComesThreeSecondsAfterTheSyncPulseCouldBeGiven)
+{
+    tCabledBench bench({timed, deltaSigma, timed, deltaSigma});
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    // Half a sample period, and the delay of the converters.
+    const double lead =
+        250'000 + task.clock(2000, 10).set(sampleClockTimebaseRate, 12.8e6).get<double>(moduleDelay) * 1e9;
+    const auto& pulse = theRecord<tUserModeTimeSyncPulseCoordinatorSettings>(task);
+    const auto& start = theRecord<tUserModeTimeTriggerCoordinatorSettings>(task);
+    EXPECT_EQ(std::pair(pulse.seconds, start.seconds), (std::pair<uint64_t, uint64_t>(0, 3)));
+    EXPECT_NEAR(pulse.nanoseconds, lead, 1);
+    EXPECT_NEAR(start.nanoseconds, lead, 1);
+}
+
+TEST(SharedSettings, theTimeOfTheFirstSampleIsToldInTheTimescaleThatIsAskedFor)
+{
+    const std::tuple<int32_t, int32_t, std::chrono::seconds> cases[] = {
+        {hostTime, hostTime, 0s}, {hostTime, domainTime, -7s}, {domainTime, hostTime, 7s}};
+    for (const auto& [givenIn, toldIn, difference] : cases)
+    {
+        tCabledBench bench(byTime);
+        bench.service().timescales[nSimulation::tSyncService::systemTimescale].offset = 7s;
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        task.clock(1000, 10).set(absoluteStartTime, hostTimeOf(1h)).set(absoluteStartTimescale, givenIn);
+        task.set(sampleClockTimestampTimescale, toldIn).verify();
+        const auto* told =
+            castTo<nKVEXL200::tAttribute<tSSTimeAbsolute>>(task.attribute(onTiming(u"rack1"), sampleClockTimestamp));
+        ASSERT_NE(told, nullptr);
+        EXPECT_EQ(told->userDesiredValue.seconds, hostTimeOf(1h + difference).seconds) << givenIn << " " << toldIn;
+    }
+}
+
+TEST(SharedSettings, aHybridStrategyThatIsInUseStaysWhenTheUserNamesAClock)
+{
+    tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});
+    const tSettings timebase{{sampleClockTimebaseSource, u"20MHzTimebase"}};
+    tTestTask early(u"mod1/ai0, mod2/ai0, mod3/ai0"), late(u"mod1/ai0, mod2/ai0, mod3/ai0");
+    EXPECT_EQ(strategyOf(setAll(early.clock(1000, 10), timebase)), "_AI");
+    EXPECT_EQ(strategyOf(late.clock(1000, 10)), "HybridTime");
+    EXPECT_EQ(strategyOf(setAll(late, timebase)), "HybridTime");
+}
+
+TEST(SharedSettings, channelsHaveToAgreeOnTheirTransfer)
+{
+    for (const tProducts& products : {byCables, byTime})
+    {
+        tCabledBench bench(products);
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        // What counts is what they ask for, even if it is what the other would get.
+        const auto mechanism = task.clock(1000, 10).get<int32_t>(aiTransferMechanism);
+        task.set(onChannels(u"mod2/ai0"), aiTransferMechanism, mechanism);
+        const tStatus2 status = task.verify().takeStatus();
+        EXPECT_EQ(status.code(), -201117);
+        EXPECT_TRUE(mentions(status, "166:attribute 6177"));
+    }
+}
+
+TEST(SharedSettings, onlyTheMasterExportsTheSyncPulse)
+{
+    tCabledBench bench({usb, deltaSigma, usb, deltaSigma});
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.clock(10e3, 10).set(syncPulseExportTerminals, nameList(u"/rack2/PFI1")).commit();
+    EXPECT_TRUE(isConnected("/rack1/SyncPulse0 -> /rack2/PFI1"));
+}
+
+}
