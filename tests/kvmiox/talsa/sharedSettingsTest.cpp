@@ -21,6 +21,7 @@ const std::string slowToSettle = "kMOD-Q179"; // at its highest rate
 
 const tProducts byCables{usb, clocked, usb, clocked}, byTime{timed, clocked, timed, clocked};
 const tProducts deltaSigmaByCables{usb, deltaSigma, usb, deltaSigma, usb, deltaSigma};
+const tProducts deltaSigmaByTime{timed, deltaSigma, timed, deltaSigma};
 const tProducts deltaSigmaByBoth{timed, deltaSigma, timed, deltaSigma, usb, deltaSigma};
 
 struct tSetting
@@ -61,6 +62,12 @@ TEST(SharedSettings, followFromThoseOfTheUser)
          byCables,
          {},
          {{master, startDelayUnits, ticks}, {master, startDelay, 22.0}}},
+        {"the first is the master", "_AI", byCables, {}, {{master, syncRole, 14831.0}, {second, syncRole, 14832.0}}},
+        {"a sample clock from outside needs cables, and no delay",
+         "_AI",
+         byTime,
+         {{master, requestedTimingEngine, 1.0}, {master, sampleClockSource, u"/rack1/PFI0"}},
+         {{second, sampleClockSource, u"/rack1/te1/SampleClock"}}},
         {"a chassis keeps the clock that it was given",
          "_AI",
          {usb, clocked, usb, clocked, usb, clocked},
@@ -73,9 +80,20 @@ TEST(SharedSettings, followFromThoseOfTheUser)
          {{second, syncPulseSource, u"/rack1/SyncPulse1"}, {third, syncPulseSource, u"/rack1/SyncPulse1"}}},
         {"a sync pulse from a terminal needs cables",
          "_AI_DSA",
-         {timed, deltaSigma, timed, deltaSigma},
+         deltaSigmaByTime,
          {{master, syncPulseSource, u"/rack1/PFI0"}},
          {{second, sampleClockTimebaseSource, u"/rack1/13.1072MHzTimebase"}}},
+        {"so does the timebase of another chassis",
+         "_AI_DSA",
+         deltaSigmaByTime,
+         {{master, sampleClockTimebaseSource, u"/rack2/13.1072MHzTimebase"},
+          {master, sampleClockTimebaseRate, 13107200.0}},
+         {}},
+        {"and a rate that no chassis derives from the time",
+         "_AI_DSA",
+         deltaSigmaByTime,
+         {{master, sampleClockTimebaseRate, 13e6}},
+         {}},
         {"those that keep time have their own timebase, the others the master's",
          "_DSAHybridTime",
          deltaSigmaByBoth,
@@ -123,6 +141,7 @@ TEST(SharedSettings, allChassisWaitAsLongAsTheSlowestConverterOrTheUserNeeds)
             task.clock(51'200, 10);
             if (asked != 0) task.set(syncPulseDelay, asked);
             for (const char16_t* each : {u"rack1", u"rack2"}) expectSetting(task, {each, syncPulseDelay, expected});
+            EXPECT_EQ(task.get<double>(syncPulseMinimumDelay), needed);
             EXPECT_NEAR(task.get<double>(onTiming(u"rack1"), addedModuleDelay), shortfall, 1e-9);
         }
     }
@@ -130,7 +149,7 @@ TEST(SharedSettings, allChassisWaitAsLongAsTheSlowestConverterOrTheUserNeeds)
 
 TEST(SharedSettings, aStartByTimeComesThreeSecondsAfterTheSyncPulseCouldBeGiven)
 {
-    tCabledBench bench({timed, deltaSigma, timed, deltaSigma});
+    tCabledBench bench(deltaSigmaByTime);
     tTestTask task(u"mod1/ai0, mod2/ai0");
     // Half a sample period, and the delay of the converters.
     const double lead =
@@ -170,6 +189,14 @@ TEST(SharedSettings, aHybridStrategyThatIsInUseStaysWhenTheUserNamesAClock)
     EXPECT_EQ(strategyOf(setAll(late, timebase)), "HybridTime");
 }
 
+TEST(SharedSettings, aTaskThatIsKeptOutOfTimeSynchronisationGoesByCables)
+{
+    tCabledBench bench(byTime);
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.clock(1000, 10).set(onTiming(u"rack1"), timeSyncExcluded, 1).set(sampleClockTimestampEnable, 0);
+    EXPECT_EQ(strategyOf(task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore)), "_AI");
+}
+
 TEST(SharedSettings, channelsHaveToAgreeOnTheirTransfer)
 {
     for (const tProducts& products : {byCables, byTime})
@@ -183,6 +210,23 @@ TEST(SharedSettings, channelsHaveToAgreeOnTheirTransfer)
         EXPECT_EQ(status.code(), -201117);
         EXPECT_TRUE(mentions(status, "166:attribute 6177"));
     }
+}
+
+TEST(SharedSettings, theOthersAskTheMastersGeneratorForTheLineOfTheSyncPulse)
+{
+    tCabledBench bench(deltaSigmaByCables);
+    tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
+    const auto generator = task.clock(10e3, 10).get<double>(onTiming(u"rack1"), syncPulseGeneratorSettingsID);
+    expectSetting(task, {u"rack3", sourceSyncPulseGeneratorSettingsID, generator});
+}
+
+TEST(SharedSettings, theTaskTellsTheTriggerTerminalsOfItsMaster)
+{
+    tCabledBench bench(byCables);
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.clock(1000, 10).set(requestedTimingEngine, 1);
+    EXPECT_EQ(task.get<std::string>(startTriggerTerminal), "/rack1/te1/StartTrigger");
+    EXPECT_EQ(task.get<std::string>(referenceTriggerTerminal), "/rack1/te1/ReferenceTrigger");
 }
 
 TEST(SharedSettings, onlyTheMasterExportsTheSyncPulse)

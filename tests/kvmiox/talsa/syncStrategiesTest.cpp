@@ -259,6 +259,11 @@ TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
           {id::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods},
           {id::startDelay, 5.0}},
          0},
+        {id::absoluteStartTime,
+         {{id::absoluteStartTimescale, domainTime},
+          {id::startDelayUnits, values::digitalWidthUnits::timebaseTicks},
+          {id::startDelay, 400e3}},
+         0},
         {id::absoluteStartTime, {{id::absoluteStartTimescale, hostTime}, {id::absoluteStartTimeOffset, 0.003}}, -97}};
     for (const auto& c : cases)
     {
@@ -371,6 +376,14 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
          {{id::absoluteStartTime, hostTimeOf(1h)},
           {id::startTriggerType, triggerType::time},
           {id::startTriggerTime, hostTimeOf(1h)}},
+         statuses::conflictingSettings},
+        {{timed, clocked, timed, clocked},
+         {{id::absoluteStartTime, hostTimeOf(1h)},
+          {id::startTriggerType, triggerType::time},
+          {id::startTriggerTimescale, values::timescale::hostTime}},
+         statuses::conflictingSettings},
+        {{timed, deltaSigma, timed, deltaSigma},
+         {{id::absoluteStartTime, hostTimeOf(1h)}, {id::addedModuleDelay, 1e-6}},
          statuses::conflictingSettings},
         {{timed, deltaSigma, timed, deltaSigma},
          {{id::sampleClockTimebaseSource, u"12.8MHzTimebase"}, {id::sampleClockTimebaseRate, 10e6}},
