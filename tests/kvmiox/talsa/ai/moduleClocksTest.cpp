@@ -264,6 +264,17 @@ TEST(ReferenceClock, waitsForItsNeighbourOnlyWhileThatIsSlower)
         EXPECT_EQ(timingRecord(task.clock(rate, 10)).totalDelayCount, count) << rate;
 }
 
+TEST(ReferenceClock, doesNotWaitForTheSlowerModeThatItHasLeft)
+{
+    tTestBench bench{"kFPX-Q108", "kMOD-Q227"};
+    tTestTask task(u"mod1/ai0");
+    for (const auto& [rate, ownTicks] : {std::pair(10e6, 1), std::pair(10e3, 4), std::pair(10e6, 1)})
+    {
+        EXPECT_EQ(timingRecord(task.clock(rate, 10)).totalDelayCount, 2u) << rate;
+        EXPECT_DOUBLE_EQ(task.get<double>(onModule, moduleDelay), ownTicks / 80e6) << rate;
+    }
+}
+
 TEST(ReferenceClock, followsTheChannelsFiltersAndFindsItsWayBackToHigherRates)
 {
     tTestBench bench{"kMOD-Q227"};

@@ -144,7 +144,8 @@ tClock::tDelayCounts tClock::_computeDelayCounts(tStatus2& status)
 {
     tDelayCounts counts = _countDelay(0, sourceFile, 351, status);
     const double own = converterDelay(status);
-    const double wanted = _ownDelay.getValue(status);
+    // Not the current value: that is what an earlier round arrived at, perhaps in a slower mode.
+    const double wanted = _ownDelay.userDesiredValue;
     const double period = 1 / _rate.getValue(status);
     if (status.isError() || !(wanted > own && own > 0)) return counts;
 
