@@ -363,9 +363,11 @@ private:
         }
         // What was started last feeds all before it, so it has to stop first.
         if (command.code == stop)
+        {
             for (auto other = standing.rbegin(); other != standing.rend() && other->primitive != command.primitive;
                  ++other)
                 EXPECT_NE(other->code, start) << other->primitive << " still runs";
+        }
         EXPECT_EQ(std::erase(standing, tCommand{command.primitive, step->up}), 1u) << "there is nothing to take back";
     }
 

@@ -10,6 +10,8 @@
 #include "sim/storeEntries.h"
 #include "sim/tSyncService.h"
 
+#include <cmath>
+
 using namespace nSimulation;
 using namespace std::chrono_literals;
 using nKVUKPRL100::tDMASetting;
