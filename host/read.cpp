@@ -195,12 +195,11 @@ std::pair<tDevice*, const nKVMRX100::tChannelCaps*> tReading::findInput(tWideVie
     tStatus2 parsing;
     nKVTAI100::parseNameToComponentsW(name, deviceName, input, parsing);
     tDevice* device = _session.simulation.findDevice("", deviceName.units());
-    const nKVMRX100::tChannelCapsBlock* channels =
-        device && productOf(*device)->aiCaps.module ? productOf(*device)->channelCaps : nullptr;
-    if (channels)
-        for (const nKVMRX100::tChannelList& list : {channels->analogInput, channels->internalInput})
-            for (const nKVMRX100::tChannelCaps& channel : list)
-                if (input == channel.name) return {device, &channel};
+    const nKVMRX100::tChannelCapsBlock channels =
+        device && productOf(*device)->aiCaps.module ? *productOf(*device)->channelCaps : nKVMRX100::tChannelCapsBlock{};
+    for (const nKVMRX100::tChannelList& list : {channels.analogInput, channels.internalInput})
+        for (const nKVMRX100::tChannelCaps& channel : list)
+            if (input == channel.name) return {device, &channel};
     throw tWrongArguments{'"' + narrowed(name) + "\" is not an analog input"};
 }
 

@@ -62,6 +62,14 @@ auto scalerOf(const iOutputExpression* step, tSampleForm form, const iScalerCont
     return step->createScaler(context, status);
 }
 
+const iInputExpression& maskedIfOffered(iInputProviderExpert& provider, const iInputExpression& expression,
+                                        bool& changed, tStatus2& status)
+{
+    auto* masking = castTo<iInputProviderExpert2>(&provider);
+    const iInputExpression* masked = masking ? masking->getMaskedInputExpression(changed, expression, status) : nullptr;
+    return masked ? *masked : expression;
+}
+
 void takeOffSensorOffsets(tTaskStreams::tChannels channels, std::span<double> values, tStatus2& status)
 {
     for (size_t i = 0; i < channels.size(); ++i)
@@ -153,9 +161,7 @@ void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tCh
         const auto* expression = provider ? (provider->*getExpression)(changed, status) : nullptr;
         if (!expression) report(status, statuses::noReaderOrWriter);
         if constexpr (std::is_same_v<Provider, iInputProviderExpert>)
-            if (auto* masking = castTo<iInputProviderExpert2>(provider); masking && expression)
-                if (const auto* masked = masking->getMaskedInputExpression(changed, *expression, status))
-                    expression = masked;
+            if (expression) expression = &maskedIfOffered(*provider, *expression, changed, status);
         if (changed) scalers[i] = status.isError() ? nullptr : scalerOf(expression, _form, *this, status);
         addChannelNameToStatusDescription(channels[i]->name, status);
     }

@@ -333,12 +333,14 @@ void tRuntime::update(const tPrimitiveSpecification& specification, tStatus2& st
 
 void tRuntime::takeResources(tStatus2& status)
 {
+    const auto takeOf = [&](const tPrimitive& primitive, bool any) {
+        for (const tGeneralIdentifier* resource : primitive.settings->getResources(status))
+            if ((resource->getIndex() == tGeneralIdentifier::anyIndex) == any)
+                takeResource(*resource, this, primitive.id, status);
+    };
     // Those with an index first, so that "any" doesn't pick one of them.
     for (const bool any : {false, true})
-        for (const tPrimitive& primitive : _primitives)
-            for (const tGeneralIdentifier* resource : primitive.settings->getResources(status))
-                if ((resource->getIndex() == tGeneralIdentifier::anyIndex) == any)
-                    takeResource(*resource, this, primitive.id, status);
+        for (const tPrimitive& primitive : _primitives) takeOf(primitive, any);
 }
 
 void tRuntime::goUp(const tStep& step, tStatus2& status)

@@ -49,6 +49,11 @@ tPhysicalChannelInfo describe(const tGUID& device, const tChannelCaps& channel, 
     return info;
 }
 
+void listLines(const tChannelCapsBlock& block, const tChannelCaps& port, tPhysicalChannelInfo& info)
+{
+    for (const tChannelCaps& line : linesOfPort(block, port)) info.expansionList.append(line.name);
+}
+
 class tPhysicalChannelSupplier : public iPhysicalChannelSupplier
 {
 public:
@@ -67,10 +72,8 @@ public:
             for (const tChannelCaps& channel : channels)
             {
                 tPhysicalChannelInfo info = describe(device, channel, status);
-                if (channel.isPort)
-                    for (const tChannelCaps& line : linesOfPort(block, channel)) info.expansionList.append(line.name);
-                else if (info.isDigital)
-                    _addAliasesOfLine(info.aliases);
+                if (channel.isPort) listLines(block, channel, info);
+                if (!channel.isPort && info.isDigital) _addAliasesOfLine(info.aliases);
                 if (!checkAllocation(info, status)) return;
                 if (!list.tryAppend(std::move(info))) report(status, statuses::outOfMemory);
             }

@@ -57,9 +57,12 @@ void tExpert::listLines(tRecord::tPrimingRecord& priming, tStatus2& status) cons
 {
     std::array<uint32_t, 32> linesOfSlots{};
     for (const auto& port : _parts->lineTree->subdevices())
-        if (const auto* record = castTo<tKMODChassisImmedDigSettings>(port->immediateSettings.get(), status))
-            for (const auto& [slot, lines] : record->linesBySlot)
-                if (slot < _parts->context().chassisCaps().slotPositions) linesOfSlots[slot] |= lines;
+    {
+        const auto* record = castTo<tKMODChassisImmedDigSettings>(port->immediateSettings.get(), status);
+        if (!record) continue;
+        for (const auto& [slot, lines] : record->linesBySlot)
+            if (slot < _parts->context().chassisCaps().slotPositions) linesOfSlots[slot] |= lines;
+    }
 
     priming.slotMask = 0;
     priming.slotLines.clear();
