@@ -61,44 +61,27 @@ struct tFamily
     std::optional<double> excitation{};
 };
 
-constexpr tFamily direct{.ranges = everyRange};
-constexpr tFamily q229{.ranges = currentRange, .usageTypes = currentUsage, .hasShunt = true};
-constexpr tFamily q230{.usageTypes = bridgeUsages, .bridges = quarterBridge, .bridgeResistance = 120, .excitation = 2};
-constexpr tFamily q231{.usageTypes = bridgeUsages, .bridges = quarterBridge, .bridgeResistance = 350};
-constexpr tFamily q232{.otherRangesIndex = 5, .usageTypes = bridgeUsages, .bridges = quarterOrHalfBridge};
-constexpr tFamily q233{.otherRangesIndex = 2, .usageTypes = voltageUsages};
+// By tFamilyName.
+constexpr tFamily families[] = {
+    {.ranges = everyRange},
+    {.ranges = currentRange, .usageTypes = currentUsage, .hasShunt = true},
+    {.usageTypes = bridgeUsages, .bridges = quarterBridge, .bridgeResistance = 120, .excitation = 2},
+    {.usageTypes = bridgeUsages, .bridges = quarterBridge, .bridgeResistance = 350},
+    {.otherRangesIndex = 5, .usageTypes = bridgeUsages, .bridges = quarterOrHalfBridge},
+    {.otherRangesIndex = 2, .usageTypes = voltageUsages},
+};
 
-struct tModel
+// Without one the module is wired as through a Q228.
+constexpr tModel noAccessory{0, u"None", tFamilyName::q228};
+
+const tFamily& familyOf(const tModel& model)
 {
-    uint32_t mode;
-    const char16_t* name;
-    const tFamily& family;
-};
-
-constexpr tModel models[] = {
-    {0, u"None", direct},
-    {accessory::q228L, u"KV Q228L", direct},
-    {accessory::q228D, u"KV Q228D", direct},
-    {accessory::q228F, u"KV Q228F", direct},
-    {accessory::q229L, u"KV Q229L", q229},
-    {accessory::q229D, u"KV Q229D", q229},
-    {accessory::q229F, u"KV Q229F", q229},
-    {accessory::q230L, u"KV Q230L", q230},
-    {accessory::q230D, u"KV Q230D", q230},
-    {accessory::q230F, u"KV Q230F", q230},
-    {accessory::q231L, u"KV Q231L", q231},
-    {accessory::q231D, u"KV Q231D", q231},
-    {accessory::q231F, u"KV Q231F", q231},
-    {accessory::q232L, u"KV Q232L", q232},
-    {accessory::q232D, u"KV Q232D", q232},
-    {accessory::q232F, u"KV Q232F", q232},
-    {accessory::q233L, u"KV Q233L", q233},
-    {accessory::q233D, u"KV Q233D", q233},
-    {accessory::q233F, u"KV Q233F", q233},
-};
+    return families[static_cast<size_t>(model.family)];
+}
 
 const tModel* findModel(uint32_t mode)
 {
+    if (mode == noAccessory.mode) return &noAccessory;
     const tModel* found = std::ranges::find(models, mode, &tModel::mode);
     return found != std::end(models) ? found : nullptr;
 }
@@ -132,7 +115,7 @@ void checkShunt(const tConnection& connection, const tChannelConfiguration& chan
     const auto refuse = [&](int32_t location, int32_t allowed) {
         connection.require(attributes::currentShuntLocation, location, {&allowed, 1}, status);
     };
-    const bool hasShunt = connection.model.family.hasShunt;
+    const bool hasShunt = familyOf(connection.model).hasShunt;
     if (hasShunt && channel.shuntCode == shuntCode::external) refuse(shunt::external, shunt::internal);
     if (!hasShunt && channel.shuntCode == shuntCode::internal && channel.usageType == usage::current)
         refuse(shunt::internal, shunt::external);
@@ -140,7 +123,7 @@ void checkShunt(const tConnection& connection, const tChannelConfiguration& chan
 
 tRequiredValues checkBridge(const tConnection& connection, const tChannelConfiguration& channel, tStatus2& status)
 {
-    const tFamily& family = connection.model.family;
+    const tFamily& family = familyOf(connection.model);
     const int32_t configuration = valueOfCode(bridgeCode::table, channel.bridgeCode, 0);
     if (configuration == 0) report(status, statuses::unknownValue);
     connection.require(attributes::bridgeConfiguration, configuration, family.bridges, status);
@@ -164,9 +147,9 @@ int32_t getRangeIndex(uint32_t mode, const tKFPXScaledRange* range, tStatus2& st
 {
     const tModel* model = findModel(mode);
     if (status.isError() || !model) return noIndex;
-    for (const tIndexedRange& known : model->family.ranges)
+    for (const tIndexedRange& known : familyOf(*model).ranges)
         if (range && tKFPXScaledRange::isEqual(*range, known.range, status)) return known.index;
-    return model->family.otherRangesIndex;
+    return familyOf(*model).otherRangesIndex;
 }
 
 void getTerminalLabels(uint32_t mode, const tKFPXScaledRange* range, double excitation, tTerminalLabels& labels,
@@ -188,8 +171,8 @@ void getTerminalLabels(uint32_t mode, const tKFPXScaledRange* range, double exci
 void checkMeasurementType(tWideView channelName, uint32_t mode, int32_t usageType, tStatus2& status)
 {
     const tModel* model = requireModel(mode, status);
-    if (!model || model->family.usageTypes.empty()) return;
-    tConnection{channelName, *model}.require(attributes::aiUsageType, usageType, model->family.usageTypes, status);
+    if (!model || familyOf(*model).usageTypes.empty()) return;
+    tConnection{channelName, *model}.require(attributes::aiUsageType, usageType, familyOf(*model).usageTypes, status);
 }
 
 tRequiredValues checkChannelConfiguration(tWideView channelName, uint32_t mode, const tChannelConfiguration& channel,
@@ -198,7 +181,7 @@ tRequiredValues checkChannelConfiguration(tWideView channelName, uint32_t mode, 
     const tModel* model = requireModel(mode, status);
     if (!model) return {};
     const tConnection connection{channelName, *model};
-    if (!model->family.bridges.empty()) return checkBridge(connection, channel, status);
+    if (!familyOf(*model).bridges.empty()) return checkBridge(connection, channel, status);
     checkShunt(connection, channel, status);
     return {};
 }

@@ -5,11 +5,41 @@
 #include "kvaqxfu/tCaseInsensitiveWString.h"
 #include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/tKFPXScaledQuantity.h"
+#include "numbers/others.h"
 
 #include <optional>
 
 namespace nKVMRX100::tKFPXQ158Enums
 {
+
+enum class tFamilyName
+{
+    q228,
+    q229,
+    q230,
+    q231,
+    q232,
+    q233
+};
+
+struct tModel
+{
+    uint32_t mode;
+    const char16_t* name;
+    tFamilyName family;
+};
+
+inline constexpr tModel models[] = {
+    {accessory::q228L, u"KV Q228L", tFamilyName::q228}, {accessory::q228D, u"KV Q228D", tFamilyName::q228},
+    {accessory::q228F, u"KV Q228F", tFamilyName::q228}, {accessory::q229L, u"KV Q229L", tFamilyName::q229},
+    {accessory::q229D, u"KV Q229D", tFamilyName::q229}, {accessory::q229F, u"KV Q229F", tFamilyName::q229},
+    {accessory::q230L, u"KV Q230L", tFamilyName::q230}, {accessory::q230D, u"KV Q230D", tFamilyName::q230},
+    {accessory::q230F, u"KV Q230F", tFamilyName::q230}, {accessory::q231L, u"KV Q231L", tFamilyName::q231},
+    {accessory::q231D, u"KV Q231D", tFamilyName::q231}, {accessory::q231F, u"KV Q231F", tFamilyName::q231},
+    {accessory::q232L, u"KV Q232L", tFamilyName::q232}, {accessory::q232D, u"KV Q232D", tFamilyName::q232},
+    {accessory::q232F, u"KV Q232F", tFamilyName::q232}, {accessory::q233L, u"KV Q233L", tFamilyName::q233},
+    {accessory::q233D, u"KV Q233D", tFamilyName::q233}, {accessory::q233F, u"KV Q233F", tFamilyName::q233},
+};
 
 struct tTerminalLabels
 {

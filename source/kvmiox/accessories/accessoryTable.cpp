@@ -1,6 +1,7 @@
 #include "kvmiox/accessories/accessoryTable.h"
 
 #include "kvkiwano/textConversions.h"
+#include "kvmiop/tKFPXQ158Enums.h"
 #include "kvmiox/accessories/sensorCurves.h"
 
 using namespace nKVMRX100;
@@ -71,7 +72,7 @@ constexpr tAccessoryChannel q152Channels[] = {
     {u"ai4", q152At1}, {u"ai5", q152At1}, {u"ai6", q152At1}, {u"ai7", q152At1},
     q152Sensor(u"_cjtemp0"), q152Sensor(u"_cjtemp1")};
 
-constexpr tAccessory accessories[] = {
+constexpr tAccessory connectors[] = {
     {0, u"12PinCombicon"},
     {0, u"bdFPX Connector0", boardCommons},
     {0, u"28PinWeidmuller", commonsOf28},
@@ -92,14 +93,15 @@ constexpr tAccessory accessories[] = {
     {0x71B3, u"37PinDSub", commonsOf37},
     {0x753E, u"TB-Q154", {}, 0, q154Labels, q154Channels},
     {0x77B7, u"TB-Q152", {}, 0, q152Labels, q152Channels},
-    {0x781B, u"TB-Q152 MiniTC", {}, 0, q152Labels, q152Channels},
-    {0x7796, u"KV Q228L"}, {0x7797, u"KV Q228D"}, {0x7815, u"KV Q228F"},
-    {0x7798, u"KV Q229L"}, {0x7799, u"KV Q229D"}, {0x7816, u"KV Q229F"},
-    {0x779A, u"KV Q230L"}, {0x779B, u"KV Q230D"}, {0x7817, u"KV Q230F"},
-    {0x779C, u"KV Q231L"}, {0x779D, u"KV Q231D"}, {0x7818, u"KV Q231F"},
-    {0x779E, u"KV Q232L"}, {0x779F, u"KV Q232D"}, {0x7819, u"KV Q232F"},
-    {0x77A0, u"KV Q233L"}, {0x77A1, u"KV Q233D"}, {0x781A, u"KV Q233F"}};
+    {0x781B, u"TB-Q152 MiniTC", {}, 0, q152Labels, q152Channels}};
 // clang-format on
+
+constexpr auto accessories = [] {
+    std::array<tAccessory, std::size(connectors) + std::size(tKFPXQ158Enums::models)> all{};
+    auto next = std::ranges::copy(connectors, all.begin()).out;
+    for (const auto& model : tKFPXQ158Enums::models) *next++ = {model.mode, model.name};
+    return all;
+}();
 
 template <class Condition> const tAccessory* firstThatFits(uint32_t variantClass, Condition isMeant)
 {
