@@ -12,10 +12,9 @@ namespace
 // As when a device is installed, so that the first task on it does what any later one does.
 void enterChannels(const tDevice& chassis, tStatus2& status)
 {
-    nKVDVC100::tDVHConfiguration* configuration = nKVDVC100::tDVHConfiguration::initialize({}, 0, status);
-    if (!configuration) return;
-    nKVDVC100::learnPhysicalChannels(*configuration, chassis.guid, status);
-    withOwnStatus(status, [&](tStatus2& own) { configuration->finalize(own); });
+    nKVDVC100::withConfigurationOf({}, status, [&](nKVDVC100::tDVHConfiguration& configuration) {
+        nKVDVC100::learnPhysicalChannels(configuration, chassis.guid, status);
+    });
 }
 
 }

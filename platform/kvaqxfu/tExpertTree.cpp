@@ -52,8 +52,7 @@ void tExpertTree::add(const tComponentInfo& component, size_t parent, const tDVH
 {
     if (status.isError()) return;
     IcfsObjectEZPtr entry;
-    const int32_t result = configuration.getStorage().getObject(component.guid, entry);
-    report(status, result == storeResult::propertyNotFound ? statuses::storeEntryNotFound : result);
+    report(status, storeStatusCode(configuration.getStorage().getObject(component.guid, entry)));
 
     tNode node{newInstanceOf<iDeviceExpert>(component.expert, status), component.guid,
                configuration.getDeviceConfiguration().getDeviceIdentifier(component.guid, status), component.expert,

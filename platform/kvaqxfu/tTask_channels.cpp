@@ -73,10 +73,7 @@ template <class Work> void tTask::withConfiguration(tStatus2& status, Work work)
 {
     tCaseInsensitiveWString host;
     getHostName(host, status);
-    tDVHConfiguration* configuration = tDVHConfiguration::initialize(host, 0, status);
-    if (!configuration) return;
-    work(*configuration);
-    withOwnStatus(status, [&](tStatus2& own) { configuration->finalize(own); });
+    nKVDVC100::withConfigurationOf(host, status, work);
 }
 
 void tTask::prepareForChange(tStatus2& status)

@@ -25,15 +25,14 @@ void tWatchdogTask::open(tWideView chassis, tStatus2& status)
     if (_expert) report(status, statuses::internalFault);
     tCaseInsensitiveWString host;
     getHostName(host, status);
-    tDVHConfiguration* configuration = tDVHConfiguration::initialize(host, 0, status);
-    if (!configuration) return;
-
-    const tGUID device = configuration->getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(chassis, status);
-    IcfsObjectEZPtr entry;
-    if (!status.isError()) report(status, configuration->getStorage().getObject(device, entry));
-    auto expert = newInstanceOf<iDeviceExpert>("nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert", status);
-    if (expert) expert->initialize(*this, std::move(entry), status);
-    withOwnStatus(status, [&](tStatus2& own) { configuration->finalize(own); });
+    std::unique_ptr<iDeviceExpert> expert;
+    withConfigurationOf(host, status, [&](const tDVHConfiguration& configuration) {
+        const tGUID device = configuration.getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(chassis, status);
+        IcfsObjectEZPtr entry;
+        if (!status.isError()) report(status, storeStatusCode(configuration.getStorage().getObject(device, entry)));
+        expert = newInstanceOf<iDeviceExpert>("nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert", status);
+        if (expert) expert->initialize(*this, std::move(entry), status);
+    });
     if (!status.isError()) _expert = std::move(expert);
 }
 

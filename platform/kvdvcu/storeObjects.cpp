@@ -59,6 +59,11 @@ const tDevice* objectOf(const tDevice& entry, uint32_t id)
 
 }
 
+int32_t storeStatusCode(int32_t result)
+{
+    return result == storeResult::propertyNotFound ? statuses::storeEntryNotFound : std::min(result, 0);
+}
+
 int32_t IcfsStorage::getObject(const tGUID& guid, IcfsObjectEZPtr& object) const
 {
     object = {};

@@ -23,6 +23,9 @@ inline constexpr tGUID calibrationCapability = tGUID::fromText("D516205E-2FE4-38
 // Its list storeProperty::syncConnectionEntries tells where each connector of a sync module leads.
 inline constexpr tGUID syncCapability = tGUID::fromText("C07ACCB2-5760-3BA3-E1CA-EFD7CF76D134");
 
+// The status code for a result: 0 unless it is a failure.
+int32_t storeStatusCode(int32_t result);
+
 class IcfsStorage
 {
 public:
@@ -76,3 +79,5 @@ private:
 };
 
 }
+
+using nKVDVC100::storeStatusCode;

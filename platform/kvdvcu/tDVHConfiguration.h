@@ -78,4 +78,13 @@ private:
     tKMODConfiguration _modules;
 };
 
+// Opens the configuration of a host for one piece of work, and closes it whatever the status holds by then.
+void withConfigurationOf(tWideView host, tStatus2& status, auto work)
+{
+    tDVHConfiguration* configuration = tDVHConfiguration::initialize(host, 0, status);
+    if (!configuration) return;
+    work(*configuration);
+    withOwnStatus(status, [&](tStatus2& own) { configuration->finalize(own); });
+}
+
 }

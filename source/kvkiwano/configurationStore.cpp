@@ -6,11 +6,6 @@
 namespace nKVMRX100
 {
 
-int32_t storeStatusCode(int32_t result)
-{
-    return result == storeResult::propertyNotFound ? statuses::storeEntryNotFound : std::min(result, 0);
-}
-
 uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, tStatus2& status)
 {
     if (status.isError()) return 0;

@@ -1,13 +1,10 @@
-// How the library uses the framework's store of devices: its results as statuses, and uses that end on every path.
+// How the library uses the framework's store of devices: reading attributes, and uses that end on every path.
 #pragma once
 
 #include "kvdvcu/tDVHConfiguration.h"
 
 namespace nKVMRX100
 {
-
-// The status code for a result of the store: 0 unless it is a failure.
-int32_t storeStatusCode(int32_t result);
 
 // By storeProperty. 0 after a failure.
 uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, tStatus2&);

@@ -2,7 +2,7 @@
 
 #include "kvaqxfu/channelNames.h"
 #include "kvchcu/watchdogManagerPool.h"
-#include "kvkiwano/configurationStore.h"
+#include "kvdvcu/tDVHConfiguration.h"
 #include "kvmior/records/moduleBlocks.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/expertToolbox.h"
