@@ -11,12 +11,10 @@ namespace nKVEXL200
 // One device's share of a channel. It lasts only for the call of createChannel.
 struct tPhysicalChannelConfiguration
 {
-    const tGUID& getComponentGUIDRef() const { return component; }
     // At least one, in the device's own terms: "_ai0" on a chassis, "ai0" on its module.
     const tVector<tCaseInsensitiveWString>& getPhysicalChannelNameVtrRef() const { return names; }
     // Whether this is the device that the user has named.
     bool isEndpoint() const { return !endpointDevice.empty(); }
-    const tCaseInsensitiveWString& getEndpointDeviceIdentifierRef() const { return endpointDevice; }
 
     tGUID component{};
     tVector<tCaseInsensitiveWString> names{};

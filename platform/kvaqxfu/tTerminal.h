@@ -22,7 +22,6 @@ class tTerminal
 public:
     bool isInput() const { return flavor == tStreamFlavor::input || flavor == tStreamFlavor::bufferInput; }
     bool isOutput() const { return flavor == tStreamFlavor::output || flavor == tStreamFlavor::bufferOutput; }
-    bool isBuffered() const { return flavor == tStreamFlavor::bufferInput || flavor == tStreamFlavor::bufferOutput; }
 
     nKVRTL100::tEnvironmentID environment{};
     uint32_t rawDataWidth = 0; // bytes of one scan

@@ -91,8 +91,6 @@ public:
 
     // Without memory the description stays as it was.
     void addReportItem(uint32_t kind, tReportable item, tStatus2&);
-    void addNewline(tStatus2& status) { addReportItem(0, tNewline{}, status); }
-    void addHeader(uint32_t kind, tStatus2& status) { addReportItem(kind, tHeader{}, status); }
     void replaceReportItemAtIndex(size_t index, uint32_t kind, tReportable item, tStatus2&);
     // The index of the next item of this kind; newlines and headers are no items.
     std::optional<size_t> findMatchingUsageType(uint32_t kind, size_t from = 0) const;

@@ -13,21 +13,9 @@ public:
     static tClassKey<iResourceIdentifier> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
-    iResourceIdentifier() = default;
-    // The place in a chain is no part of the value.
-    iResourceIdentifier(const iResourceIdentifier&) : tObject() {}
-    iResourceIdentifier& operator=(const iResourceIdentifier&) { return *this; }
-
     virtual uint32_t getHashCode() const = 0;
     // False for null, and for an identifier of another class.
     virtual bool equalTo(const iResourceIdentifier* other) const = 0;
-
-    // A chain doesn't own its identifiers.
-    virtual iResourceIdentifier* getNextIdentifier() const { return _next; }
-    virtual void setNextIdentifier(iResourceIdentifier* next) { _next = next; }
-
-private:
-    iResourceIdentifier* _next = nullptr;
 };
 
 uint32_t hashOf(uint32_t);

@@ -30,8 +30,7 @@ public:
     void writeU64(uint64_t, tStatus2&);
     void writeI32(int32_t, tStatus2&);
 
-    // The same two places, for objects that stream themselves.
-    nKVOBX100::tByteReader& reader() { return _reader; }
+    // The same place of writing, for objects that stream themselves.
     nKVOBX100::tByteWriter& writer() { return _writer; }
 
 protected:

@@ -21,9 +21,6 @@ public:
     explicit tByteWriter(tVector<uint8_t>& list, std::endian order = std::endian::little) : _list(&list), _order(order)
     {}
 
-    // Of a fixed range.
-    size_t remaining() const { return _range.size(); }
-
     void writeString(tNarrowView, tStatus2&) override;
     void writeWideString(tWideView, tStatus2&) override;
     void writeI8(int8_t value, tStatus2& status) override { put(&value, sizeof value, status); }

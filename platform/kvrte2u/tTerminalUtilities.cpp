@@ -189,10 +189,4 @@ std::unique_ptr<tTerminalUtilities> tTerminalUtilitiesFactory::createTerminalUti
     return createTerminalUtilities(isRemote, host, status);
 }
 
-void tTerminalUtilitiesFactory::destroyTerminalUtilities(std::unique_ptr<tTerminalUtilities>& utilities,
-                                                         tStatus2& status)
-{
-    if (!status.isError()) utilities.reset();
-}
-
 }

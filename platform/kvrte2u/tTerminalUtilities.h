@@ -50,7 +50,6 @@ struct tTerminalUtilitiesFactory
     static std::unique_ptr<tTerminalUtilities> createTerminalUtilities(uint32_t isRemote, tWideView host, tStatus2&);
     // For the host of a task.
     static std::unique_ptr<tTerminalUtilities> createTerminalUtilities(iPrimitiveSettingsManager&, tStatus2&);
-    static void destroyTerminalUtilities(std::unique_ptr<tTerminalUtilities>&, tStatus2&);
 };
 
 }

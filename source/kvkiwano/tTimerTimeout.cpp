@@ -51,13 +51,6 @@ void tTimerTimeout::start(tStatus2& status)
     _isRunning = true;
 }
 
-void tTimerTimeout::stop(tStatus2& status)
-{
-    if (status.isError()) return;
-    _accumulated = getElapsed(_resolution.unit, status);
-    _isRunning = false;
-}
-
 uint64_t tTimerTimeout::readCounter(uint32_t unit, const tStatus2& status) const
 {
     if (status.isError()) return 0;
@@ -71,7 +64,7 @@ uint64_t tTimerTimeout::getElapsed(uint32_t unit, tStatus2& status) const
     if (status.isError()) return 0;
     const uint64_t now = _isRunning ? readCounter(_resolution.unit, status) : _start;
     if (now < _start) report(status, statuses::counterWentBackwards);
-    return convertTimeUnit(_accumulated + (std::max(now, _start) - _start), _resolution.unit, unit);
+    return convertTimeUnit(std::max(now, _start) - _start, _resolution.unit, unit);
 }
 
 uint64_t tTimerTimeout::getRemaining(uint32_t unit, tStatus2& status) const

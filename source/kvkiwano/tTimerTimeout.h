@@ -16,9 +16,8 @@ public:
     // Starts at once. The time-out gets one step of the clock more, since the start may fall at the very end of a step.
     tTimerTimeout(uint64_t milliseconds, tStatus2&);
 
-    // Goes on from the time counted so far. On a running stopwatch it is stopwatchMisused.
+    // On a running stopwatch it is stopwatchMisused.
     void start(tStatus2&);
-    void stop(tStatus2&);
 
     // Since some start, in whole steps of the clock.
     uint64_t readCounter(uint32_t unit, const tStatus2&) const;
@@ -31,10 +30,9 @@ public:
 
 private:
     iClock::tResolution _resolution;
-    // All three in the unit of the resolution.
+    // Both in the unit of the resolution.
     uint64_t _timeout = 0;
     uint64_t _start = 0;
-    uint64_t _accumulated = 0;
     bool _isRunning = false;
 };
 

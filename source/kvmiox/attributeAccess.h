@@ -83,18 +83,4 @@ bool areAllVerified(tAttributeList);
 // Not under an error.
 void markVerified(tAttributeList, tStatus2&);
 
-// Takes a strategy off an attribute until the end of the scope: `tLiftedStrategy lifted(attribute.retrieval);`
-template <class Strategy> class tLiftedStrategy
-{
-public:
-    explicit tLiftedStrategy(Strategy*& place) : _place(place), _strategy(std::exchange(place, nullptr)) {}
-    tLiftedStrategy(const tLiftedStrategy&) = delete;
-    tLiftedStrategy& operator=(const tLiftedStrategy&) = delete;
-    ~tLiftedStrategy() { _place = _strategy; }
-
-private:
-    Strategy*& _place;
-    Strategy* _strategy;
-};
-
 }

@@ -53,7 +53,7 @@ TEST(InputExpressions, samplesAreReadInTheirWidthAndSign)
     power.currentCoefficients = {0, 0.25};
     power.voltageCoefficients = {0, 0.5};
     EXPECT_EQ(valueOf(power, status), 1.5);
-    EXPECT_EQ(power.createCurrentScaler(tScanLayout(), status)->scale(scan), -0.5);
+    EXPECT_EQ(power.createCodeScaler(true, tScanLayout(), status)->scale(scan), -2);
 }
 
 TEST(InputExpressions, aChainIsWholeOrReportsWhatItLacks)

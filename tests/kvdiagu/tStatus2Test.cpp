@@ -116,8 +116,8 @@ TEST(Status, takesAnEditedDescriptionAndKeepsItsCodeAndPlace)
     tStatus2Description description = *failed.description();
     ASSERT_EQ(description.findMatchingUsageType(43, 1), 2u);
     description.replaceReportItemAtIndex(2, 166, tPropertyIDReportable{3}, editing);
-    description.addNewline(editing);
-    description.addHeader(86, editing);
+    description.addReportItem(0, tNewline{}, editing);
+    description.addReportItem(86, tHeader{}, editing);
     description.replaceReportItemAtIndex(5, 166, tPropertyIDReportable{4}, editing);
     EXPECT_EQ(editing.code(), statuses::internalFault);
 

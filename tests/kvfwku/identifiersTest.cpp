@@ -31,16 +31,6 @@ TEST(GeneralIdentifier, isEqualOnlyInDeviceNameAndIndex)
     EXPECT_FALSE(timing.equalTo(nullptr));
 }
 
-TEST(GeneralIdentifier, aCopyIsNotInTheChainOfItsOriginal)
-{
-    tGeneralIdentifier first, second, assigned;
-    first.setNextIdentifier(&second);
-    assigned = first;
-    EXPECT_EQ(first.getNextIdentifier(), &second);
-    EXPECT_EQ(assigned.getNextIdentifier(), nullptr);
-    EXPECT_EQ(tGeneralIdentifier(first).getNextIdentifier(), nullptr);
-}
-
 TEST(GeneralIdentifier, reportsANameWithoutMemory)
 {
     expectEveryRefusedAllocationReported([] {

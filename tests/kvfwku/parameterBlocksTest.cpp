@@ -24,7 +24,7 @@ TEST(ParameterBlock, packsLittleEndianAndReadsFromItsStart)
     EXPECT_EQ(bytesOf(block),
               (std::vector<uint8_t>{1, 2, 3, 4, 5, 6, 7, 254, 255, 255, 255, 8, 0, 0, 0, 0, 0, 0, 128, 0}));
 
-    EXPECT_EQ(block.reader().readU8(status), 1);
+    EXPECT_EQ(block.readU8(status), 1);
     EXPECT_EQ(block.readU16(status), 0x0302);
     EXPECT_EQ(block.readU32(status), 0x07060504u);
     EXPECT_EQ(block.readI32(status), -2);

@@ -64,12 +64,8 @@ TEST_F(Stopwatch, countsWholeStepsWhileItRuns)
     clock.advance(39ms);
     EXPECT_EQ(stopwatch.readCounter(timerUnit::milliseconds, status), (clock.firstCount + 30ms) / 1ms);
     EXPECT_EQ(stopwatch.getElapsed(timerUnit::microseconds, status), 30'000u);
-
-    stopwatch.stop(status);
-    clock.advance(5s);
     EXPECT_EQ(stopwatch.getRemaining(timerUnit::milliseconds, status), 80u);
 
-    stopwatch.start(status);
     clock.advance(90ms);
     EXPECT_EQ(stopwatch.getElapsed(timerUnit::milliseconds, status), 120u);
     EXPECT_EQ(stopwatch.getRemaining(timerUnit::milliseconds, status), 0u);

@@ -38,7 +38,6 @@ public:
     int32_t getTriggerType(tStatus2& status) { return _type.getValue(status); }
     // 0 for a trigger that has none.
     double getFirstDuration(tStatus2& status) { return hasDurations() ? _firstDuration.getValue(status) : 0; }
-    double getSecondDuration(tStatus2& status) { return hasDurations() ? _secondDuration.getValue(status) : 0; }
 
 private:
     friend class tChassisTriggers;
