@@ -53,7 +53,6 @@ struct tWatchdogCaps
 struct tTimeSyncCaps
 {
     std::array<uint32_t, 2> tickRatio{}; // a tick lasts the first over the second, in nanoseconds
-    bool flag = false;
     const char* timeTriggerSupervisor = nullptr;
     const char* timestampSupervisor = nullptr;
 };
@@ -107,13 +106,11 @@ struct tSampleLimits
 
 struct tChassisAICaps
 {
-    uint32_t channelCount = 0;
     uint32_t maxChannels = 0;
     uint32_t sampleWords = 0;
     tInputTriggers triggers{};
     bool singlePoint = false; // hardware-timed single point
     const char* subsystemSupervisor = nullptr;
-    const char* timingExpert = nullptr;
     const char* singlePointSupervisor = nullptr;
     std::array<uint32_t, 2> onboardMemory{}; // the onboard buffer is their sum
     tSampleLimits sampleLimits{};

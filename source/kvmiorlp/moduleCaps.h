@@ -103,8 +103,7 @@ using tTerminalList = std::span<const tTerminalName>;
 // A counter module has counters of its own; a parallel digital module borrows those of the chassis.
 struct tModuleCounterCaps
 {
-    uint32_t counters = 0; // its own
-    uint32_t parallel = 0; // borrowed
+    uint32_t counters = 0; // its own; 0: it borrows
 
     // The default terminals, one for each counter. The outputs end with that of "freqout".
     tTerminalList primary{};
@@ -135,15 +134,14 @@ struct tEEPROMCaps
     uint32_t size = 0; // bytes
 };
 
-// A constant counts in units of ten to the power of its exponent. These are the exponents of the first range.
+// The exponents of input constants go by the range: see tCalRanges.
 struct tInputConstantsFormat
 {
-    int32_t gainExponent = 0;
-    int32_t offsetExponent = 0;
     uint32_t gainStorageType = 0;
     uint32_t offsetStorageType = 0;
 };
 
+// A constant counts in units of ten to the power of its exponent.
 struct tOutputConstantsFormat
 {
     int32_t gainExponent = 0;
@@ -216,7 +214,6 @@ struct tPowerCaps
     tVoltageAndCurrent<uint32_t> fractionBits{};
     tVoltageAndCurrent<tSetpointScale> scales{}; // from setpoint to code
     tVoltageAndCurrent<double> setpoints{};      // to start with
-    tVoltageAndCurrent<tLimits> limits{};
 };
 
 }

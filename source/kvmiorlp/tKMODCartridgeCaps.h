@@ -15,12 +15,11 @@ namespace nKVMRX100
 using tProductName = tShortText<char, 23>;
 
 // The same module with another connector. Only some variants are sold as products of their own; the others have no
-// product ID and empty names.
+// product ID and an empty name.
 struct tModuleVariant
 {
     uint32_t moduleID = 0; // what the module answers when it is detected
     tProductName productName{};
-    tProductName displayName{};
     std::optional<uint32_t> productID{};
     bool isDefault = false;
 };
@@ -35,7 +34,6 @@ struct tModuleSupervisors
     const char* processor;
     const char* spi;
     const char* hsi;
-    const char* timer;
     const char* batch;
 };
 

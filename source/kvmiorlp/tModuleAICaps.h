@@ -244,7 +244,6 @@ struct tModuleAICaps
 
     // Front end
     std::span<const tKFPXScaledRange> ranges{}; // widest first within a unit; known by their address
-    int16_t rangeUnit = 0;                      // of the first
     std::span<const tRangeRule> rangeRules{};
     double thresholdDefault = 0;
     uint32_t thresholdWord = 0;

@@ -81,8 +81,8 @@ TEST(CalRanges, theConstantsOfEveryInputRangeHaveNineDigitsAndLimitsAroundThem)
 TEST(CalRanges, sixteenBitsOverTwentyVoltsAreScaledAlikeInBothDirections)
 {
     const tCalibrationCaps& input = *productNamed("kMOD-Q145").calibrationCaps;
-    EXPECT_EQ(input.inputFormat.gainExponent, -12);
-    EXPECT_EQ(input.inputFormat.offsetExponent, -7);
+    EXPECT_EQ(input.ranges->scalings[0].gainExponent, -12);
+    EXPECT_EQ(input.ranges->scalings[0].offsetExponent, -7);
 
     const tCalibrationCaps& output = *productNamed("kMOD-Q190").calibrationCaps;
     EXPECT_EQ(output.outputFormat->gainExponent, -12);

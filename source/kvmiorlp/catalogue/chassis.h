@@ -18,10 +18,8 @@ inline constexpr tWatchdogCaps watchdog{.supervisor = "nKVMRX100::tKMODChassisWa
 
 constexpr void setChassisInput(tChassisAICaps& ai)
 {
-    ai.channelCount = 64;
     ai.triggers = {.start = true, .reference = true, .pause = true};
     ai.subsystemSupervisor = "nKVMRX100::tTalsaAISubsystemSupervisor";
-    ai.timingExpert = "nKVMEX100::tKMODChassisAITimingExpert";
     ai.sampleLimits.fewest = 2;
     ai.leastConvertTicks = {3, 3};
     ai.sampleClockDivisors = {1, noLimit};

@@ -90,9 +90,8 @@ constexpr tModuleDraft completed = [] {
     if constexpr (draft.ai.has_value())
     {
         m.ai->channelCount = static_cast<uint32_t>(m.channels.analogInput.size());
-        m.ai->rangeUnit = m.ai->ranges[0].high.unit;
         m.calibration->ranges = &placeholder::inputCalibration<draft>;
-        m.calibration->inputFormat = placeholder::inputFormat(m.calibration->ranges->scalings[0]);
+        m.calibration->inputFormat = placeholder::inputFormat;
         if (m.ai->oversample) placeholder::addSampleRates(*m.ai->oversample, m.product.timebaseCaps->secondRate);
     }
     if constexpr (draft.ao.has_value())

@@ -61,12 +61,6 @@ constexpr tFirmware sameInControllers(const char* timedImage, const char* static
     return {timedImage, timedImage, staticImage, staticImage};
 }
 
-// "kMOD-Q142 (DSUB)" is shown as "KV Q142 (DSUB)".
-constexpr tProductName displayNameOf(const tProductName& moduleName)
-{
-    return tProductName("KV ") + moduleName.view().substr(moduleName.view().find('-') + 1);
-}
-
 constexpr void addVariant(tModuleDraft& m, uint32_t moduleID)
 {
     m.module.variants.append({.moduleID = moduleID, .isDefault = m.module.variants.empty()});
@@ -77,7 +71,6 @@ constexpr void sellVariant(tModuleDraft& m, std::string_view connector, uint32_t
 {
     tModuleVariant& variant = m.module.variants.items[m.module.variants.size() - 1];
     variant.productName = m.product.productName + " (" + connector + ")";
-    variant.displayName = displayNameOf(variant.productName);
     variant.productID = productID;
 }
 

@@ -37,8 +37,13 @@ inline constexpr tModuleSupervisors moduleSupervisors{.actionBit = "nKVMRX100::t
                                                       .processor = "nKVMRX100::tKMODCartridgeProcessorSupervisor",
                                                       .spi = "nKVMRX100::tKMODCartridgeSPISupervisor",
                                                       .hsi = "nKVMRX100::tKMODCartridgeHSISupervisor",
-                                                      .timer = "nKVMRX100::tKMODCartridgeTimerSupervisor",
                                                       .batch = "nKVMRX100::tTandemBatchSupervisor"};
+
+// "kMOD-Q142" is shown as "KV Q142".
+constexpr tProductName displayNameOf(const tProductName& moduleName)
+{
+    return tProductName("KV ") + moduleName.view().substr(moduleName.view().find('-') + 1);
+}
 
 constexpr tModuleDraft bareModule(const char* name, uint32_t productID)
 {

@@ -163,10 +163,7 @@ template <const tModuleDraft& m> constexpr auto inputLimits = forEachInputRange<
 template <const tModuleDraft& m> constexpr auto inputScalings = forEachInputRange<m>(scalingEntry);
 template <const tModuleDraft& m> constexpr tCalRanges inputCalibration{inputLimits<m>, inputScalings<m>};
 
-constexpr tInputConstantsFormat inputFormat(const tCalRanges::tScalingEntry& firstRange)
-{
-    return {firstRange.gainExponent, firstRange.offsetExponent, unsignedWord, signedWord};
-}
+inline constexpr tInputConstantsFormat inputFormat{unsignedWord, signedWord};
 
 // What calibration calls the range of an output.
 constexpr int32_t outputMode(const tModuleAOCaps& ao)

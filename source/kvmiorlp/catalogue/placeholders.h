@@ -140,7 +140,6 @@ constexpr void makeController(tChassisDraft& c)
 }
 
 inline constexpr tTimeSyncCaps timeSync{.tickRatio = {25, 2},
-                                        .flag = true,
                                         .timeTriggerSupervisor = "nKVMRX100::tChassisPeltoTimeTriggerSupervisor",
                                         .timestampSupervisor = "nKVMRX100::tChassisPeltoTimestampSupervisor"};
 
@@ -600,7 +599,7 @@ inline constexpr uint32_t q217SerialFlagWord = 0;
 constexpr void makeParallel(tModuleDraft& m)
 {
     m.dio->portKind = portKind::parallelModule;
-    m.counter = tModuleCounterCaps{.parallel = 4};
+    m.counter = tModuleCounterCaps{};
     m.channels.counter = borrowedCounters;
     m.module.functionType = moduleFunction::parallelDigital;
     m.module.kindEnumeration = kindEnumeration::parallel;

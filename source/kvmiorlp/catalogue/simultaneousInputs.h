@@ -128,10 +128,8 @@ constexpr auto q168 = [] {
     return m;
 }();
 
-inline constexpr tPowerCaps q241Power{.fractionBits = placeholder::powerFractionBits,
-                                      .scales = placeholder::powerScales,
-                                      .setpoints = {0, 3},
-                                      .limits = {{0, 6}, {0.03, 3}}};
+inline constexpr tPowerCaps q241Power{
+    .fractionBits = placeholder::powerFractionBits, .scales = placeholder::powerScales, .setpoints = {0, 3}};
 
 constexpr auto q241 = [] {
     auto m = simultaneous("KTS-Q241", 0x7ACF);
