@@ -1,7 +1,7 @@
 #include "kvmiorlp/moduleFirmware.h"
 
 #include "kvdiagu/tReport.h"
-#include "kvmiorlp/catalogue/placeholders.h"
+#include "kvmiorlp/catalogue/placeholderFirmware.h"
 
 #include <strings.h>
 

@@ -2,7 +2,7 @@
 // beside their name in catalogue.cpp.
 #pragma once
 
-#include "kvmiorlp/catalogue/placeholders.h"
+#include "kvmiorlp/catalogue/placeholderChassis.h"
 #include "kvmiorlp/inputTypes.h"
 
 namespace nKVMRX100::catalogue

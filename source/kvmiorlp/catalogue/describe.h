@@ -1,6 +1,7 @@
 // Turns drafts into descriptors, and fills in what follows from other fields.
 #pragma once
 
+#include "kvmiorlp/catalogue/placeholderChassis.h"
 #include "kvmiorlp/catalogue/placeholderRanges.h"
 
 namespace nKVMRX100::catalogue

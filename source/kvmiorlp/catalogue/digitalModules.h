@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kvmiorlp/catalogue/modules.h"
+#include "kvmiorlp/catalogue/placeholderDigital.h"
 
 namespace nKVMRX100::catalogue
 {

@@ -1,5 +1,9 @@
 // A draft holds a product's records by value, so that a family can be copied and changed field by field. Drafts exist
 // only at compile time: describe.h keeps the records that a product has and points its descriptor at them.
+//
+// What the placeholder*.h files say about a product is not known of the hardware: it was made up to fit what is, and
+// the simulated devices follow it. The files of the families hold the known facts and say "placeholder::" wherever they
+// lack one. When a real value turns up, write it there and take the placeholder out.
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"

@@ -1,9 +1,9 @@
-// PLACEHOLDERS, like those of placeholders.h: which of a module's ranges a channel may use, and how the calibration
+// PLACEHOLDERS (see drafts.h): which of a module's ranges a channel may use, and how the calibration
 // constants of a range are stored.
 #pragma once
 
 #include "kvmiorlp/bridgeCodes.h"
-#include "kvmiorlp/catalogue/placeholders.h"
+#include "kvmiorlp/catalogue/placeholderInputs.h"
 #include "kvmiorlp/inputTypes.h"
 
 namespace nKVMRX100::catalogue::placeholder

@@ -1,0 +1,224 @@
+// PLACEHOLDERS (see drafts.h): timing, front ends and excitations of analog-input modules.
+#pragma once
+
+#include "kvmiorlp/catalogue/placeholderModules.h"
+
+namespace nKVMRX100::catalogue::placeholder
+{
+
+inline constexpr tModuleAICaps analogInput{.multiplexerExtended = false,
+                                           .autoZeroCount = 0,
+                                           .timingKindWord = 4,
+                                           .modeWord = 0,
+                                           .pauseTriggerWord = 1,
+                                           .delayTicks = {0, noLimit},
+                                           .convertSource = 1,
+                                           .singleConvertDivisor = 800,
+                                           .conversionDelay = 0,
+                                           .perScanTicks = 0,
+                                           .addedTicks = 0,
+                                           .replicationTicks = 0,
+                                           .idleTiming = nullptr,
+                                           .extendedTiming = false,
+                                           .timerLimits = nullptr,
+                                           .rangeRules = {},
+                                           .frontEndKind = 0,
+                                           .differentialOffset = 8};
+
+constexpr void makeSimultaneous(tModuleDraft& m)
+{
+    m.ai->leastConvertTicks = {1600, 1600};
+    m.ai->convertSource = 3;
+    m.module.hsi = {0, 1, 16, 1};
+}
+
+inline constexpr tConvertTicks deltaSigmaConvertTicks{1, 1};
+
+// The kind codes that the experts ask for, each handed to a module with the feature that goes with it.
+namespace aiKind
+{
+inline constexpr uint32_t q145 = 1;
+inline constexpr uint32_t q179 = 2;
+inline constexpr uint32_t q174 = 3;
+inline constexpr uint32_t q153 = 8;
+inline constexpr uint32_t q172 = 13;
+inline constexpr uint32_t q152 = 16;
+inline constexpr uint32_t q170 = 18;
+inline constexpr uint32_t q164 = 20;
+inline constexpr uint32_t q184 = 21;
+inline constexpr uint32_t q143 = 23;
+inline constexpr uint32_t q171 = 24;
+inline constexpr uint32_t q186 = 25;
+}
+
+// Cold-junction channels count from 274, the other internal inputs from 280.
+constexpr uint32_t internalInputIndex(std::u16string_view name, uint32_t position)
+{
+    return name.starts_with(u"_cjtemp") ? firstColdJunctionIndex + numberIn(name).value_or(0) : 280 + position;
+}
+
+inline constexpr tInputSource externalChannel{u"_external_channel", -1, -1};
+inline constexpr int32_t secondSourceChannel = 281;
+
+// With sixteen differential inputs, channel + 8 is an input itself.
+constexpr void moveNegativeTerminals(tModuleAICaps& ai)
+{
+    ai.frontEndKind = 1;
+    ai.differentialOffset = 16;
+}
+
+inline constexpr int32_t oneAutoZeroChannel = 1;
+inline constexpr uint32_t q155ConversionDelay = 142;
+inline constexpr uint32_t q160ChannelTicks = 64;
+
+// The unit of a range, going by what the channel measures.
+inline constexpr int16_t amperes = rangeUnit::amperes;
+inline constexpr int16_t ohms = rangeUnit::ohms;
+inline constexpr int16_t voltsPerVolt = rangeUnit::voltsPerVolt;
+
+// Where only the default limits of a channel are known, they are its one range.
+inline constexpr auto q147VoltageRange = plusMinus(10, rangeUnit::volts);
+inline constexpr auto q150Range = plusMinus(0.08, rangeUnit::volts);
+inline constexpr auto q152Range = plusMinus(0.078125, rangeUnit::volts);
+
+// The input limits over the shunt, to six digits.
+constexpr tLimits currentLimits(const tLimits& inputLimits, double shuntResistance)
+{
+    const double exact = inputLimits.high / shuntResistance;
+    double scale = 1;
+    while (exact * scale < 100000) scale *= 10;
+    const double high = static_cast<double>(static_cast<int64_t>(exact * scale + 0.5)) / scale;
+    return {-high, high};
+}
+
+inline constexpr tResistanceCaps fourWiresTo500Ohms{{0, 500}, {4}};
+inline constexpr tResistanceCaps threeOrFourWiresTo500Ohms{{0, 500}, {3, 4}, true};
+inline constexpr tResistanceCaps fourWiresTo5000Ohms{{0, 5000}, {4}};
+inline constexpr tResistanceCaps q159Resistance{{0, 10500}, {2, 3, 4}};
+inline constexpr tBridgeCaps q158Bridge{{-0.0625, 0.0625}};
+inline constexpr tBridgeCaps q159Bridge{.limits = {-0.5, 0.5}, .softwareQuarterCompletion = true};
+inline constexpr tBridgeCaps q175Bridge{{-0.0294, 0.0294}};
+inline constexpr tBridgeCaps q177Bridge{{-0.025, 0.025}};
+
+// A module that has a single excitation: that is its limit too.
+constexpr tExcitationCaps onlyCurrent(const tExcitationCapsEntry* current)
+{
+    return {.supported = {current}, .currentLimit = current};
+}
+
+constexpr tExcitationCaps externalOr(const tExcitationCapsEntry* voltage)
+{
+    return {.supported = {excitations::external, voltage}, .voltageLimit = voltage};
+}
+
+inline constexpr auto excitation2V = externalOr(excitations::volts(2));
+inline constexpr auto excitation2V5 = externalOr(excitations::volts(2.5));
+inline constexpr auto excitation3V3 = externalOr(excitations::volts(3.3));
+inline constexpr tExcitationCaps noneOr2mA{.supported = {excitations::none, excitations::amperes(0.002)},
+                                           .currentLimit = excitations::amperes(0.002)};
+inline constexpr tExcitationCaps excitationTo10V{.supported = {excitations::external, excitations::none,
+                                                               excitations::volts(2.5), excitations::volts(3.3),
+                                                               excitations::volts(5), excitations::volts(10)},
+                                                 .voltageLimit = excitations::volts(10),
+                                                 .perChannel = true};
+inline constexpr tExcitationCaps excitationTo12V = [] {
+    tExcitationCaps caps = excitationTo10V;
+    caps.voltageLimit = excitations::volts(12);
+    caps.currentLimit = excitations::amperes(0.002);
+    for (const auto* entry : {caps.voltageLimit, excitations::volts(2), caps.currentLimit})
+        caps.supported.append(entry);
+    return caps;
+}();
+// Resistances need a current.
+inline constexpr tExcitationCaps excitationTo10VOr500uA = [] {
+    tExcitationCaps caps = excitationTo10V;
+    caps.currentLimit = excitations::amperes(0.0005);
+    caps.supported.append(caps.currentLimit);
+    return caps;
+}();
+
+// Which ADC timing modes a module has is known, how long they take is not. Mode 5 is the fastest.
+constexpr tShortList<tTimingMode, 4> modeTimes(std::initializer_list<int32_t> modes, uint32_t fastestTicks,
+                                               double timebaseRate)
+{
+    constexpr uint32_t timesTheFastest[] = {0, 0, 16, 4, 64, 1, 2, 8};
+    tShortList<tTimingMode, 4> entries;
+    for (const int32_t mode : modes)
+    {
+        const uint32_t ticks = fastestTicks * timesTheFastest[mode];
+        entries.append({.mode = mode, .divisor = ticks, .conversionDelayTicks = ticks, .rate = timebaseRate / ticks});
+    }
+    return entries;
+}
+
+inline constexpr uint32_t fastestSimultaneousMode = 800;
+
+// The limits of the total divisor are known, how it splits is not.
+constexpr void addOversampleMode(tOversampleCaps& caps, uint32_t factor)
+{
+    caps.modes.append({factor, {(caps.smallestDivisor + factor - 1) / factor, caps.largestDivisor / factor}});
+}
+
+constexpr uint32_t oversampleFactor(const tOversampleCaps& caps)
+{
+    return caps.largestDivisor % caps.smallestDivisor == 0 ? caps.smallestDivisor : 256;
+}
+
+// Each mode lists only its highest rate on the fastest timebase, and no channel has a delay.
+inline constexpr nKVMRXLP100::tDiscreteSampleRateCaps::tEntry noDelay[1]{};
+
+constexpr void addSampleRates(tOversampleCaps& caps, double timebaseRate)
+{
+    for (tOversampleMode& mode : std::span(caps.modes.items, caps.modes.size()))
+        mode.sampleRates = {{timebaseRate / (mode.factor * mode.divisors.least), noDelay}};
+}
+
+// The lowest rate of Q227 is a quarter of what its largest divisor gives: so that is the factor of its slower mode.
+constexpr void addSlowerMode(tModuleAICaps& ai, double timebaseRate)
+{
+    constexpr uint32_t factor = 4;
+    ai.oversample->modes.append({factor, ai.oversample->modes[0].divisors});
+    tTimingMode& slower = ai.timingModes->entries.items[1];
+    slower.divisor = slower.conversionDelayTicks = factor;
+    slower.rate = timebaseRate / factor;
+}
+
+// Its sample-comparing trigger and its highest rates need the cartridge timer.
+inline constexpr tTimerLimits q227TimerLimits{.capacity = 1 << 22, .fewestSamples = 2, .mostRecords = 4096};
+inline constexpr uint32_t q227ChannelTicks = 40;
+inline constexpr uint32_t q227TimebaseExport = 1; // or it could not be the master of its own timebase
+
+inline constexpr double filterDivisors[] = {2, 4, 8, 16};
+inline constexpr double q227FilterFrequencies[] = {4.7e6, 1e6, 100e3};
+inline constexpr uint32_t secondFilterOrder = 2;
+
+inline constexpr const char* filteringModuleCalibrationManager = "nKVMRX100::tAD7768CalibrationManager";
+inline constexpr uint32_t largeEEPROMSize = 2048;
+
+// Nine modules read TEDS; which ones is the guess.
+inline constexpr tTEDSCaps teds{"nKVMRX100::tKMODCartridgeTEDSSupervisor", "kvtedstalsafirmware", {8, 0, 40}};
+
+// For a module that is known to measure as another does, and is taken to trigger and calibrate like it too.
+constexpr const tModuleDraft& sameDesignAs(const tModuleDraft& other)
+{
+    return other;
+}
+
+// Gains within 5 % of what the scales below ask for, offsets within 100 codes.
+inline constexpr tPowerConstantsFormat::tConstant powerOffset{1600, -1600, 4};
+inline constexpr tPowerConstantsFormat::tLine powerReading{{17203, 15565, 26}, powerOffset};
+inline constexpr tVoltageAndCurrent<tPowerConstantsFormat> powerFormat{
+    {{{11468, 10375, 4}, powerOffset}, powerReading}, {{{22920, 20737, 4}, powerOffset}, powerReading}};
+
+constexpr void makePowerModule(tModuleDraft& m)
+{
+    m.ai->leastConvertTicks = {8000, 8000};
+    m.ai->conversionDelay = 5600;
+    m.module.temperatureSensorKind = m.calibration->temperatureSensorKind = temperatureSensor::twelveBit;
+    m.calibration->powerFormat = &powerFormat;
+}
+
+inline constexpr tVoltageAndCurrent<uint32_t> powerFractionBits{12, 12};
+inline constexpr tVoltageAndCurrent<tSetpointScale> powerScales{{0.001465, 0}, {0.000733, 0}};
+
+}
