@@ -1,6 +1,7 @@
 #include "eepromImage.h"
 
 #include "kvmiorlp/inputConstants.h"
+#include "numbers/others.h"
 
 #include <cmath>
 
@@ -64,7 +65,7 @@ void appendBlock(tBytes& image, const tBytes& data)
 void appendCalibrationArea(tBytes& image, const tBytes& data)
 {
     constexpr size_t textBytes = 10;
-    append(image, 0x0102, 2);
+    append(image, eepromFormat::areaFormat2, 2);
     for (const std::u16string_view text : {password, password, std::u16string_view()})
     {
         for (const char16_t unit : text) append(image, unit, 2);
@@ -116,7 +117,8 @@ tBytes newEEPROMImage(const tProductDescriptor& product, uint32_t moduleID, cons
     const uint32_t model = product.moduleCaps->modelDesignation;
 
     tBytes image;
-    for (const uint32_t word : {0u, 14889u, 0u, moduleID, 0u, model, 0u, 0u, 0u, 0u, 0x0101u, trailer})
+    for (const uint32_t word :
+         {0u, eepromFormat::firstMarker, 0u, moduleID, 0u, model, 0u, 0u, 0u, 0u, 0x0101u, trailer})
         append(image, word, 2);
     image.resize(calibrationArea);
     appendCalibrationArea(image, calibrationData);
@@ -127,7 +129,7 @@ tBytes newEEPROMImage(const tProductDescriptor& product, uint32_t moduleID, cons
     const std::span<const uint8_t> bytes = image;
     const uint16_t ofHeader = longChecksum(bytes.subspan(2, calibrationArea - 2));
     append(image, longChecksum(bytes.subspan(trailer, trailerBytes), ofHeader), 2);
-    append(image, 50647, 2);
+    append(image, eepromFormat::secondMarker, 2);
     return image;
 }
 

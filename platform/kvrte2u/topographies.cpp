@@ -1,6 +1,7 @@
 #include "kvrte2u/topographies.h"
 
 #include "kvobxu/tClass.h"
+#include "numbers/others.h"
 #include "sim/tSimulation.h"
 
 #include <zlib.h>
@@ -18,7 +19,7 @@ namespace nKVRTE230
 namespace
 {
 
-constexpr tSSVersion knownFormat{0x01004012};
+constexpr tSSVersion knownFormat{versionWord::topographyFormat};
 
 bool inflate(const tCompressedTopography& blob, std::string& text)
 {

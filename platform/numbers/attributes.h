@@ -1,5 +1,8 @@
 // IDs of the attributes of channels, timing and devices, in rising order. ai, ao, ci, co, di and do stand for analog,
 // counter and digital input and output. An ID whose meaning nobody knows has no name.
+//
+// The library counts the five IDs of a terminal's filter from the first: the names of the others are there for the
+// host.
 #pragma once
 
 #include <cstdint>
@@ -357,7 +360,6 @@ inline constexpr uint32_t inputBlockSize = 8980;
 inline constexpr uint32_t outputBlockSize = 8981;
 inline constexpr uint32_t singlePointInputSetting = 8985;
 inline constexpr uint32_t watchdogFixedFlag = 8988;
-inline constexpr uint32_t deviceProductID = 8989;
 inline constexpr uint32_t deviceAIMaximumChannelCount = 9017;
 inline constexpr uint32_t deviceBusValue = 9020;
 inline constexpr uint32_t deviceAIMaximumConversionRate = 9021;
@@ -427,7 +429,6 @@ inline constexpr uint32_t deviceDOLineCount = 10663;
 inline constexpr uint32_t deviceDOIsTimed = 10664;
 inline constexpr uint32_t wiringPositiveExternalExcitation = 10676;
 inline constexpr uint32_t wiringNegativeExternalExcitation = 10677;
-inline constexpr uint32_t chassisName = 10679;
 inline constexpr uint32_t aiNativeUnits = 10681;
 inline constexpr uint32_t deviceAIVoltageExcitations = 10697;
 inline constexpr uint32_t deviceAICurrentExcitations = 10699;

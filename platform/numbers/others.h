@@ -66,7 +66,6 @@ namespace storeProperty
 {
 inline constexpr uint32_t deviceTreeNodeValue = 1586;
 inline constexpr uint32_t classProductID = 8989;
-inline constexpr uint32_t accessoryClassName = 10690;
 inline constexpr uint32_t firmwareVersionText = 12224;
 inline constexpr uint32_t reservationFlag = 12233;
 inline constexpr uint32_t reservationRequest = 12234;
@@ -88,12 +87,6 @@ inline constexpr uint32_t addressText = 0xB8C0001E;
 inline constexpr uint32_t capabilityData = 0xE2C00014;
 inline constexpr uint32_t syncConnectionEntries = 0xE2C08014;
 inline constexpr uint32_t components = 0xEEC00049;
-}
-
-namespace storeClass
-{
-inline constexpr uint32_t chassis = 14810;
-inline constexpr uint32_t device = 14811;
 }
 
 namespace storeResult
@@ -136,7 +129,6 @@ inline constexpr uint32_t currentVersion = 0x1680C0D4;
 
 namespace specialValue
 {
-inline constexpr uint32_t segmentUnset = 255;
 inline constexpr uint32_t fallbackModuleProductID = 0x71F2;
 inline constexpr uint32_t variantProductID = 0xFFFF;
 inline constexpr uint32_t none = 0xFFFFFFFF;
@@ -144,8 +136,6 @@ inline constexpr uint32_t none = 0xFFFFFFFF;
 
 namespace byteCount
 {
-inline constexpr uint32_t syncConnectionsPerDevice = 88;
-inline constexpr uint32_t fullStatusRecord = 208;
 inline constexpr uint32_t defaultDMABuffer = 512;
 inline constexpr uint32_t remoteReply = 3072;
 }
@@ -284,15 +274,6 @@ inline constexpr uint32_t daqxType = 0x64617178;
 inline constexpr uint32_t userType = 0x75736572;
 }
 
-namespace productClass
-{
-inline constexpr uint32_t chassis = 19;
-inline constexpr uint32_t module = 20;
-inline constexpr uint32_t controller = 28;
-inline constexpr uint32_t testSystemChassis = 30;
-inline constexpr uint32_t testSystemModule = 31;
-}
-
 namespace busKind
 {
 inline constexpr uint32_t usb = 4;
@@ -335,7 +316,6 @@ namespace lineCapability
 {
 inline constexpr uint32_t canInput = 42;
 inline constexpr uint32_t canOutput = 43;
-inline constexpr uint32_t end = 45;
 }
 
 namespace listEnd
@@ -456,12 +436,6 @@ inline constexpr uint32_t twelveBit = 4;
 inline constexpr uint32_t wholeAndFraction = 5;
 }
 
-namespace perLineValueMarker
-{
-inline constexpr uint32_t values = 16;
-inline constexpr uint32_t end = 0xFFFF;
-}
-
 namespace windowType
 {
 inline constexpr int32_t none = 0;
@@ -491,21 +465,6 @@ inline constexpr uint32_t none = 0;
 inline constexpr uint32_t input = 1;
 inline constexpr uint32_t tone = 2;
 inline constexpr uint32_t residual = 3;
-}
-
-namespace fftFactor
-{
-inline constexpr uint32_t preferred = 0;
-inline constexpr uint32_t smallPrime = 1;
-inline constexpr uint32_t largePrime = 2;
-}
-
-namespace routingSessionState
-{
-inline constexpr int32_t notConstructed = -1;
-inline constexpr int32_t holdsRoutes = 0;
-inline constexpr int32_t compiled = 1;
-inline constexpr int32_t committed = 2;
 }
 
 namespace accessory
@@ -542,7 +501,6 @@ inline constexpr uint32_t ciDevice = 6;
 inline constexpr uint32_t ciTiming = 7;
 inline constexpr uint32_t ciChannel = 8;
 inline constexpr uint32_t dioDevice = 9;
-inline constexpr uint32_t dioTiming = 10;
 inline constexpr uint32_t dioChannel = 11;
 inline constexpr uint32_t cdioDevice = 12;
 inline constexpr uint32_t cdioDeviceTiming = 13;

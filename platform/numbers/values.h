@@ -181,12 +181,6 @@ inline constexpr int32_t indexPhase1 = 10042;
 inline constexpr int32_t indexPhase0 = 10043;
 }
 
-namespace values::excitationIdleOutputBehavior
-{
-inline constexpr int32_t off = 12526;
-inline constexpr int32_t leftOn = 12528;
-}
-
 namespace values::excitationSource
 {
 inline constexpr int32_t external = 10167;
@@ -211,6 +205,13 @@ namespace values::frequencyUnits
 {
 inline constexpr int32_t ticks = 10304;
 inline constexpr int32_t hertz = 10373;
+}
+
+// What an excitation, a power output or a delta-sigma output does while its task is not running.
+namespace values::idleOutputBehavior
+{
+inline constexpr int32_t off = 12526;
+inline constexpr int32_t leftOn = 12528;
 }
 
 namespace values::inputDataTransferCondition
@@ -255,6 +256,14 @@ inline constexpr int32_t overwrite = 10252;
 namespace values::positionUnits
 {
 inline constexpr int32_t ticks = 10304;
+}
+
+namespace values::powerOutputState
+{
+inline constexpr int32_t constantVoltage = 15500;
+inline constexpr int32_t constantCurrent = 15501;
+inline constexpr int32_t overloaded = 15502;
+inline constexpr int32_t off = 15503;
 }
 
 namespace values::referenceTriggerWord

@@ -37,15 +37,14 @@ constexpr uint32_t checksum = 38;
 constexpr uint32_t externalBlock = 40;
 }
 
-constexpr uint16_t firstMarkerValue = 14889;
-constexpr uint16_t secondMarkerValue = 50647;
 constexpr uint32_t secondMarkerOffset = 2;
 
 constexpr tEEPROMBlockLayout shortBlock{.time = 0, .temperature = 8, .checksum = 9, .data = 11};
 constexpr tEEPROMBlockLayout blockWithReference{
     .time = 0, .temperature = 8, .reference = 9, .checksum = 13, .data = 15};
-constexpr tEEPROMAreaLayout areaLayouts[] = {
-    {0x0101, shortBlock}, {0x0102, blockWithReference}, {0x0103, blockWithReference, shortBlock}};
+constexpr tEEPROMAreaLayout areaLayouts[] = {{eepromFormat::areaFormat1, shortBlock},
+                                             {eepromFormat::areaFormat2, blockWithReference},
+                                             {eepromFormat::areaFormat3, blockWithReference, shortBlock}};
 constexpr tEEPROMAreaLayout noAreaLayout{0, {}};
 
 // What shifting out the top byte adds to a checksum.
@@ -179,8 +178,8 @@ Sum tKFPX_EEPROMDataRetriever::_checksumOf(uint32_t address, uint32_t size, Sum 
 
 void tKFPX_EEPROMDataRetriever::_verifyHeaderChecksum(tStatus2& status) const
 {
-    if (readField(tEEPROMField::firstMarker, status) != firstMarkerValue ||
-        readField(tEEPROMField::secondMarker, status) != secondMarkerValue)
+    if (readField(tEEPROMField::firstMarker, status) != eepromFormat::firstMarker ||
+        readField(tEEPROMField::secondMarker, status) != eepromFormat::secondMarker)
         reportUnreadableEEPROM(status);
     const uint32_t trailerBytes = readField(tEEPROMField::trailerByteCount, status);
     uint16_t sum =
@@ -245,7 +244,8 @@ uint32_t tKFPX_EEPROMDataRetriever::getFieldAddress(tEEPROMField field, tStatus2
 // Two early models have a single byte there, and their trailer's section starts in what would be the other.
 bool tKFPX_EEPROMDataRetriever::_hasOneByteSectionSize(tStatus2& status) const
 {
-    return (_contents.modelCode == 28836 || _contents.modelCode == 28837) &&
+    return (_contents.modelCode == eepromFormat::singleByteTrailerModel1 ||
+            _contents.modelCode == eepromFormat::singleByteTrailerModel2) &&
            readU16At(getFieldAddress(tEEPROMField::trailerSectionSize, status), status) > 255;
 }
 

@@ -30,7 +30,7 @@ struct tAIScanningFrontEndSettings : tSettingsRecord<tAIScanningFrontEndSettings
         tKFPXScaledQuantity excitation{0, 0, rangeUnit::volts};
         int32_t measurementType = 45; // a row of the table of measurements; 45 is behind its end
         int32_t resistanceConfiguration = 0;
-        int32_t excitationIdleBehavior = values::excitationIdleOutputBehavior::leftOn;
+        int32_t excitationIdleBehavior = values::idleOutputBehavior::leftOn;
         uint32_t filterEnabled = 0;
         tVector<uint32_t> calibrationWords;
         void fields(tFields& f)
@@ -50,7 +50,7 @@ struct tAIScanningFrontEndSettings : tSettingsRecord<tAIScanningFrontEndSettings
         uint32_t voltageCode = 0;
         uint32_t currentCode = 0;
         uint32_t outputSetting = 1;
-        uint32_t idleBehavior = values::excitationIdleOutputBehavior::leftOn;
+        uint32_t idleBehavior = values::idleOutputBehavior::leftOn;
         uint32_t sense = 16095;
         uint32_t reset = 0;
         uint32_t isCalibrating = 0;

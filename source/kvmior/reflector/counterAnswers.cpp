@@ -45,7 +45,7 @@ bool timingTypes(const tQuestion& q)
 {
     namespace type = values::sampleTimingType;
     const bool usesTimingChip = q.device.counterCaps && !ownCounters(q);
-    return q.sendChoices({{type::sampleClock, true}, {type::onDemand, true}, {10451, usesTimingChip}});
+    return q.sendChoices({{type::sampleClock, true}, {type::onDemand, true}, {type::implicit, usesTimingChip}});
 }
 
 constexpr tAnswer answers[] = {

@@ -2,6 +2,7 @@
 #include "kvrte2u/topographies.h"
 
 #include "kvobxu/tClass.h"
+#include "numbers/others.h"
 #include "topographyBlobs.h"
 
 #include <mutex>
@@ -14,7 +15,7 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr tSSVersion format{0x01004012};
+constexpr tSSVersion format{versionWord::topographyFormat};
 
 consteval uint32_t tag(const char (&letters)[5])
 {

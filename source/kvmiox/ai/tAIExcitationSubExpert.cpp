@@ -14,7 +14,7 @@ namespace
 
 namespace sources = values::excitationSource;
 namespace quantities = values::excitationVoltageOrCurrent;
-namespace idle = values::excitationIdleOutputBehavior;
+namespace idle = values::idleOutputBehavior;
 
 using tEntry = tExcitationCapsEntry;
 using tCandidates = decltype(tExcitationCaps::supported);

@@ -4,6 +4,7 @@
 #include "kvkiwano/numbers.h"
 #include "kvmiox/tExpertContext.h"
 #include "numbers/controls.h"
+#include "numbers/values.h"
 
 using namespace nKVMRX100;
 using nKVRTL100::tFixedSizeControlParameterBlock;
@@ -39,8 +40,8 @@ uint32_t quantize(tDoubleAttribute& setpoint, uint32_t fractionBits, tStatus2& s
 
 int32_t outputStateOf(uint32_t statusWord)
 {
+    using namespace values::powerOutputState;
     constexpr uint32_t isOn = 0x01, limitsCurrent = 0x08, isOverloaded = 0x10;
-    constexpr int32_t constantVoltage = 15500, constantCurrent = 15501, overloaded = 15502, off = 15503;
     if (!(statusWord & isOn)) return off;
     if (statusWord & isOverloaded) return overloaded;
     return statusWord & limitsCurrent ? constantCurrent : constantVoltage;

@@ -190,7 +190,7 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          "36:enum of 6134 10134 | 19:enum of 6134 10322"},
         {{"kMOD-Q177"}, {{excitationSetting, 0}}, -201127, "0:\"mod1/ai0\""},
         {{"kMOD-Q177"},
-         {{excitationIdleOutputBehavior, values::excitationIdleOutputBehavior::off}},
+         {{excitationIdleOutputBehavior, values::idleOutputBehavior::off}},
          -200077,
          "36:enum of 12472 12526 | 19:enum of 12472 12528"},
         {{"kMOD-Q177", two},
@@ -362,7 +362,7 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
                             {resistanceConfiguration, 3, second},
                             {excitationVoltageOrCurrent, amperes, second},
                             {excitationValue, 0.0005, second},
-                            {excitationIdleOutputBehavior, values::excitationIdleOutputBehavior::off, second},
+                            {excitationIdleOutputBehavior, values::idleOutputBehavior::off, second},
                             {aiMinimum, 0, second}}),
              [](tTestTask& task) {
                  const auto& channels = frontEndOf(task.verify()).channels;
@@ -372,7 +372,7 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
                  EXPECT_EQ(std::pair(channels[1].measurementType, channels[1].resistanceConfiguration),
                            std::pair(5, 3));
                  EXPECT_EQ(channels[1].excitation.unit, rangeUnit::amperes);
-                 EXPECT_EQ(channels[1].excitationIdleBehavior, values::excitationIdleOutputBehavior::off);
+                 EXPECT_EQ(channels[1].excitationIdleBehavior, values::idleOutputBehavior::off);
              });
     withTask({"kMOD-Q174"}, {{aiCoupling, coupling::ac}},
              [](tTestTask& task) { EXPECT_EQ(frontEndOf(task.verify()).channels[0].acCoupled, 1); });

@@ -203,7 +203,7 @@ inline constexpr tLines q158{
     externalChannel,
     shunt(3),
     bridgeInput(bridgeConfiguration::fullBridge, bridgeConfiguration::halfBridge, bridgeConfiguration::quarterBridge,
-                10228),
+                bridgeConfiguration::bridgeConfiguration3),
     freeBridgeSetting,
 };
 

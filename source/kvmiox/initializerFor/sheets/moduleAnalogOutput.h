@@ -78,7 +78,8 @@ inline constexpr tLines deltaSigmaAOChannel{
     moduleAOChannel,
     f64(id::aoPulseWidth, 0, anyFinite),
     delayUnits(id::aoPulseWidthUnits),
-    i32(id::aoIdleOutputBehavior, 12528, oneOf(12526, 12528)),
+    i32(id::aoIdleOutputBehavior, idleOutputBehavior::leftOn,
+        oneOf(idleOutputBehavior::off, idleOutputBehavior::leftOn)),
 };
 
 // The products

@@ -195,7 +195,9 @@ inline constexpr tLines countEdges{
 constexpr auto measuringMethod(uint32_t method, uint32_t measurementTime, uint32_t divisor)
 {
     return tLines{
-        i32(method, 10105, oneOf(10105, 10157, 10205)),
+        i32(method, frequencyMethod::timesOnePeriod,
+            oneOf(frequencyMethod::timesOnePeriod, frequencyMethod::countsInGate,
+                  frequencyMethod::timesSeveralPeriods)),
         f64(measurementTime, 0.001, between(1e-7, infinity)),
         u32(divisor, 4, between(4, largestU32)),
     };

@@ -153,13 +153,13 @@ auto tChannel::getDACSettings(double updateRate, int32_t syncRole, tStatus2& sta
 void tChannel::requireIdleOutputOff(tStatus2& status)
 {
     const uint32_t id = _idleOutput.getID();
-    if (_idleOutput.isSetByUser() && _idleOutput.userDesiredValue != idleOutput::off)
+    if (_idleOutput.isSetByUser() && _idleOutput.userDesiredValue != values::idleOutputBehavior::off)
         report(status, statuses::valueOutOfRange, sourceFile)
             .attribute(reportItem::firstAttributeID, id)
             .valueOf(reportItem::requestedValue, id, _idleOutput.userDesiredValue)
-            .valueOf(reportItem::allowedValues, id, idleOutput::off)
+            .valueOf(reportItem::allowedValues, id, values::idleOutputBehavior::off)
             .item(reportItem::physicalChannelName, _physicalName.currentValue);
-    _idleOutput.setValueIfChanged(idleOutput::off, status);
+    _idleOutput.setValueIfChanged(values::idleOutputBehavior::off, status);
 }
 
 // The top of the converter's span is one code beyond its last.

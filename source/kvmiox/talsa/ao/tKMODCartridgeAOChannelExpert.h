@@ -14,13 +14,6 @@ namespace nKVMEX100
 
 class iCalibrationDataRetriever;
 
-// What a delta-sigma output does when its task has stopped.
-namespace idleOutput
-{
-inline constexpr int32_t off = 12526;
-inline constexpr int32_t leftOn = 12528;
-}
-
 class tKMODCartridgeAOChannelExpert final : public tScalingChannelExpert,
                                             public virtual nKVEXS200::iOutputProviderExpert
 {

@@ -47,7 +47,7 @@ constexpr uint32_t ownDelayTicks = 2;
 
 constexpr uint32_t unusedChannelCode = 3;
 constexpr std::pair<int32_t, uint32_t> idleOutputCodes[] = {
-    {0, unusedChannelCode}, {idleOutput::off, 1}, {12527, 2}, {idleOutput::leftOn, 0}};
+    {0, unusedChannelCode}, {values::idleOutputBehavior::off, 1}, {12527, 2}, {values::idleOutputBehavior::leftOn, 0}};
 
 }
 
