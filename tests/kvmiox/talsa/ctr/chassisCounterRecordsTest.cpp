@@ -166,8 +166,9 @@ TEST(ChassisCounterRecords, haveTheSynchronisationWatchedWhileACounterWantsIt)
     tTestBench bench{timeAware, counters};
     tTestTask task(u"mod1/ctr0:1", {.usage = values::usageTypeCI::period});
     setAll(task.clock(100), withStatus).set(onChannels(u"mod1/ctr0"), attributes::syncUnlockBehavior, ignore);
-    EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task.verify()).driverID,
-              theRecord<tTalsaCISubsystemSettings>(task.verify()).getRuntimePrimitiveID(task.status));
+    task.verify();
+    EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task).driverID,
+              theRecord<tTalsaCISubsystemSettings>(task).getRuntimePrimitiveID(task.status));
 
     for (auto& [name, domain] : bench.states.get<tSyncService>().domains) domain.endCoherence();
     EXPECT_EQ(task.get<uint32_t>(inputSyncUnlocked), 1u);
