@@ -229,8 +229,12 @@ void tRoute::compileBridge(tStatus2& status)
     }
     if (!checkAllocation(destinations, status)) return;
 
-    // A deferred bridge would stay in its record, and be made although nobody wants it any more.
-    if (_bridgeIsUsed && destinations.empty()) releaseLeg(_bridge, status);
+    if (_bridgeIsUsed && destinations.empty())
+    {
+        releaseLeg(_bridge, status);
+        // The record is then that of a task which never had the bridge.
+        if (_collector) _collector->removeRouteSpecifier(_bridge, status);
+    }
     _bridgeIsUsed = !destinations.empty();
     if (!_bridgeIsUsed) return;
     _bridge->setSource(source, status);

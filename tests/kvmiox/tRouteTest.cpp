@@ -170,6 +170,22 @@ TEST_F(Routes, acrossTwoSegmentsGetABridgeFirst)
     EXPECT_EQ(takeCode(), 0);
 }
 
+TEST_F(Routes, thatAreDeferredTakeABridgeOutOfTheirRecordWhenTheyNoLongerCross)
+{
+    tDeferred deferred(task, wide.chassis, status);
+    tRoute route;
+    route.initialize(wide, {.deferred = true}, status);
+    route.setCollector(deferred.settings);
+    for (const bool crosses : {true, false, true})
+    {
+        route.setCrossSegmentRouting(crosses);
+        route.compile(u"PFI0", u"ai/StartTrigger", status);
+        ASSERT_EQ(deferred.settings.routes.size(), crosses ? 2u : 1u);
+        for (const auto& leg : deferred.settings.routes) EXPECT_TRUE(leg->isCommitRequested());
+    }
+    EXPECT_EQ(takeCode(), 0);
+}
+
 TEST_F(Routes, thatAreDeferredGetTheNamesOfEachNewReservation)
 {
     tDeferred deferred(task, narrow.chassis, status);
