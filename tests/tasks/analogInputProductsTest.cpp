@@ -179,6 +179,10 @@ TEST(PowerModule, readsItsVoltageAndItsCurrent)
     setSignal(bench.device("mod1"), "powerCurrent", constant(-0.25));
     tTestTask task(u"mod1/power");
     EXPECT_EQ(task.clock(100, 2).read(2), (tSamples{{4.5, 4.5}}));
+
+    const auto amperes = task.stop().get<tVector<double>>(attributes::powerSecondReadbackScaling);
+    task.task.setSampleForm(nKVEXL200::tSampleForm::currentCodes);
+    EXPECT_NEAR(amperes[0] + amperes[1] * task.read().at(0).at(0), -0.25, amperes[1]);
 }
 
 TEST_P(EveryChassis, readsAModuleOfEachFamilyInItsLastSlot)

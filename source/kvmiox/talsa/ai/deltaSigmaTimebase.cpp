@@ -170,7 +170,7 @@ tChoice tDistribution::chooseBySource()
         return {};
     }
     if (!_rate.isSetByUser())
-        _rate.set(attributeState::setByExpert, clock->rate, _status);
+        _parts.timebase.implyRate(_rate, clock->rate, _status);
     else if (const double wanted = requestedRate().getValue(_status); tTolerantDouble{clock->rate} != wanted)
         refuseMismatch(timebasePair, wanted);
     return {isOnChassis ? _masters.front() : nullptr, clock->rate, ofChassis};
@@ -308,10 +308,7 @@ tDeltaSigmaClocking distributeDeltaSigmaTimebase(const tAITimingParts& parts, tW
     if (!clocking.hasChannels) return clocking;
 
     if (!parts.clock.getRequestedRate(status).isSet()) report(status, statuses::sampleClockRateMissing);
-    auto* timingType = typedAttribute<int32_t>(parts.attributes, attributes::sampleTimingType, status);
-    if (!timingType) return clocking;
-    if (!isSet(*timingType))
-        timingType->set(attributeState::setByExpert, values::sampleTimingType::sampleClock, status);
+    if (status.isError()) return clocking;
 
     tDistribution distribution(parts, clocking.usesReferenceClock, status);
     const int32_t role = readSyncRole(parts.attributes, status);

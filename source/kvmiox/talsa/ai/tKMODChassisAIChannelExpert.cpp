@@ -42,7 +42,9 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     runProductInstaller(tableColumn::aiChannel, *context.product, _attributes, status);
     if (const tInstaller* sensor = findSensorChannelInstaller(*_caps, status)) (*sensor)(_attributes, status);
     _takeOverFrom(peer, status);
-    if (peer) _requestCount.setValueIfChanged(valueOfAttribute<uint32_t>(*peer, _requestCount.getID(), status), status);
+    if (!peer) return;
+    _requestCount.setValueIfChanged(valueOfAttribute<uint32_t>(*peer, _requestCount.getID(), status), status);
+    _dataRate.setValueIfChanged(valueOfAttribute<double>(*peer, _dataRate.getID(), status), status);
 }
 
 iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)

@@ -30,6 +30,7 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     if (_context->chassisCaps().segments > 1) followSegment(selectSegment(status), status);
 
     _clock.source.retrieval = nullptr;
+    _timebase.forgetImpliedRate(status);
     _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
     _triggerRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
     handTimingTypeToModules(status);
@@ -110,6 +111,10 @@ void tKMODChassisAITimingExpert::followSegment(bool bothSegments, tStatus2& stat
 
 void tKMODChassisAITimingExpert::handTimingTypeToModules(tStatus2& status)
 {
+    // Modules and timestamps go by it, so a rate has to make the task a clocked one before they are verified.
+    if (const f64k rate = _clock.getRequestedRate(status); rate.isSet() && anyHasChannels(_modules.all, status))
+        _defaultTimingType(rate, status);
+
     const tEnumAttribute& type = _acquisition.timingType;
     for (iKMODCartridgeAITimingExpert* module : _modules.all)
     {

@@ -59,9 +59,11 @@ void tChassisInputTimingExpert::_followSegment(tInputSampleClock& clock, nKVMRX1
 void tChassisInputTimingExpert::_defaultTimingType(f64k requestedRate, tStatus2& status)
 {
     using namespace values::sampleTimingType;
-    if (!isSet(_acquisition.timingType))
-        _acquisition.timingType.set(attributeState::setByExpert, requestedRate.isSet() ? sampleClock : onDemand,
-                                    status);
+    tEnumAttribute& type = _acquisition.timingType;
+    const bool isStillOpen = _isOnDemandByDefault && !type.isSetByUser() && type.userDesiredValue == onDemand;
+    if (isSet(type) && !isStillOpen) return;
+    type.set(attributeState::setByExpert, requestedRate.isSet() ? sampleClock : onDemand, status);
+    _isOnDemandByDefault = type.userDesiredValue == onDemand;
 }
 
 void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engine,

@@ -78,7 +78,7 @@ protected:
     // Tells _segment to all that depend on it.
     void _followSegment(tInputSampleClock&, nKVMRX100::tTimingEngineRecord&, nKVMRX100::tWordsAndFlagRecord&,
                         bool bothSegments, tStatus2&);
-    // Unless it is set: clocked when a rate was asked for.
+    // Unless somebody else has set it: on demand, until a rate is asked for.
     void _defaultTimingType(f64k requestedRate, tStatus2&);
     void _fillRecord(nKVMRX100::tTimingEngineRecord&, nKVMRX100::tTalsaAISubsystemData&, tStatus2&);
 
@@ -89,6 +89,7 @@ protected:
 private:
     const tPlaces _places;
     tVector<iTimingExpert*> _moduleExperts;
+    bool _isOnDemandByDefault = false;
     tU32Attribute _exportedSignalLine{attributes::exportedSignalLine};
     tEnumAttribute _exportedSignal{attributes::exportedSignal};
 };

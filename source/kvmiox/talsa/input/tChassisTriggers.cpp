@@ -28,6 +28,8 @@ namespace
 using namespace attributes;
 namespace triggerType = values::triggerType;
 
+constexpr double noDuration = iKMODCartridgeAITimingParent::tAcquisition::unset;
+
 // clang-format off
 constexpr tTriggerTypeRow startTypes[] = {
     {.value = triggerType::none},
@@ -101,7 +103,7 @@ void coerceDuration(tDoubleAttribute& duration, std::span<iKMODCartridgeAITiming
                     tStatus2& status)
 {
     const double desired = duration.userDesiredValue;
-    if (desired == tChassisTrigger::noDuration || modules.empty()) return;
+    if (desired == noDuration || modules.empty()) return;
     double shortest = std::numeric_limits<double>::max();
     for (const iKMODCartridgeAITimingExpert* module : modules)
     {

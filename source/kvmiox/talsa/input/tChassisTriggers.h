@@ -30,14 +30,9 @@ struct tTriggerServices
 class tChassisTrigger
 {
 public:
-    // A duration of the cartridge timer that isn't used.
-    static constexpr double noDuration = -1.0;
-
     explicit tChassisTrigger(const tTriggerRole&);
 
     int32_t getTriggerType(tStatus2& status) { return _type.getValue(status); }
-    // 0 for a trigger that has none.
-    double getFirstDuration(tStatus2& status) { return hasDurations() ? _firstDuration.getValue(status) : 0; }
 
 private:
     friend class tChassisTriggers;

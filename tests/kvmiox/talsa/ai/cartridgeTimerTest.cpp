@@ -77,6 +77,15 @@ TEST(CartridgeTimer, pacesATaskThatNeedsItOrAsksForIt)
     }
 }
 
+TEST(CartridgeTimer, aVerifiedTaskTakesAnotherChannelAndForgetsRecordsThatAreNoLongerWanted)
+{
+    tTestBench bench{"kMOD-Q227"};
+    tTestTask task(u"mod1/ai0");
+    apply(task.clock(slow, 100), {digitalStart, switchedOn}).verify();
+    EXPECT_EQ(task.add(u"mod1/ai1").get<uint32_t>(id::startTriggerRecordCount), 4096u);
+    EXPECT_EQ(apply(task, {switchedOff}).get<uint32_t>(id::startTriggerRecordCount), 0u);
+}
+
 TEST(CartridgeTimer, namesWhatNeedsItWhenItCannotBeHad)
 {
     tTestBench bench{"kMOD-Q227"};

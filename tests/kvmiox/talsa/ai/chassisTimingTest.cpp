@@ -68,6 +68,11 @@ TEST(ChassisTiming, runsOnDemandUnlessItIsGivenARate)
     clocked.set(id::sampleClockRate, 500.0);
     EXPECT_EQ(clocked.get<int32_t>(id::sampleTimingType), sampleTimingType::sampleClock);
     EXPECT_EQ(engineOf(clocked).onDemand, 0u);
+
+    onDemand.set(id::sampleClockRate, 500.0);
+    EXPECT_EQ(onDemand.get<double>(id::sampleClockRate), 500);
+    onDemand.set(id::sampleTimingType, sampleTimingType::onDemand);
+    EXPECT_EQ(engineOf(onDemand).onDemand, 1u);
 }
 
 TEST(ChassisTiming, splitsAFiniteCountAtTheReferenceTrigger)
@@ -393,6 +398,19 @@ TEST(ChassisTiming, verifyingTwiceChangesNothing)
             EXPECT_EQ(task.verify().get<double>(id::sampleClockRate), coerced);
             EXPECT_EQ(streamsOf(task), first);
         }
+}
+
+TEST(ChassisTiming, aRateAloneClocksModulesAndTimestampFromTheFirstVerification)
+{
+    // On demand kMOD-Q149 takes its slowest mode, which doesn't reach the rate.
+    for (const auto& [chassis, module] : {std::pair("kMOD-Q123", "kMOD-Q149"), {"kFPX-Q108", "kMOD-Q142"}})
+    {
+        SCOPED_TRACE(module);
+        tTestBench bench{chassis, "kMOD-Q145", module};
+        tTestTask task(u"mod1/ai0:1, mod2/ai0");
+        const auto first = streamsOf(task.set(id::sampleClockRate, 2e3).verify());
+        EXPECT_EQ(streamsOf(task.set(id::sampleTimingType, sampleTimingType::sampleClock).verify()), first);
+    }
 }
 
 TEST(ChassisTiming, verifiesAgainWhenItsRateIsChangedJustBeforeTheCommit)

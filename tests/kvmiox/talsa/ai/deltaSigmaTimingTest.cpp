@@ -84,6 +84,7 @@ TEST(DeltaSigmaTiming, refusesClocksThatTheModulesCannotShare)
          {{external, {id::sampleClockTimebaseRate, 12e6}, {id::sampleClockTimebaseRate, 11e6, u"mod2"}},
           -201089,
           "166:attribute 4867 | 83:1.1e+07"},
+         {{{id::startDelay, 5.0}}, -201429, "166:attribute 6230 | 83:5 | newline | 166:attribute 6226"},
          {{{id::sampleClockSource, u"PFI0"}}, -200414, "166:attribute 6226 | 83:\"PFI0\""},
          {{{id::syncPulseSource, u"PFI0"}, {id::syncPulseExportTerminals, nameList(u"PFI1")}},
           -201092,
@@ -91,6 +92,19 @@ TEST(DeltaSigmaTiming, refusesClocksThatTheModulesCannotShare)
 
     tTestTask withoutRate(both);
     EXPECT_EQ(withoutRate.verify().takeCode(), -201087);
+}
+
+TEST(DeltaSigmaTiming, theRateOfANamedTimebaseIsNotTakenForThatOfTheNextSource)
+{
+    tTestBench bench = twoModules("kFPX-Q108");
+    tTestTask task(both);
+    task.clock(5e3, 100).set(id::sampleClockTimebaseSource, u"12.8MHzTimebase");
+    EXPECT_EQ(task.get<double>(id::sampleClockTimebaseRate), 12.8e6);
+    EXPECT_EQ(task.set(id::sampleClockTimebaseSource, u"PFI0").verify().takeCode(), -201096);
+
+    task.set(id::sampleClockTimebaseSource, u"12.8MHzTimebase").verify();
+    task.set(id::sampleClockTimebaseSource, u"PFI0").set(id::sampleClockTimebaseRate, 12e6);
+    EXPECT_EQ(task.get<double>(id::sampleClockTimebaseRate), 12e6);
 }
 
 TEST(DeltaSigmaTiming, aModuleWithAReferenceClockLeadsTheOthers)

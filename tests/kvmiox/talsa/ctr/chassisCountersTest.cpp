@@ -120,6 +120,14 @@ TEST(ChassisCounters, theClockIsDividedFromTheFastestTimebaseThatReachesIt)
     }
 }
 
+TEST(ChassisCounters, aRateThatComesAfterAVerificationMakesTheTaskAClockedOne)
+{
+    tTestBench bench{counters};
+    tTestTask task(u"mod1/ctr0");
+    EXPECT_EQ(task.get<int32_t>(sampleTimingType), values::sampleTimingType::onDemand);
+    EXPECT_EQ(task.set(sampleClockRate, 500.0).get<double>(sampleClockRate), 500);
+}
+
 TEST(ChassisCounters, channelsAreTakenInTheOrderOfTheirOffsets)
 {
     tTestBench bench{counters};

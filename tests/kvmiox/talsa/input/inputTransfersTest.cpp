@@ -117,6 +117,8 @@ TEST(InputTransfers, aStartTriggerThatFiresAgainMakesTheStreamEndless)
         {
             EXPECT_EQ(theRecord<tDMAStreamSettings>(task).overflowError(), -209829);
         }
+        task.set(id::startTriggerRecordCount, 1).verify();
+        EXPECT_FALSE(theRecord<tDMAStreamSettings>(task).isEndless());
     }
 }
 

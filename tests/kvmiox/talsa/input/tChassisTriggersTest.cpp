@@ -161,6 +161,14 @@ TEST(ChassisTriggers, aFilterIsAttachedToTheTriggerThatAsksForItAndGoesWithItsTy
 
     task.set(referenceTriggerType, triggerType::none).commit();
     EXPECT_TRUE(task.records<nKVMRX100::tKMODDeferredFilterRouteSettings>().empty());
+
+    task.set(sampleClockSource, u"PFI0")
+        .set(sampleClockFilterEnable, 1)
+        .set(sampleClockFilterEnable + 1, 1e-5)
+        .commit();
+    const auto& names = task.records<nKVMRX100::tKMODDeferredFilterRouteSettings>().at(0)->terminalNames;
+    ASSERT_EQ(names.size(), 1u);
+    EXPECT_EQ(asciiOf(names[0]), "/rack1/?/SampleClock");
 }
 
 TEST(ChassisTriggers, durationsAreWholeTicksOfTheModulesOrNone)
