@@ -169,6 +169,15 @@ TEST_F(TimeSynchronisation, onDemandThereAreNoTimestampsAndTheDefaultOneComesBac
     EXPECT_EQ(task.set(startTriggerTimestampEnable, 1).verify().takeCode(), statuses::conflictingSettings);
 }
 
+TEST_F(TimeSynchronisation, aTaskThatIsClockedByItsRateAloneHasItsTimestampsFromTheFirstVerification)
+{
+    task.set(sampleClockRate, 1000).verify();
+    EXPECT_EQ(task.records<nKVMRX100::tChassisPeltoTimestampSettings>().size(), 1u);
+
+    tTestTask asking(u"mod1/ai1");
+    EXPECT_EQ(asking.set(sampleClockRate, 1000).set(startTriggerTimestampEnable, 1).verify().takeCode(), 0);
+}
+
 TEST_F(TimeSynchronisation, aTimeTriggerStartsTheTaskAtItsTimeInEitherTimescale)
 {
     task.clock(1000, 2).verify();

@@ -38,12 +38,13 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
 
     _startTime.verify(_timeSync.ownsSyncDomain(), !_modules.deltaSigma.empty(), status);
     if (withTriggers) _triggers.verify(status);
-    _timeSync.verifyTimestamps(status);
     decideCartridgeTimer(status);
 
     const tWideView engineSampleClock = _engineTerminal(tEngineSignal::sampleClock, status);
     clockDeltaSigmaModules(engineSampleClock, status);
     clockOtherModules(engineSampleClock, status);
+    // Only now has a task with a rate, but no timing type, got its clock.
+    _timeSync.verifyTimestamps(status);
     if (_deltaSigma.hasChannels) _syncPulse.chooseDeferredSource(_timer.isInUse(), status);
     handTimebaseExportsToMaster(status);
     verifySampleClock(status);
