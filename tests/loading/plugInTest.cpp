@@ -111,6 +111,52 @@ TEST_F(PlugIn, everyClassIsCreatedCastAndDestroyedAlsoAfterAReload)
     }
 }
 
+TEST_F(PlugIn, onlyInterfacesAndSomeBasesAreAbstract)
+{
+    tNames found;
+    forEachClass([&](const tClass& itsClass) {
+        const std::string name(itsClass.getName().substr(itsClass.getName().rfind(':') + 1));
+        const bool isCreated = createCastAndDestroy(itsClass);
+        const bool isInterface = name[0] == 'i';
+        EXPECT_FALSE(isInterface && isCreated);
+        if (!isInterface && !isCreated) found.insert(name);
+    });
+    EXPECT_EQ(found, (tNames{"tBaseDataSupplier", "tBaseMIOCalibrationManager", "tChannelExpertScaler",
+                             "tDefaultConstantKMODCartridgeCalibrationManager", "tDeferredRoutingSupervisor",
+                             "tKMODBaseSyncStrategy", "tKMODMixedBaseSyncStrategy", "tKMOD_DSABaseSyncStrategy",
+                             "tScalingChannelExpert"}));
+}
+
+TEST_F(PlugIn, aStrategyAnswersToTheFamiliesThatItBelongsTo)
+{
+    const std::pair<std::string, tNames> cases[] = {{"_AI", {}},
+                                                    {"_AO", {}},
+                                                    {"_DI", {}},
+                                                    {"_DO", {}},
+                                                    {"_AI_DSA", {"_DSABase"}},
+                                                    {"_AO_DSA", {"_DSABase"}},
+                                                    {"_AIMixed", {"MixedBase", "_DSABase"}},
+                                                    {"_AOMixed", {"MixedBase", "_DSABase"}},
+                                                    {"Time", {}},
+                                                    {"HybridTime", {"Time"}},
+                                                    {"_DSATime", {"_DSABase"}},
+                                                    {"_DSAHybridTime", {"_DSATime", "_DSABase"}},
+                                                    {"MixedTime", {"_DSATime", "_DSABase"}},
+                                                    {"MixedHybridTime", {"_DSATime", "_DSABase"}}};
+    const auto fullName = [](const std::string& name) { return "nKVMEX100::tKMOD" + name + "SyncStrategy"; };
+    for (const auto& [name, families] : cases)
+    {
+        tNames expected{fullName(name), fullName("Base")}, answered;
+        for (const std::string& family : families) expected.insert(fullName(family));
+        tStatus2 status;
+        const std::unique_ptr<tObject> strategy(tClass::forName(fullName(name), status).newInstance(status));
+        ASSERT_TRUE(strategy) << name;
+        for (const std::string& other : classes)
+            if (strategy->___CPPKRLDynamicCast(tClass::find(other).key())) answered.insert(other);
+        EXPECT_EQ(answered, expected) << name;
+    }
+}
+
 TEST_F(PlugIn, interfacesAndUnknownNamesGiveNoObject)
 {
     const struct

@@ -100,39 +100,37 @@ private:
     tSignalSharing _sharing{*this};
 };
 
-// Families that the framework knows by name.
-template <tModules modules> class tFamily : public tSignalStrategy
+struct tMixedFamily : tForDeltaSigma<tSignalStrategy>
 {
-public:
-    static inline tClassKey<tFamily> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tKMODBaseSyncStrategy>(this, key); }
+    static inline tClassKey<tMixedFamily> ___classID;
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tForDeltaSigma>(this, key); }
 
-protected:
-    explicit tFamily(int32_t channelType) : tSignalStrategy(channelType, modules) {}
+    using tForDeltaSigma::tForDeltaSigma;
 };
 
-template <int32_t channelType, tModules modules> class tStrategy final : public tFamily<modules>
+template <class Family, int32_t channelType, tModules modules> struct tStrategy final : Family
 {
-public:
     static inline tClassKey<tStrategy> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tFamily<modules>>(this, key); }
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<Family>(this, key); }
 
-    tStrategy() : tFamily<modules>(channelType) {}
+    tStrategy() : Family(channelType, modules) {}
 };
 
-template <int32_t channelType, tModules modules = tModules::sampleClocked>
-using tRegistered = tRegistration<tStrategy<channelType, modules>>;
+template <int32_t type> using tSampleClocked = tRegistration<tStrategy<tSignalStrategy, type, tModules::sampleClocked>>;
+template <int32_t type>
+using tDeltaSigma = tRegistration<tStrategy<tForDeltaSigma<tSignalStrategy>, type, tModules::deltaSigma>>;
+template <int32_t type> using tMixed = tRegistration<tStrategy<tMixedFamily, type, tModules::mixed>>;
 
-const tRegistered<analogInput> ai{"nKVMEX100::tKMOD_AISyncStrategy"};
-const tRegistered<analogOutput> ao{"nKVMEX100::tKMOD_AOSyncStrategy"};
-const tRegistered<digitalInput> di{"nKVMEX100::tKMOD_DISyncStrategy"};
-const tRegistered<digitalOutput> dout{"nKVMEX100::tKMOD_DOSyncStrategy"};
-const tRegistered<analogInput, tModules::deltaSigma> deltaSigmaAI{"nKVMEX100::tKMOD_AI_DSASyncStrategy"};
-const tRegistered<analogOutput, tModules::deltaSigma> deltaSigmaAO{"nKVMEX100::tKMOD_AO_DSASyncStrategy"};
-const tRegistered<analogInput, tModules::mixed> mixedAI{"nKVMEX100::tKMOD_AIMixedSyncStrategy"};
-const tRegistered<analogOutput, tModules::mixed> mixedAO{"nKVMEX100::tKMOD_AOMixedSyncStrategy"};
-const tAbstractRegistration<tFamily<tModules::deltaSigma>> deltaSigma{"nKVMEX100::tKMOD_DSABaseSyncStrategy"};
-const tAbstractRegistration<tFamily<tModules::mixed>> mixed{"nKVMEX100::tKMODMixedBaseSyncStrategy"};
+const tSampleClocked<analogInput> ai{"nKVMEX100::tKMOD_AISyncStrategy"};
+const tSampleClocked<analogOutput> ao{"nKVMEX100::tKMOD_AOSyncStrategy"};
+const tSampleClocked<digitalInput> di{"nKVMEX100::tKMOD_DISyncStrategy"};
+const tSampleClocked<digitalOutput> dout{"nKVMEX100::tKMOD_DOSyncStrategy"};
+const tDeltaSigma<analogInput> deltaSigmaAI{"nKVMEX100::tKMOD_AI_DSASyncStrategy"};
+const tDeltaSigma<analogOutput> deltaSigmaAO{"nKVMEX100::tKMOD_AO_DSASyncStrategy"};
+const tMixed<analogInput> mixedAI{"nKVMEX100::tKMOD_AIMixedSyncStrategy"};
+const tMixed<analogOutput> mixedAO{"nKVMEX100::tKMOD_AOMixedSyncStrategy"};
+const tAbstractRegistration<tKMOD_DSABaseSyncStrategy> deltaSigma{"nKVMEX100::tKMOD_DSABaseSyncStrategy"};
+const tAbstractRegistration<tMixedFamily> mixed{"nKVMEX100::tKMODMixedBaseSyncStrategy"};
 
 }
 }

@@ -79,4 +79,20 @@ private:
     double largestOf(uint32_t id, tStatus2&) const;
 };
 
+// To the framework the strategies for delta-sigma modules are one family, whether they work by cables or by time.
+struct tKMOD_DSABaseSyncStrategy
+{
+    static inline tClassKey<tKMOD_DSABaseSyncStrategy> ___classID;
+};
+
+template <class Strategy> struct tForDeltaSigma : Strategy, tKMOD_DSABaseSyncStrategy
+{
+    using Strategy::Strategy;
+    void* ___CPPKRLDynamicCast(const void* key) override
+    {
+        tKMOD_DSABaseSyncStrategy* family = this;
+        return key == &family->___classID ? family : Strategy::___CPPKRLDynamicCast(key);
+    }
+};
+
 }

@@ -279,24 +279,25 @@ void tTimeStrategy::compile(tStatus2& status)
     _start.compile(_timeGroup, moduleDelay, status);
 }
 
-template <tModules modules, bool isHybrid> class tStrategy final : public tTimeStrategy
+// Each answers the casts of the one that it builds on.
+template <class Base, tModules modules, bool isHybrid> struct tStrategy : Base
 {
-public:
     static inline tClassKey<tStrategy> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tKMODBaseSyncStrategy>(this, key); }
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<Base>(this, key); }
 
-    tStrategy() : tTimeStrategy(modules, isHybrid) {}
+    explicit tStrategy(tModules served = modules, bool alsoBySignals = isHybrid) : Base(served, alsoBySignals) {}
 };
 
-template <tModules modules> using tByTime = tRegistration<tStrategy<modules, false>>;
-template <tModules modules> using tHybrid = tRegistration<tStrategy<modules, true>>;
+using tPlain = tStrategy<tTimeStrategy, tModules::sampleClocked, false>;
+using tDeltaSigma = tStrategy<tForDeltaSigma<tTimeStrategy>, tModules::deltaSigma, false>;
+template <class Base, tModules modules> using tHybrid = tRegistration<tStrategy<Base, modules, true>>;
 
-const tByTime<tModules::sampleClocked> plain{"nKVMEX100::tKMODTimeSyncStrategy"};
-const tByTime<tModules::deltaSigma> deltaSigma{"nKVMEX100::tKMOD_DSATimeSyncStrategy"};
-const tByTime<tModules::mixed> mixed{"nKVMEX100::tKMODMixedTimeSyncStrategy"};
-const tHybrid<tModules::sampleClocked> plainHybrid{"nKVMEX100::tKMODHybridTimeSyncStrategy"};
-const tHybrid<tModules::deltaSigma> deltaSigmaHybrid{"nKVMEX100::tKMOD_DSAHybridTimeSyncStrategy"};
-const tHybrid<tModules::mixed> mixedHybrid{"nKVMEX100::tKMODMixedHybridTimeSyncStrategy"};
+const tRegistration<tPlain> plain{"nKVMEX100::tKMODTimeSyncStrategy"};
+const tRegistration<tDeltaSigma> deltaSigma{"nKVMEX100::tKMOD_DSATimeSyncStrategy"};
+const tRegistration<tStrategy<tDeltaSigma, tModules::mixed, false>> mixed{"nKVMEX100::tKMODMixedTimeSyncStrategy"};
+const tHybrid<tPlain, tModules::sampleClocked> plainHybrid{"nKVMEX100::tKMODHybridTimeSyncStrategy"};
+const tHybrid<tDeltaSigma, tModules::deltaSigma> deltaSigmaHybrid{"nKVMEX100::tKMOD_DSAHybridTimeSyncStrategy"};
+const tHybrid<tDeltaSigma, tModules::mixed> mixedHybrid{"nKVMEX100::tKMODMixedHybridTimeSyncStrategy"};
 
 }
 }
