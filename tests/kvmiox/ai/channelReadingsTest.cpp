@@ -118,6 +118,21 @@ TEST(ChannelReadings, scalersAreMadeOnceAndNotForEachRead)
     EXPECT_EQ(nAllocationScript::askedByThisThread().requests, before);
 }
 
+TEST(ChannelReadings, aLongReadAllocatesNoMoreOftenThanAShortOne)
+{
+    tTestBench bench{"kMOD-Q145"};
+    tTestTask task(u"mod1/ai0:3");
+    task.clock(10e3).read(10);
+    const auto allocationsFor = [&](size_t scans) {
+        const uint64_t before = nAllocationScript::askedByThisThread().requests;
+        EXPECT_EQ(task.read(scans).at(3).size(), scans);
+        return nAllocationScript::askedByThisThread().requests - before;
+    };
+    const uint64_t forFew = allocationsFor(10);
+    // The block that carries them may have to grow.
+    EXPECT_LE(allocationsFor(5000), forFew + 2);
+}
+
 struct PowerChannel : testing::Test
 {
     // The word that went to the front end last.
