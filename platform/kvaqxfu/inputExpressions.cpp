@@ -127,6 +127,11 @@ tScalerPtr tInputPowerScaleExpression::createScaler(const iScalerContext& contex
     return polynomialOf(halfReader(input, 1, context, status), voltageCoefficients, status);
 }
 
+tScalerPtr tInputPowerScaleExpression::createCurrentScaler(const iScalerContext& context, tStatus2& status) const
+{
+    return polynomialOf(halfReader(input, 0, context, status), currentCoefficients, status);
+}
+
 tScalerPtr tInputPowerScaleExpression::createCodeScaler(bool ofCurrent, const iScalerContext& context,
                                                         tStatus2& status) const
 {

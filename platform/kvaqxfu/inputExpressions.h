@@ -70,6 +70,7 @@ struct tInputPowerScaleExpression final : iInputExpression
 {
     // The channel's value is the voltage.
     tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
+    tScalerPtr createCurrentScaler(const nKVSCL100::iScalerContext&, tStatus2&) const;
     tScalerPtr createCodeScaler(bool ofCurrent, const nKVSCL100::iScalerContext&, tStatus2&) const;
 
     const iInputExpression* input = nullptr; // a tInputDataSpecification of 32 or 64 bits

@@ -49,8 +49,8 @@ auto scalerOf(const iInputExpression* step, tSampleForm form, const iScalerConte
         if (form == tSampleForm::measured && isMeasured(step)) return step->createScaler(context, status);
 
     const auto* power = dynamic_cast<const tInputPowerScaleExpression*>(step);
-    if (form == tSampleForm::measured || (form == tSampleForm::currentCodes && !power))
-        report(status, statuses::notSupported);
+    if (form == tSampleForm::measured || (form != tSampleForm::codes && !power)) report(status, statuses::notSupported);
+    if (power && form == tSampleForm::currents) return power->createCurrentScaler(context, status);
     return power ? power->createCodeScaler(form == tSampleForm::currentCodes, context, status)
                  : step->createScaler(context, status);
 }

@@ -16,7 +16,8 @@ enum class tSampleForm
     measured,
     // The converter's own numbers, without any scaling.
     codes,
-    // Of power channels, whose other codes are those of the voltage.
+    // Of power channels, whose other values and codes are those of the voltage.
+    currents,
     currentCodes
 };
 

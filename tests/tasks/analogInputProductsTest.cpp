@@ -183,6 +183,9 @@ TEST(PowerModule, readsItsVoltageAndItsCurrent)
     const auto amperes = task.stop().get<tVector<double>>(attributes::powerSecondReadbackScaling);
     task.task.setSampleForm(nKVEXL200::tSampleForm::currentCodes);
     EXPECT_NEAR(amperes[0] + amperes[1] * task.read().at(0).at(0), -0.25, amperes[1]);
+
+    task.stop().task.setSampleForm(nKVEXL200::tSampleForm::currents);
+    EXPECT_EQ(task.read(2), (tSamples{{-0.25, -0.25}}));
 }
 
 TEST_P(EveryChassis, readsAModuleOfEachFamilyInItsLastSlot)
