@@ -92,6 +92,16 @@ bool hasResetList(const tMultiEdgeRegistration& trigger)
                                [](const iAttribute* list) { return list->state == attributeState::installedDefault; });
 }
 
+// A module that compares samples finds only edges. It would never tell of a level or a window.
+void checkOnlyEdges(const tGUID& module, std::span<const tTrigger* const> triggers, tStatus2& status)
+{
+    for (const tTrigger* trigger : triggers)
+        if (trigger->typeValue != values::triggerType::analogEdge)
+            report(status, statuses::attributeNotSupported)
+                .item(reportItem::deviceGUID, module)
+                .setting(trigger->type->getID(), trigger->typeValue);
+}
+
 void checkFinite(bool isFinite, const tGUID& module, const tEnumAttribute& type, tStatus2& status)
 {
     if (isFinite) return;
@@ -135,6 +145,7 @@ void tKMODCartridgeAnalogTriggerSubExpert::analyzeTriggers(bool isFinite, tStatu
     for (const tTrigger& trigger : _registrations)
         if (isInForce(trigger, status)) triggers.append(&trigger);
     checkAllocation(triggers, status);
+    if (caps().sampleCompare) checkOnlyEdges(_context->device, triggers, status);
 
     _kind = tKind::none;
     tVector<tCaseInsensitiveWString> multiEdgeSources;
