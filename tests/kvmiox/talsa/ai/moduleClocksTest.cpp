@@ -1,6 +1,9 @@
 // What the clocks of modules make of a task's rate, and how they get its clock to their slots.
 #include "fixtures/products.h"
+#include "fixtures/taskRecords.h"
 #include "fixtures/tasks.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "sim/routing.h"
@@ -29,6 +32,23 @@ std::vector<int32_t> scanOrder(tTestTask& task)
         order.push_back(channel.physicalChannel);
     return order;
 }
+
+// A task whose module's clocks see a copy of its caps, which the test may change.
+struct tWithAlteredClocks
+{
+    explicit tWithAlteredClocks(const char* module) : bench{module}, product(productNamed(module))
+    {
+        product.aiCaps.module = &ai;
+        auto* timing = castTo<nKVMEX100::iKMODCartridgeAITimingExpert>(
+            moduleExpert(task).queryExpertInterface(staticGetClass<nKVEXL200::iTimingExpert>(), task.status));
+        const_cast<nKVMEX100::tExpertContext&>(timing->getContext()).product = &product;
+    }
+
+    tTestBench bench;
+    tProductDescriptor product;
+    tModuleAICaps ai = *product.aiCaps.module;
+    tTestTask task{u"mod1/ai0"};
+};
 
 // The fastest conversion of a kMOD-Q142 takes 160 ticks of 80 MHz, and the chassis itself delays by 2.
 
@@ -78,6 +98,20 @@ TEST(ConvertClock, refusesWhatTheModuleCannotDoAndTellsItsLimit)
         EXPECT_EQ(status.code(), code);
         EXPECT_TRUE(mentions(status, explanation));
     }
+}
+
+TEST(ConvertClock, ofAModuleWithShortCountersWarnsOfASlowRateAndRefusesALongDelay)
+{
+    tWithAlteredClocks module("kMOD-Q142");
+    module.ai.convertDivisors.most = module.ai.delayTicks.most = 1000;
+    tTestTask& task = module.task.clock(10, 10);
+    EXPECT_EQ(task.set(onModule, convertRate, 80e3).set(onModule, convertDelay, 1000.0).verify().takeCode(), 0);
+    EXPECT_EQ(task.set(onModule, convertRate, 50e3).verify().takeCode(), 200018);
+    EXPECT_EQ(timingRecord(task).convertDivisor, 1000u);
+
+    const tStatus2 status = task.set(onModule, convertDelay, 1001.0).verify().takeStatus();
+    EXPECT_EQ(status.code(), -200337);
+    EXPECT_TRUE(mentions(status, "166:attribute 4887 | 83:1001 | 115:1000"));
 }
 
 TEST(MultiplexedClock, spacesTheChannelsByTheConvertClockAndLimitsTheRateByTheScan)
@@ -239,6 +273,22 @@ TEST(DeltaSigmaClock, waitsForItsConverterToSettleAndForTheDelayThatIsAdded)
     task.clock(25e3, 10).set(onTiming(), addedModuleDelay, 0.99e-6);
     EXPECT_EQ(delayCounts(), std::pair(85u, 85u));
     EXPECT_EQ(task.set(onTiming(), addedModuleDelay, 1e-3).verify().takeCode(), statuses::delayTooLongForChassis);
+}
+
+TEST(DeltaSigmaClock, tellsAChannelsDelayInSecondsOrInSamples)
+{
+    using values::digitalWidthUnits::sampleClockPeriods;
+    static constexpr nKVMRXLP100::tDiscreteSampleRateCaps::tEntry frontEnd[] = {{.base = 3e-6}};
+    // 50 kHz divides by 1, 25 kHz by an even and 10 kHz by an odd number.
+    for (const auto& [rate, timebaseTicks] : {std::pair(50e3, 64), {25e3, 128}, {10e3, 256}})
+    {
+        tWithAlteredClocks module("kMOD-Q179");
+        module.ai.oversample->modes.items[0].sampleRates = {{50e3, frontEnd, 40, {64, 128, 256}}};
+        tTestTask& task = module.task.clock(rate, 10);
+        const double delay = 3e-6 + 40 / rate + timebaseTicks / 12.8e6;
+        EXPECT_DOUBLE_EQ(task.set(aiChannelDelayUnits, seconds).get<double>(aiChannelDelay), delay);
+        EXPECT_DOUBLE_EQ(task.set(aiChannelDelayUnits, sampleClockPeriods).get<double>(aiChannelDelay), delay * rate);
+    }
 }
 
 TEST(ReferenceClock, waitsForASlowerModuleWithinOneSamplePeriod)
