@@ -215,7 +215,8 @@ TEST(Catalogue, givesEveryInputOfAModuleItsOwnIndexAndPin)
             ASSERT_NE(terminal, nullptr);
             pins.insert(terminal->pin);
         }
-        EXPECT_EQ(pins.size(), product.aiCaps.module->channelCount);
+        const bool hasSockets = product.moduleCaps->connector->name == std::string_view("KV-Q177");
+        EXPECT_EQ(pins.size(), hasSockets ? 1 : product.aiCaps.module->channelCount);
         EXPECT_EQ(std::ranges::adjacent_find(terminals, std::greater_equal(), &tConnectorTerminal::key),
                   terminals.end());
     }

@@ -143,6 +143,7 @@ constexpr auto q174 = [] {
 constexpr auto q175 = [] {
     auto m = deltaSigma("kMOD-Q175", 0x7381, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::q175Bridge)>;
+    m.ai->kind = placeholder::aiKind::q175;
     m.ai->inputLimits = {-0.0588, 0.0588};
     m.ai->ranges = rangeList<plusMinus(0.0294, placeholder::voltsPerVolt)>;
     m.ai->bridge = placeholder::q175Bridge;
@@ -167,6 +168,8 @@ inline constexpr tInputSource q177Sources[] = {placeholder::externalChannel,
 constexpr auto q177 = [] {
     auto m = deltaSigma("kMOD-Q177", 0x7285, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::q177Bridge)>;
+    m.connectorName = "KV-Q177";
+    m.ai->kind = placeholder::aiKind::q177;
     m.ai->inputLimits = {-0.0625, 0.0625};
     m.ai->ranges = rangeList<plusMinus(0.025, placeholder::voltsPerVolt)>;
     m.ai->bridge = placeholder::q177Bridge;
@@ -275,6 +278,9 @@ constexpr auto q187 = [] {
     m.ai->inputLimits = {-1.60575, 1.60575};
     m.ai->ranges = rangeList<plusMinus(0.0219364, placeholder::amperes)>;
     setShunt(*m.ai, 73.2);
+    m.ai->kind = placeholder::aiKind::q187;
+    m.ai->thresholdBits = placeholder::q187ThresholdBits;
+    m.ai->thresholdDefault = placeholder::q187UpperThreshold;
     m.ai->thresholdWord = 1;
     m.module.firmware = {"kvQ187talsa2firmware", "kvQ187talsa3firmware"};
     return m;
@@ -311,6 +317,8 @@ constexpr auto q227 = [] {
     m.ai->analogTrigger = &sampleCompareTrigger;
     m.ai->timerLimits = &placeholder::q227TimerLimits;
     m.ai->channelTicks = placeholder::q227ChannelTicks;
+    m.ai->idleTiming = &placeholder::q227IdleTiming;
+    m.module.hsi = placeholder::highSpeedLink;
     m.module.timebaseExport = placeholder::q227TimebaseExport;
     m.module.firmware = {"kvQ227talsa2firmware", "kvQ227talsa3firmware"};
     return m;

@@ -25,11 +25,13 @@ inline constexpr tModuleAICaps analogInput{.multiplexerExtended = false,
                                            .frontEndKind = 0,
                                            .differentialOffset = 8};
 
+inline constexpr std::array<uint32_t, 4> highSpeedLink{0, 1, 16, 1};
+
 constexpr void makeSimultaneous(tModuleDraft& m)
 {
     m.ai->leastConvertTicks = {1600, 1600};
     m.ai->convertSource = 3;
-    m.module.hsi = {0, 1, 16, 1};
+    m.module.hsi = highSpeedLink;
 }
 
 inline constexpr tConvertTicks deltaSigmaConvertTicks{1, 1};
@@ -40,6 +42,8 @@ namespace aiKind
 inline constexpr uint32_t q145 = 1;
 inline constexpr uint32_t q179 = 2;
 inline constexpr uint32_t q174 = 3;
+inline constexpr uint32_t q177 = moduleKind::withExternalExcitationPins;
+inline constexpr uint32_t q175 = moduleKind::withCompletionTerminals;
 inline constexpr uint32_t q153 = 8;
 inline constexpr uint32_t q172 = 13;
 inline constexpr uint32_t q152 = 16;
@@ -49,6 +53,7 @@ inline constexpr uint32_t q184 = 21;
 inline constexpr uint32_t q143 = 23;
 inline constexpr uint32_t q171 = 24;
 inline constexpr uint32_t q186 = 25;
+inline constexpr uint32_t q187 = moduleKind::withThresholds;
 }
 
 // Cold-junction channels count from 274, the other internal inputs from 280.
@@ -70,6 +75,8 @@ constexpr void moveNegativeTerminals(tModuleAICaps& ai)
 inline constexpr int32_t oneAutoZeroChannel = 1;
 inline constexpr uint32_t q155ConversionDelay = 142;
 inline constexpr uint32_t q160ChannelTicks = 64;
+inline constexpr uint32_t q187ThresholdBits = 16;
+inline constexpr double q187UpperThreshold = 0.02;
 
 // The unit of a range, going by what the channel measures.
 inline constexpr int16_t amperes = rangeUnit::amperes;
@@ -185,6 +192,10 @@ constexpr void addSlowerMode(tModuleAICaps& ai, double timebaseRate)
 
 // Its sample-comparing trigger and its highest rates need the cartridge timer.
 inline constexpr tTimerLimits q227TimerLimits{.capacity = 1 << 22, .fewestSamples = 2, .mostRecords = 4096};
+// Chosen so that one channel at its slowest, and fourteen full modules at their fastest, reach the known limits of the
+// data rate, and one channel at its fastest the default.
+inline constexpr tIdleTimingCaps q227IdleTiming{
+    .sampleCycles = 4, .gapCycles = 4, .idleTicks = {8, 65535}, .clockRate = 80e6};
 inline constexpr uint32_t q227ChannelTicks = 40;
 inline constexpr uint32_t q227TimebaseExport = 1; // or it could not be the master of its own timebase
 
@@ -214,6 +225,9 @@ constexpr void makePowerModule(tModuleDraft& m)
 {
     m.ai->leastConvertTicks = {8000, 8000};
     m.ai->conversionDelay = 5600;
+    // The faults that can only be asked for while the hardware is held.
+    m.ai->timingKindWord = 5;
+    m.ai->extendedTiming = m.ai->multiplexerExtended = true;
     m.module.temperatureSensorKind = m.calibration->temperatureSensorKind = temperatureSensor::twelveBit;
     m.calibration->powerFormat = &powerFormat;
 }

@@ -3,6 +3,7 @@
 
 #include "kvmiorlp/catalogue/channelTables.h"
 #include "kvmiorlp/catalogue/drafts.h"
+#include "kvmiorlp/terminalKeys.h"
 
 namespace nKVMRX100::catalogue::placeholder
 {
@@ -113,21 +114,23 @@ struct tConnectorModel
 {
     std::string_view name;
     uint32_t pins;
+    bool isSocket = false; // each channel has one, with the same pins and no common terminal
 };
 
 inline constexpr tConnectorModel connectorModels[] = {
-    {"2PinCombicon", 2},     {"4PinCombicon", 4},     {"10PinCombicon", 10},   {"12PinCombicon", 12},
-    {"16PinCombicon2", 16},  {"18PinCombicon", 18},   {"24PinWeidmuller", 24}, {"28PinWeidmuller", 28},
-    {"36PinWeidmuller", 36}, {"bdFPX Connector0", 50}};
+    {"2PinCombicon", 2},     {"4PinCombicon", 4},      {"10PinCombicon", 10},   {"12PinCombicon", 12},
+    {"16PinCombicon2", 16},  {"18PinCombicon", 18},    {"24PinWeidmuller", 24}, {"28PinWeidmuller", 28},
+    {"36PinWeidmuller", 36}, {"bdFPX Connector0", 50}, {"KV-Q177", 10, true}};
 
 struct tPinout
 {
     tConnectorCaps connector{.variantClass = 0, .nameFlag = true, .nrseTerminalFlag = false};
     tShortList<tConnectorTerminal, 50> terminals{};
+    int32_t nextPin = 0;
 
     constexpr void add(uint32_t key, tShortText<char16_t, 5> label)
     {
-        terminals.append({static_cast<int32_t>(key), label, static_cast<int32_t>(terminals.size())});
+        terminals.append({static_cast<int32_t>(key), label, nextPin++});
     }
 };
 
@@ -141,12 +144,34 @@ constexpr void addInputTerminals(tPinout& pinout, const tChannelCaps& channel, u
     if (isPair) pinout.add(index + differentialOffset, label + u"-");
 }
 
+// Of a module that feeds bridges or resistances itself, not through an accessory.
+constexpr void addSensorTerminals(tPinout& pinout, const tChannelCaps& channel, const tModuleAICaps& ai)
+{
+    if ((!ai.bridge && !ai.resistance) || ai.kind == moduleKind::withAccessories) return;
+    const auto add = [&](int32_t offset, const char16_t* name, const char16_t* sign) {
+        pinout.add(static_cast<uint32_t>(channel.index + offset),
+                   tShortText<char16_t, 5>(name) + static_cast<uint32_t>(channel.index) + sign);
+    };
+    add(terminalOffset::excitation, u"EX", u"+");
+    // The connector has the channel's ground there.
+    if (channel.terminalConfigList->contains(terminalPosition::referenced)) ++pinout.nextPin;
+    if (ai.kind == moduleKind::universal)
+        add(terminalOffset::sense, u"SN", u"");
+    else if (ai.kind == moduleKind::withCompletionTerminals)
+        add(terminalOffset::completion, u"QTR", u"");
+    else
+        add(terminalOffset::excitationReturn, u"EX", u"-");
+}
+
 // Of a module with analog inputs, or counters with a threshold for each line; any other gets no terminals.
 constexpr tPinout pinoutOf(const tModuleDraft& m)
 {
     tPinout pinout;
     for (const tChannelCaps& channel : m.channels.analogInput)
+    {
         addInputTerminals(pinout, channel, m.ai->differentialOffset);
+        addSensorTerminals(pinout, channel, *m.ai);
+    }
     for (size_t i = 0; i < m.inputPins.size(); ++i) pinout.terminals.items[i].pin = m.inputPins[i];
     if (std::ranges::count(m.channels.analogInput, senseTerminal, &tChannelCaps::nrseTerminalCode) != 0)
         pinout.add(senseTerminal, u"SENSE");
@@ -164,7 +189,11 @@ constexpr tPinout pinoutOf(const tModuleDraft& m)
                                        : candidate.name == m.connectorName;
     });
     pinout.connector.name = model.name.data();
-    if (!hasPairs) pinout.terminals.append({terminalCode::ground, u"COM", static_cast<int32_t>(model.pins - 1)});
+    if (model.isSocket)
+        for (tConnectorTerminal& terminal : std::span(pinout.terminals.items, pinout.terminals.size()))
+            terminal.pin %= static_cast<int32_t>(pinout.terminals.size() / m.channels.analogInput.size());
+    else if (!hasPairs)
+        pinout.terminals.append({terminalCode::ground, u"COM", static_cast<int32_t>(model.pins - 1)});
     std::ranges::sort(std::span(pinout.terminals.items, pinout.terminals.size()), {}, &tConnectorTerminal::key);
     return pinout;
 }

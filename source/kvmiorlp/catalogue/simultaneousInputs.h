@@ -134,7 +134,6 @@ inline constexpr tPowerCaps q241Power{
 constexpr auto q241 = [] {
     auto m = simultaneous("KTS-Q241", 0x7ACF);
     m.channels.analogInput = moduleChannels<run(u"power", in::power)>;
-    m.ai->kind = 26;
     m.ai->resolution = 64;
     m.ai->inputLimits = {-10, 10};
     m.ai->ranges = rangeList<plusMinus(10, volts)>;

@@ -4,6 +4,7 @@
 #include "kvkiwano/format.h"
 #include "kvmiop/tKFPXQ158Enums.h"
 #include "kvmiop/tKFPXQ159Enums.h"
+#include "kvmiorlp/terminalKeys.h"
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
 #include "kvmiox/capabilityRecords.h"
@@ -31,16 +32,11 @@ namespace
 
 namespace bridges = values::bridgeConfiguration;
 namespace gages = values::strainGageBridgeType;
+namespace offset = terminalOffset;
 
 constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIWiringSubExpert";
 constexpr std::string_view q177Connector = "KV-Q177", dSubConnector = "37PinDSub";
 
-// The keys of a channel's other terminals are its own number plus these.
-namespace offset
-{
-constexpr int32_t none = -1, input = 0, negative = 8, excitation = 400, excitationReturn = 420, sense = 440,
-                  completion = 446;
-}
 constexpr int32_t channelsWithExcitation = 20;
 
 struct tQ159Wiring

@@ -1,4 +1,5 @@
-// Rules of the analog-input channel that no product of the catalogue calls on, each with a product changed to have it.
+// Rules of the analog-input channel that the catalogue calls on little or never, each with a product changed to have
+// it.
 #include "channelCases.h"
 #include "kvmiox/expertInterfaces.h"
 #include "kvmiox/tExpertContext.h"

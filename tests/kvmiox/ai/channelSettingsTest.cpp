@@ -1,6 +1,8 @@
 // What a verification makes of a channel's settings, on the real products.
 #include "channelCases.h"
 
+#include <set>
+
 using namespace channelCases;
 
 namespace
@@ -303,6 +305,44 @@ TEST(ChannelSettings, anAccessoryNamesItsOwnTerminals)
     });
 }
 
+TEST(ChannelSettings, everyWireOfAnExcitedSensorHasATerminalOfItsOwn)
+{
+    constexpr uint32_t plus = wiringPositiveInput, minus = wiringNegativeInput;
+    const std::vector<uint32_t> ofBridge{plus, minus, wiringPositiveVoltageExcitation, wiringNegativeVoltageExcitation},
+        ofResistance{plus, minus, wiringPositiveCurrentExcitation, wiringNegativeCurrentExcitation};
+    const std::tuple<const char*, tSettings, std::vector<uint32_t>> cases[] = {
+        {"kMOD-Q156", {}, ofResistance},
+        {"kMOD-Q157", {}, ofResistance},
+        {"kMOD-Q159", excitedBridge(2.5, 0.01), ofBridge},
+        {"kMOD-Q175", {}, {plus, wiringPositiveVoltageExcitation, wiringBridgeCompletionOrSense}},
+        {"kMOD-Q177", {}, ofBridge}};
+    for (const auto& [module, settings, wires] : cases)
+        withTask({module, two}, settings, [name = module, &ids = wires](tTestTask& task) {
+            std::set<std::string> terminals{""};
+            for (const char16_t* channel : {first, second})
+                for (const uint32_t id : ids)
+                    EXPECT_TRUE(terminals.insert(task.get<std::string>(onChannels(channel), id)).second)
+                        << name << " " << id;
+        });
+    withTask({"kMOD-Q177", second}, {{bridgeConfiguration, quarter}, {excitationSource, external}},
+             [](tTestTask& task) {
+                 EXPECT_EQ(task.get<std::string>(wiringBridgeCompletionOrSense), "CH1/QTR");
+                 EXPECT_EQ(task.get<std::string>(wiringPositiveExternalExcitation), "EX+");
+             });
+}
+
+TEST(ChannelSettings, theThresholdsOfACurrentInputReachItsRecord)
+{
+    // Sixteen bits for 0 to 21.9364 mA.
+    constexpr double step = 0.0219364 / 65536;
+    withTask({"kMOD-Q187"}, {{lowerThreshold, 0.004}, {thresholdErrorsReported, 1}}, [&](tTestTask& task) {
+        EXPECT_NEAR(task.get<double>(lowerThreshold), 11951 * step, step / 100);
+        const tFrontEndChannel& record = frontEndOf(task).channels[0];
+        EXPECT_EQ(std::tuple(record.lowerThresholdCode, record.upperThresholdCode, record.channelOption),
+                  std::tuple(11951u, 59751u, 1u));
+    });
+}
+
 TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)
 {
     const struct
@@ -330,11 +370,15 @@ TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)
         {{"kMOD-Q159"}, rtd, {resistanceConfiguration}, {bridgeConfiguration}},
         {{"kMOD-Q164"}, usageTypeAI::voltage, {adcTimingModeIndex}, {}},
         {{"kMOD-Q154"}, usageTypeAI::voltage, {leadOffsetSwitch}, {}},
-        {{"kMOD-Q227"}, usageTypeAI::voltage, {aiFilterDelay, digitalFilterCutoff, aiChannelDelay}, {}},
+        {{"kMOD-Q227"}, usageTypeAI::voltage, {aiFilterDelay, digitalFilterCutoff, aiChannelDelay, aiDataRate}, {}},
+        {{"kMOD-Q187"},
+         usageTypeAI::current,
+         {lowerThreshold, upperThreshold, thresholdErrorsReported, 12689, 12692},
+         {}},
         {{"KTS-Q241", u"mod1/power"},
          usageTypeAI::power,
          {powerFirstSetpoint, rawTemperature},
-         {aiMaximum, aiRangeLow}},
+         {aiMaximum, aiRangeLow, upperThreshold}},
     };
     for (const auto& row : cases)
         withTask(row.bench, {{aiUsageType, static_cast<double>(row.usage)}}, [&](tTestTask& task) {

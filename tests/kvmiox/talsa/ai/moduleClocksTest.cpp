@@ -2,10 +2,10 @@
 #include "fixtures/products.h"
 #include "fixtures/taskRecords.h"
 #include "fixtures/tasks.h"
-#include "kvmiox/tExpertContext.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/timingRecords.h"
+#include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "sim/routing.h"
 
 #include <algorithm>

@@ -105,7 +105,38 @@ TEST(ModuleRecords, tellTheCartridgeTimerItsCountsAndTimeout)
     const tTimingEngineRecord& engine = theRecord<tInputTimingControllerSettings>(task).timing.engine;
     EXPECT_EQ(std::tuple(engine.postTriggerCount, engine.firstDelayTicks, engine.secondDelayTicks,
                          engine.timeoutMilliseconds),
-              std::tuple(1250u, 2, -1, 3001));
+              std::tuple(1250u, 160'000'000, -1, 3001));
+}
+
+TEST(ModuleRecords, paceTheDataOfTheCartridgeTimerByIdling)
+{
+    // At 160 M ticks a second a scan of n channels takes 16 n - 4 ticks, and then 8 to 65535 idle ones.
+    tTestBench bench{"kMOD-Q227", "kMOD-Q227"};
+    tTestTask task(u"mod1/ai0:2, mod2/ai0");
+    const auto idleTicks = [&] {
+        const auto modules = task.verify().records<tAIScanningFrontEndSettings>();
+        return std::pair(modules.at(0)->frontEnd.idleTicks, modules.at(1)->frontEnd.idleTicks);
+    };
+    task.clock(1000, 100).set(aiDataRate, 3e6);
+    EXPECT_EQ(idleTicks(), std::pair(8u, 8u));
+
+    // Each module has its share of the channels, so both scan every 213 ticks.
+    task.set(aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer);
+    EXPECT_EQ(idleTicks(), std::pair(169u, 201u));
+    EXPECT_DOUBLE_EQ(task.get<double>(aiDataRate), 4 * 160e6 / 213);
+
+    const tStatus2 status = task.set(aiDataRate, 13e6).verify().takeStatus();
+    EXPECT_EQ(status.code(), statuses::valueOutOfRange);
+    EXPECT_TRUE(mentions(status, "43:attribute 12567 | 36:1.3e+07 | 115:1.23077e+07 | 116:9764"));
+}
+
+TEST(ModuleRecords, ofTheCartridgeTimerReachTheLimitsOfTheDataRate)
+{
+    tTestBench bench{"kMOD-Q227"};
+    tTestTask task(u"mod1/ai0");
+    task.clock(1000, 100).set(aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer);
+    EXPECT_EQ(task.get<double>(aiDataRate), 8e6);
+    EXPECT_NEAR(task.set(aiDataRate, 2440.99654).get<double>(aiDataRate), 2440.99654, 1e-5);
 }
 
 TEST(ModuleRecords, nameTheEngineThatTheUserHasChosen)
@@ -165,9 +196,13 @@ TEST(ModuleFaults, areOfferedOnlyByModulesThatDetectThem)
                                   aiStatus5Channels, aiStatus6Channels,  aiStatus7Channels,  aiStatus8Channels,
                                   aiStatus9Channels, aiStatus10Channels, aiStatus11Channels, aiStatus12Channels};
     const std::tuple<const char*, const char16_t*, std::vector<int>> cases[] = {
-        {"kMOD-Q142", u"mod1/ai0", {}},  {"kMOD-Q153", u"mod1/ai0", {11, 12}},
-        {"kMOD-Q159", u"mod1/ai0", {5}}, {"kMOD-Q172", u"mod1/ai0", {4, 5}},
-        {"kMOD-Q227", u"mod1/ai0", {3}}, {"KTS-Q241", u"mod1/power", {5, 7, 8}}};
+        {"kMOD-Q142", u"mod1/ai0", {}},
+        {"kMOD-Q153", u"mod1/ai0", {11, 12}},
+        {"kMOD-Q159", u"mod1/ai0", {5}},
+        {"kMOD-Q172", u"mod1/ai0", {4, 5}},
+        {"kMOD-Q227", u"mod1/ai0", {3}},
+        {"kMOD-Q187", u"mod1/ai0", {5, 7, 8}},
+        {"KTS-Q241", u"mod1/power", {1, 6, 9, 10}}};
     for (const auto& [module, channel, expected] : cases)
     {
         tTestBench bench{module};
@@ -211,6 +246,20 @@ TEST(ModuleFaults, nameTheChannelsThatTheFrontEndReportsInScanOrder)
     EXPECT_EQ(channelsWith(task, aiStatus11Channels), (std::vector<std::string>{"mod1/ai2", "mod1/ai7"}));
     // This kind of module offers the list, but isn't asked.
     EXPECT_EQ(channelsWith(task, aiStatus12Channels), (std::vector<std::string>{}));
+}
+
+TEST(ModuleFaults, ofAPowerModuleCanBeAskedForOnlyWhileItIsHeld)
+{
+    tTestBench bench{"KTS-Q241"};
+    for (const auto& [list, query] : {std::pair(12418u, 441u), {12766u, 442u}, {12768u, 443u}, {12775u, 444u}})
+    {
+        tTestTask task(u"mod1/power");
+        channelsWith(task.verify(), list);
+        EXPECT_EQ(task.takeCode(), -200556) << list;
+        EXPECT_EQ(channelsWith(task.commit(), list), std::vector<std::string>{}) << list;
+        bench.answer(frontEndName, query, bytesOf(1u));
+        EXPECT_EQ(channelsWith(task, list), std::vector<std::string>{"mod1/power"}) << list;
+    }
 }
 
 TEST(ModuleFaults, ofOpenThermocouplesCountOnlyWhereTheirDetectionIsSwitchedOn)
