@@ -1,3 +1,4 @@
+#include "kvkiwano/textConversions.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/skmod/exportFrames.h"
 #include "numbers/controls.h"
@@ -9,22 +10,11 @@ namespace
 
 using tEEPROM = tMIOEEPROMRuntimeManager;
 
-// Without a code page, and with the sign of each byte.
-tCaseInsensitiveWString widened(const char* name, tStatus2& status)
-{
-    tCaseInsensitiveWString wide;
-    if (!checkPointer(name, status)) return wide;
-    for (const char byte : std::string_view(name))
-    {
-        const auto unit = static_cast<char16_t>(static_cast<int8_t>(byte));
-        wide.append(tWideView(&unit, 1));
-    }
-    return wide;
-}
-
 std::unique_ptr<tEEPROM> eepromOf(const char* name, tStatus2& status)
 {
-    const tCaseInsensitiveWString wideName = widened(name, status);
+    tCaseInsensitiveWString wideName;
+    if (checkPointer(name, status))
+        withPlainStatus(status, [&](tPlainStatus& record) { nKVKIWANO_1_0::asciiToWide(name, wideName, record); });
     const nKVDVC100::tDVHConfiguration* configuration = getDVHConfigInstance(status);
     if (status.isError()) return nullptr;
     const nKVDVC100::tDeviceConfiguration& devices = configuration->getDeviceConfiguration();
