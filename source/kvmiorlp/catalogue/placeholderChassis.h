@@ -65,7 +65,7 @@ constexpr tChassisDraft chassis()
     c.firmware = {.fpgaFile = "", .firmwareFile = "", .firmwareVersion = 0x01000000};
     c.timingChip = {.kind = 0, .busType = 1, .triggerFilterLines = 4};
     c.chassis.counterScheme = 1;
-    c.chassis.syncPulseLines = 1;
+    c.chassis.syncPulseLines = 2;
     c.chassis.temperatureSensors = 1;
     c.chassis.largestDelayCount = 65535;
     c.chassis.validationFlag = false;
@@ -96,7 +96,6 @@ constexpr void makeTwoSegment(tChassisDraft& c)
 {
     c.driver.kernelDriver = "nKVMRX100::tTovinChassisDriver";
     c.timingChip.kind = 3;
-    c.chassis.syncPulseLines = 2;
     c.ai.subsystemSupervisor = "nKVMRX100::tTovinAISubsystemSupervisor";
     c.ao.bulkSupervisor = c.cdio.outputSupervisor = "nKVMRX100::tTovinOutputBulkTransferSupervisor";
     c.dio.ports = {widePort, widePort, widePort, widePort};

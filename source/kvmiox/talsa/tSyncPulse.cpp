@@ -86,12 +86,23 @@ bool tSyncPulse::_sourceIsOnboard(tStatus2& status) const
            isSource(terminalNames::onboardClock, status) || isSource(u"", status);
 }
 
-int32_t tSyncPulse::_lineOfSource(tStatus2& status) const
+template <class Test> int32_t tSyncPulse::findLine(Test test) const
 {
     const std::span<const tWideView> all = terminalNames::syncPulseLines;
     const auto lines = all.first(std::min<size_t>(all.size(), _context->chassisCaps().syncPulseLines));
-    const auto named = std::ranges::find_if(lines, [&](tWideView line) { return isSource(line, status); });
+    const auto named = std::ranges::find_if(lines, test);
     return named == lines.end() ? tGeneralIdentifier::anyIndex : static_cast<int32_t>(named - lines.begin());
+}
+
+int32_t tSyncPulse::_lineOfSource(tStatus2& status) const
+{
+    return findLine([&](tWideView line) { return isSource(line, status); });
+}
+
+int32_t tSyncPulse::_lineOfGenerator() const
+{
+    if (_source.state != attributeState::setByExpert) return tGeneralIdentifier::anyIndex;
+    return findLine([&](tWideView line) { return _source.userDesiredValue.view().endsWith(line); });
 }
 
 void tSyncPulse::_chooseType(tStatus2& status)

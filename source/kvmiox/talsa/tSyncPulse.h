@@ -38,6 +38,8 @@ protected:
     // Of the source as it was asked for: whether it stands for the chassis's generator, and which line it is.
     bool _sourceIsOnboard(tStatus2&) const;
     int32_t _lineOfSource(tStatus2&) const;
+    // Whichever is free, unless the task's strategy has named one to the other chassis.
+    int32_t _lineOfGenerator() const;
     // A user who names a source means its edge.
     void _chooseType(tStatus2&);
     // Has the pulse come from the generator's line, or from the time trigger.
@@ -68,6 +70,7 @@ protected:
 
 private:
     bool isSource(tWideView terminal, tStatus2&) const;
+    template <class Test> int32_t findLine(Test) const;
 };
 
 }

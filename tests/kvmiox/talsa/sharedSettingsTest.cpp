@@ -189,6 +189,24 @@ TEST(SharedSettings, aHybridStrategyThatIsInUseStaysWhenTheUserNamesAClock)
     EXPECT_EQ(strategyOf(setAll(late, timebase)), "HybridTime");
 }
 
+TEST(SharedSettings, aHybridStrategyThatIsInUseRefusesATimebaseThatNotAllChassisDerive)
+{
+    const std::tuple<tSettings, int32_t, const char*> cases[] = {
+        {{{sampleClockTimebaseSource, u"20MHzTimebase"}}, -201088, "attribute 4872"},
+        {{{sampleClockTimebaseSource, u"/rack1/OnboardClock"}, {sampleClockTimebaseRate, 13e6}},
+         -201089,
+         "attribute 4867"}};
+    for (const auto& [settings, code, blamed] : cases)
+    {
+        tCabledBench bench(deltaSigmaByBoth);
+        tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
+        EXPECT_EQ(strategyOf(task.clock(10'240, 10)), "_DSAHybridTime");
+        const tStatus2 status = setAll(task, settings).verify().takeStatus();
+        EXPECT_EQ(status.code(), code);
+        EXPECT_TRUE(mentions(status, blamed));
+    }
+}
+
 TEST(SharedSettings, aTaskThatIsKeptOutOfTimeSynchronisationGoesByCables)
 {
     tCabledBench bench(byTime);

@@ -24,7 +24,8 @@ namespace
 
 const std::string usb = "kMOD-Q123", twoSegments = "kMOD-Q135", timed = "kMOD-Q140", controller = "kFPX-Q108";
 const std::string clocked = "kMOD-Q142", deltaSigma = "kMOD-Q169", withComparator = "kMOD-Q145";
-const std::string slowToSettle = "kMOD-Q179"; // at its highest rate
+const std::string slowToSettle = "kMOD-Q179";   // at its highest rate
+const std::string withOtherRates = "kMOD-Q170"; // 12800 Hz, but not 10240
 const std::string output = "kMOD-Q190", deltaSigmaOutput = "kMOD-Q188";
 
 void expectAllAlike(const tSamples& samples, size_t scans)
@@ -70,6 +71,10 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"_AI", {timed, clocked, timed, clocked}, {{id::sampleClockTimebaseSource, u"20MHzTimebase"}}},
         {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma, usb, deltaSigma}},
         {"_AI_DSA", {timed, deltaSigma, usb, deltaSigma}},
+        {"_AI_DSA", {controller, deltaSigma, usb, deltaSigma}},
+        {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse0"}}},
+        {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse1"}}},
+        {"_AI_DSA", {twoSegments, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse1"}}},
         {"_AIMixed", {usb, deltaSigma, usb, clocked}},
         {"_AIMixed", {usb, deltaSigma, clocked, usb, deltaSigma}},
         {"_AI", {usb, clocked, usb, clocked}, {{id::requestedTimingEngine, 1}}},
@@ -150,6 +155,15 @@ TEST(SeveralChassis, runTheirDeltaSigmaOutputsFromTheMastersOscillator)
             oscillator + std::string("/13.1072MHzTimebase -> /rack2/Slot1/ExportOversampleHF (2)");
         EXPECT_TRUE(isConnected(route));
     }
+}
+
+TEST(SeveralChassis, giveTheirDeltaSigmaOutputsThePulseOnTheLineThatTheUserNames)
+{
+    tCabledBench bench({usb, deltaSigmaOutput, usb, deltaSigmaOutput});
+    tTestTask task(u"mod1/ao0, mod2/ao0");
+    task.range(-4, 4).clock(3200, 3).set(id::syncPulseSource, u"SyncPulse1").commit();
+    EXPECT_TRUE(isConnected("/rack1/Software -> /rack1/SyncPulse1"));
+    EXPECT_TRUE(isConnected("/rack1/SyncPulse1 -> /rack2/SyncPulse0"));
 }
 
 TEST(SeveralChassis, clockTheirLinesTogether)
@@ -290,11 +304,15 @@ TEST(SeveralChassis, giveDeltaSigmaModulesTheirPulseAroundTheTimesOfTheUser)
     const std::pair<uint32_t, tSettings> cases[] = {
         {id::startTriggerTime, byStart},
         {id::syncPulseTime, byPulse},
+        // Each chassis converts a time of the host by itself.
+        {id::startTriggerTime,
+         {{id::startTriggerType, triggerType::time}, {id::startTriggerTimescale, values::timescale::hostTime}}},
         {id::absoluteStartTime, {{id::absoluteStartTimescale, domainTime}}}};
     for (const auto& [timeID, settings] : cases)
     {
         SCOPED_TRACE(timeID);
         tCabledBench bench({timed, deltaSigma, timed, slowToSettle});
+        bench.service().timescales[tSyncService::systemTimescale].offset = 100ms;
         tTestTask task(u"mod1/ai0, mod2/ai0");
         const tSSTimeAbsolute given = hostTimeOf(now() + 10s);
         EXPECT_EQ(strategyOf(setAll(task.clock(51'200, 100), settings).set(timeID, given)), "_DSATime");
@@ -373,6 +391,9 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{usb, clocked, usb, clocked}, {{id::sampleTimingType, values::sampleTimingType::onDemand}}, -50256},
         {{usb, clocked, usb, clocked}, pause, -50256},
         {{usb, clocked, usb, deltaSigma}, {}, -201484},
+        {{usb, deltaSigma, usb, withOtherRates}, {}, -201117},
+        {{timed, withOtherRates, timed, deltaSigma}, {}, -201117},
+        {{timed, deltaSigma, timed, withOtherRates}, {{id::sampleClockRate, 12'800.0}}, 0},
         {{timed, deltaSigma, timed, deltaSigma}, pause, -50256},
         {{timed, deltaSigma, timed, deltaSigma},
          {{id::absoluteStartTime, hostTimeOf(1h)},

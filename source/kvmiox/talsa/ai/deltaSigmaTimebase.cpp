@@ -127,8 +127,11 @@ bool tDistribution::isSourceOnboard() const
 tChoice tDistribution::choose()
 {
     const auto& timebase = _parts.timebase;
-    const bool isNamed = (_usesReferenceClock ? timebase.dsaSource : timebase.source).isSetByUser() ||
-                         (isSet(timebase.multiTaskRate) && isSet(timebase.multiTaskSource));
+    const tTextAttribute& source = _usesReferenceClock ? timebase.dsaSource : timebase.source;
+    // The other chassis of the task run from the timebase that its strategy has given their master.
+    const bool isOfStrategy = isSet(source) && readSyncRole(_parts.attributes, _status) == values::syncRole::master;
+    const bool isNamed =
+        source.isSetByUser() || isOfStrategy || (isSet(timebase.multiTaskRate) && isSet(timebase.multiTaskSource));
     return isNamed ? chooseBySource() : _rate.isSetByUser() ? chooseByRate() : chooseFastest();
 }
 

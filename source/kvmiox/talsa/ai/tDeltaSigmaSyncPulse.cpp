@@ -11,7 +11,7 @@ void tDeltaSigmaSyncPulse::classifySource(const tAITimingParts& parts, tStatus2&
     const int32_t role = readSyncRole(parts.attributes, status);
     _isGenerated = (!_source.isSetByUser() && (role == values::syncRole::master || role == values::syncRole::none)) ||
                    _sourceIsOnboard(status);
-    _line = _isGenerated ? tGeneralIdentifier::anyIndex : _lineOfSource(status);
+    _line = _isGenerated ? _lineOfGenerator() : _lineOfSource(status);
 }
 
 void tDeltaSigmaSyncPulse::resolveSource(const tAITimingParts& parts, const iKMODCartridgeAITimingExpert* timerModule,

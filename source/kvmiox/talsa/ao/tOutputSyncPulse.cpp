@@ -43,7 +43,7 @@ void tOutputSyncPulse::resolveSource(int32_t syncRole, tStatus2& status)
 
     const bool isExternal = _source.isSetByUser() && !_sourceIsOnboard(status);
     _isGenerated = !isExternal && syncRole != values::syncRole::slave;
-    _line = isExternal ? _lineOfSource(status) : tGeneralIdentifier::anyIndex;
+    _line = _isGenerated ? _lineOfGenerator() : isExternal ? _lineOfSource(status) : tGeneralIdentifier::anyIndex;
     _terminal.retrieval = _line == tGeneralIdentifier::anyIndex ? &_lineRetrieval : nullptr;
     _terminal.setValueIfChanged(fullTerminalName(*_context, _context->device, line(), status), status);
 }
@@ -68,7 +68,8 @@ void tOutputSyncPulse::tellModule(iKMODCartridgeAOTimingExpert& module, tStatus2
 void tOutputSyncPulse::compile(uint32_t segment, tStatus2& status)
 {
     if (status.isError() || !isNeeded()) return;
-    const tWideView source = _sourceIsOnboard(status) ? terminalNames::software : _source.getValue(status).view();
+    const tWideView source =
+        _isGenerated || _sourceIsOnboard(status) ? terminalNames::software : _source.getValue(status).view();
     _sourceRoute.setDestination(fullTerminalName(*_context, _context->device, line(), status), status);
     if (_isAtATime(status))
     {

@@ -34,6 +34,7 @@ public:
     void compile(tStatus2& status) override
     {
         if (!_checkInitialized(status)) return;
+        if (_modules != tModules::sampleClocked) _errorIfConverterRatesDiffer(status);
         if (_modules == tModules::mixed)
         {
             const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockRate, status);

@@ -2,6 +2,7 @@
 
 #include "kvdvcu/tStorageSession.h"
 #include "kvkiwano/codeOf.h"
+#include "kvkiwano/numbers.h"
 #include "kvmiox/chassisAddress.h"
 #include "kvmiox/expertInterfaces.h"
 #include "numbers/values.h"
@@ -202,6 +203,16 @@ double tKMODBaseSyncStrategy::largestOf(uint32_t id, tStatus2& status) const
         if (auto* attribute = optionalAttribute<double>(*device.timing, id, status))
             largest = std::max(largest, attribute->getValue(status));
     return largest;
+}
+
+void tKMODBaseSyncStrategy::_errorIfConverterRatesDiffer(tStatus2& status) const
+{
+    constexpr uint32_t id = attributes::sampleClockRate;
+    const tTolerantDouble ofMaster{valueOfAttribute<double>(*master().timing, id, status)};
+    for (const tSyncDevice& device : devices().subspan(1))
+        if (hasAttribute(device, attributes::moduleDelay, status) &&
+            ofMaster != valueOfAttribute<double>(*device.timing, id, status))
+            report(status, statuses::taskChannelsDiffer).attribute(reportItem::firstAttributeID, id);
 }
 
 void tKMODBaseSyncStrategy::_shareLargestSyncPulseDelay(tStatus2& status)

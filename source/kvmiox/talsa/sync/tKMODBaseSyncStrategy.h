@@ -68,6 +68,9 @@ protected:
     // It outlasts a reset, so that no later strategy tries again.
     void _suppressSyncDomain(tStatus2&);
 
+    // Each chassis has coerced the rate for its own delta-sigma modules, and no sample clock can make them agree.
+    void _errorIfConverterRatesDiffer(tStatus2&) const;
+
     // All chassis wait for the slowest module to settle after the sync pulse,
     void _shareLargestSyncPulseDelay(tStatus2&);
     // and each makes up for what its converters' delay is shorter than the longest. Answers that, in seconds.

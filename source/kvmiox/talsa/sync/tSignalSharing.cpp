@@ -24,19 +24,20 @@ bool isOutput(int32_t type)
 }
 
 // Only analog input and controllers take any free engine.
-void tSignalSharing::chooseEngine(int32_t type, tStatus2& status)
+bool tSignalSharing::chooseEngine(int32_t type, tStatus2& status)
 {
     const tSyncDevice& master = _strategy.master();
     const nKVMRX100::tProductDescriptor* product = productOf(master, status);
-    if (!product) return;
+    if (!product) return false;
     const uint32_t scheme = product->chassisCaps->engineScheme;
     const bool isFixed = type != channelType::analogInput && scheme != chassisKind::controller;
     const auto* index = typedAttribute<uint32_t>(
         *master.timing, isFixed ? attributes::timingEngineInUse : attributes::requestedTimingEngine, status);
-    if (!index) return;
-    _engineIsChosen = isFixed || index->isSetByUser();
+    if (!index) return false;
+    const bool isChosen = isFixed || index->isSetByUser();
     _engine = (isOutput(type) ? outputEngineTerminal : inputEngineTerminal)(
-        tEngineSignal::engine, scheme, _engineIsChosen ? index->userDesiredValue : anyEngine, status);
+        tEngineSignal::engine, scheme, isChosen ? index->userDesiredValue : anyEngine, status);
+    return isChosen;
 }
 
 // Tells the others which primitive of the master to ask for what "?" stands for.
@@ -57,9 +58,9 @@ void tSignalSharing::assignRoles(tSyncDevices group, tStatus2& status)
 
 void tSignalSharing::shareSampleClock(tSyncDevices group, int32_t type, tStatus2& status)
 {
-    chooseEngine(type, status);
+    const bool isEngineChosen = chooseEngine(type, status);
     const bool isAnalogInput = type == channelType::analogInput;
-    if (!isAnalogInput || !_engineIsChosen)
+    if (!isAnalogInput || !isEngineChosen)
         passOn(group, attributes::timingControllerSettingsID, attributes::sourceTimingControllerSettingsID, status);
     if (isAnalogInput) assignRoles(group, status);
 
@@ -113,7 +114,7 @@ void tSignalSharing::shareSyncPulse(tSyncDevices group, tStatus2& status)
         const bool isChosen = isSetByUser(device, id, status);
         const tText chosen = isChosen ? desiredValueOfAttribute<tText>(*device.timing, id, status) : tText();
         const bool isSecondLine = chosen == terminalNames::syncPulseLines[1];
-        if (isSecondLine) pulse = tText::joined({u"/", group.front().name, u"/", terminalNames::syncPulseLines[1]});
+        if (isSecondLine) pulse = _strategy.terminalOfMaster({terminalNames::syncPulseLines[1]}, status);
         const bool follows =
             isChosen ? isSecondLine || chosen == terminalNames::syncPulseLines[0] : &device != group.data();
         if (!follows || !hasAttribute(device, id, status)) continue;

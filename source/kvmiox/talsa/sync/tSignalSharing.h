@@ -26,7 +26,8 @@ public:
     void compileAnalogTrigger(tStatus2&);
 
 private:
-    void chooseEngine(int32_t channelType, tStatus2&);
+    // False when the choice is left to the master.
+    bool chooseEngine(int32_t channelType, tStatus2&);
     void passOn(tSyncDevices, uint32_t ofMaster, uint32_t ofOthers, tStatus2&);
     void assignRoles(tSyncDevices, tStatus2&);
     void shareTimebase(tSyncDevices, tStatus2&);
@@ -37,7 +38,6 @@ private:
     tKMODBaseSyncStrategy& _strategy;
     // "?" when the master takes whichever is free.
     tWideView _engine;
-    bool _engineIsChosen = false;
 };
 
 }

@@ -265,6 +265,7 @@ void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
 void tTimeStrategy::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
+    if (hasDeltaSigma()) _errorIfConverterRatesDiffer(status);
     if (_modules == tModules::mixed) alignSampleClockedChassis(status);
     double moduleDelay = 0;
     if (hasDeltaSigma())
