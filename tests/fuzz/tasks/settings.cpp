@@ -192,10 +192,8 @@ void chooseTrigger(tScene& scene, tTask& task, tStatus2& status)
         set(task, onTiming(), trigger.sourceID, anyValue<tSSTimeAbsolute>(scene, nullptr), status);
     else if (trigger.type == digitalEdge || trigger.type == digitalLevel)
         set(task, onTiming(), trigger.sourceID, scene.anyTerminal(), status);
-    else if (const tCaseInsensitiveWString name = scene.oneOf(task.channels())->name; trigger.type == analogMultiEdge)
-        set(task, onTiming(), trigger.sourceID, tVector<tCaseInsensitiveWString>{name}, status);
     else
-        set(task, onTiming(), trigger.sourceID, name, status);
+        set(task, onTiming(), trigger.sourceID, tCaseInsensitiveWString(scene.oneOf(task.channels())->name), status);
     if (scene.onceIn(4)) return;
     task.verify(status);
     if (status.isError())
