@@ -202,6 +202,7 @@ void tTask::goDownTo(tState goal, tStatus2& status)
     {
         _state = tState::idle;
         tTaskRecords::unreserve(status);
+        tellObservers(tTaskState::unreserved, status);
     }
     abortAfterFailure(status);
 }
@@ -211,6 +212,7 @@ void tTask::abortAfterFailure(tStatus2& status)
 {
     if (!status.isError()) return;
     withOwnStatus(status, [&](tStatus2& own) { tTaskRecords::unreserve(own); });
+    withOwnStatus(status, [&](tStatus2& own) { tellObservers(tTaskState::unreserved, own); });
     if (std::exchange(_state, tState::idle) >= tState::committed)
         withOwnStatus(status, [&](tStatus2& own) { tellObservers(tTaskState::aborted, own); });
 }

@@ -10,6 +10,8 @@ enum class tTaskState : uint32_t
 {
     committed = 4,
     uncommitted = 7,
+    // Its runtime is gone, whether it was committed or not. Also after a failure, and when there was none.
+    unreserved = 8,
     // A failure has taken the task down.
     aborted = 9
 };

@@ -18,9 +18,6 @@ constexpr char sourceFile[] = "source\\kvmiox\\tWaitForNextSampleClockExpert";
 
 const tRegistration<tWaitForNextSampleClockExpert> registration{"nKVMEX100::tWaitForNextSampleClockExpert"};
 
-// In these the supervisor is gone with its runtime.
-constexpr tTaskState statesWithoutRuntime[] = {tTaskState::uncommitted, tTaskState::aborted};
-
 // The runtime marks lateness by these bits, in warnings and errors alike.
 bool tellsOfLateness(int32_t code)
 {
@@ -43,9 +40,8 @@ uint32_t convertTimeout(double seconds, tStatus2& status)
 
 tWaitForNextSampleClockExpert::~tWaitForNextSampleClockExpert()
 {
-    if (!_registrar) return;
-    for (const tTaskState state : statesWithoutRuntime)
-        withDroppedStatus([&](tStatus2& dropped) { _registrar->unregisterObserver(*this, state, dropped); });
+    tStatus2 dropped;
+    if (_registrar) _registrar->unregisterObserver(*this, tTaskState::unreserved, dropped);
 }
 
 void tWaitForNextSampleClockExpert::findSupervisor(tStatus2& status)
@@ -67,11 +63,9 @@ void tWaitForNextSampleClockExpert::findSupervisor(tStatus2& status)
 
     _registrar = castTo<nKVSYN100::iTaskStateObserverRegistrar>(_task, status);
     if (!_registrar) return;
-    for (const tTaskState state : statesWithoutRuntime)
-    {
-        _registrar->unregisterObserver(*this, state, status);
-        _registrar->registerObserver(*this, state, status);
-    }
+    // The supervisor goes with its runtime.
+    _registrar->unregisterObserver(*this, tTaskState::unreserved, status);
+    _registrar->registerObserver(*this, tTaskState::unreserved, status);
     if (!status.isError()) _supervisor = reinterpret_cast<nKVMRX100::iWaitForNextSampleClockSupervisor*>(address);
 }
 

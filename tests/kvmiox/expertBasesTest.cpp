@@ -211,6 +211,16 @@ TEST(WaitForNextSampleClock, aTaskWaitsOnlyWhileItHoldsItsHardwareAndAgainAfterT
         EXPECT_EQ(bench.codes(tRequest::service), (std::vector<uint32_t>{401, 400, 401}));
         task.unreserve();
     }
+
+    // Also when the task never got as far as being committed.
+    for (const bool commitFails : {false, true})
+    {
+        task.reserve();
+        EXPECT_EQ(wait(1), -200697);
+        if (commitFails) bench.refuse(tRequest::primitiveOperation, 1, scriptedRefusal);
+        EXPECT_EQ((commitFails ? task.commit() : task.unreserve()).takeCode(), commitFails ? scriptedRefusal : 0);
+        EXPECT_EQ(wait(1), -200475);
+    }
 }
 
 TEST(WaitForNextSampleClock, isLateByAWarningOrAnError)
