@@ -120,7 +120,8 @@ void tTimeSynchronisation::checkStartFollowsSyncPulse(tStatus2& status)
     if (desired(attributes::startTriggerType) != values::triggerType::time) return;
     if (desired(attributes::startTriggerTimescale) != desired(attributes::syncPulseTimescale))
         report(status, statuses::timescalesDiffer);
-    if (!_ownsSyncDomain) return;
+    // A chassis that began the task alone has a domain of its own, but the times are now those of the strategy.
+    if (!_ownsSyncDomain || _domainStarted.state == attributeState::setByExpert) return;
 
     const double delay = valueOfAttribute<double>(*_attributes, attributes::moduleDelay, status);
     const auto pulse = valueOfAttribute<tSSTimeAbsolute>(*_attributes, attributes::syncPulseTime, status);

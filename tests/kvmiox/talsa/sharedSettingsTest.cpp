@@ -189,6 +189,14 @@ TEST(SharedSettings, aHybridStrategyThatIsInUseStaysWhenTheUserNamesAClock)
     EXPECT_EQ(strategyOf(setAll(late, timebase)), "HybridTime");
 }
 
+TEST(SharedSettings, aHybridStrategyThatIsInUseGivesWayToASyncPulseFromATerminal)
+{
+    tCabledBench bench(deltaSigmaByBoth);
+    tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
+    EXPECT_EQ(strategyOf(task.clock(10'240, 10)), "_DSAHybridTime");
+    EXPECT_EQ(strategyOf(task.set(syncPulseSource, u"/rack1/PFI0")), "_AI_DSA");
+}
+
 TEST(SharedSettings, aHybridStrategyThatIsInUseRefusesATimebaseThatNotAllChassisDerive)
 {
     const std::tuple<tSettings, int32_t, const char*> cases[] = {

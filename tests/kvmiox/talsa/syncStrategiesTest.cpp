@@ -464,6 +464,16 @@ TEST(SeveralChassis, getTheUsersOwnValuesBackWhenTheTaskChanges)
     EXPECT_EQ(bench.service().domains.size(), 1u);
 }
 
+TEST(SeveralChassis, takeInAChassisThatHasRunTheTaskAlone)
+{
+    tCabledBench bench({timed, deltaSigma, timed, deltaSigma});
+    bench.feedAll(sine(0, 4, 123));
+    tTestTask task(u"mod1/ai0");
+    task.range(-5, 5).clock(10'240, 100).read(100);
+    EXPECT_EQ(strategyOf(task.stop().add(u"mod2/ai0").range(-5, 5).clock(10'240, 100)), "_DSATime");
+    expectAllAlike(task.read(100), 100);
+}
+
 TEST(SeveralChassis, waitForATriggerThatIsSetAfterTheyHaveStartedByTime)
 {
     tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});

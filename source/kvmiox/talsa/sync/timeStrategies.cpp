@@ -48,6 +48,7 @@ private:
     bool isInput() const { return _channelType == analogInput || _channelType == digitalInput; }
     tTimebaseWish timebaseWish(tStatus2&) const;
     bool triggersNeedSignals(tStatus2&) const;
+    bool syncPulseNeedsSignal(tStatus2&) const;
     bool clocksNeedSignals(tStatus2&) const;
     void configureLocalTimebases(tStatus2&);
     void shareSampleClockWithSignalGroup(tStatus2&);
@@ -122,17 +123,21 @@ bool tTimeStrategy::triggersNeedSignals(tStatus2& status) const
     });
 }
 
+bool tTimeStrategy::syncPulseNeedsSignal(tStatus2& status) const
+{
+    if (!hasDeltaSigma()) return false;
+    if (isSetByUser(master(), attributes::syncPulseSource, status)) return true;
+    return isSetByUser(master(), attributes::syncPulseType, status) &&
+           desiredValueOfAttribute<int32_t>(*master().timing, attributes::syncPulseType, status) !=
+               values::syncPulseType::time;
+}
+
 bool tTimeStrategy::clocksNeedSignals(tStatus2& status) const
 {
     if (!hasDeltaSigma())
         return hasChosenSource(master(), attributes::sampleClockSource, status) ||
                hasChosenSource(master(), attributes::sampleClockTimebaseSource, status);
 
-    if (isSetByUser(master(), attributes::syncPulseSource, status)) return true;
-    if (isSetByUser(master(), attributes::syncPulseType, status) &&
-        desiredValueOfAttribute<int32_t>(*master().timing, attributes::syncPulseType, status) !=
-            values::syncPulseType::time)
-        return true;
     const tTimebaseWish wish = timebaseWish(status);
     return (wish.source && (!wish.isOnMaster || codeOf(localTimebases, *wish.source, 0) == 0)) ||
            (wish.rate && valueOfCode(localTimebases, *wish.rate, {}).empty());
@@ -144,7 +149,8 @@ bool tTimeStrategy::isApplicable(tStatus2& status)
     if (_modules == tModules::mixed && !hasAttribute(master(), attributes::syncPulseType, status)) return false;
     if (valueOfAttribute<uint32_t>(*master().timing, attributes::timeSyncExcluded, status) != 0) return false;
     if (!_areAllChannelsOfType(_channelType, status) || (_isHybrid && _timeGroup.size() < 2)) return false;
-    if (triggersNeedSignals(status) || (!_keepsUsersClocks && clocksNeedSignals(status))) return false;
+    if (triggersNeedSignals(status) || syncPulseNeedsSignal(status)) return false;
+    if (!_keepsUsersClocks && clocksNeedSignals(status)) return false;
     if (_isSyncDomainCoherent(_timeGroup, status)) return true;
     _suppressSyncDomain(status);
     return false;
