@@ -434,6 +434,7 @@ TEST(CounterModules, wantAllUsersOfALineToAgree)
         {eightCounters, {countInputActiveEdge, values::edge::falling}, -201467},
         {eightCounters, {sharedThreshold, 3}, -209807},
         {withThresholds, {countInputFilterMinimumPulseWidth, 4e-6}, -201510},
+        {withThresholds, {countInputSecondThreshold, 0.5}, -201467},
         {withThresholds, {countInputFirstThreshold, 2}, -201467}};
     for (const auto& c : cases)
     {

@@ -1,5 +1,6 @@
 // What a verification makes of a channel's settings, on the real products.
 #include "channelCases.h"
+#include "fixtures/tUserScale.h"
 
 #include <set>
 
@@ -223,6 +224,7 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          -200106,
          "43:attribute 12660"},
         {{"kMOD-Q186", two}, {{digitalFilterResponse, 16076, second}}, -200106, "43:attribute 12661"},
+        {{"kMOD-Q186", two}, {{digitalFilterOrder, 2, second}}, -200106, "43:attribute 12662 | 83:2"},
         {{"kMOD-Q227", two}, {{digitalFilterEnable, 1, second}}, -200106, "43:attribute 12659 | 83:1"},
         {{"kMOD-Q227"},
          {{aiFilterEnable, 1}, {digitalFilterEnable, 1}},
@@ -341,6 +343,23 @@ TEST(ChannelSettings, theThresholdsOfACurrentInputReachItsRecord)
         EXPECT_EQ(std::tuple(record.lowerThresholdCode, record.upperThresholdCode, record.channelOption),
                   std::tuple(11951u, 59751u, 1u));
     });
+}
+
+TEST(ChannelSettings, theThresholdsOfAScaledChannelAreInTheUnitsOfItsScale)
+{
+    constexpr double step = 21.9364 / 65536;
+    // The scale is given the volts across the module's shunt.
+    tUserScale milliamperes(1000 / 73.2);
+    tTestBench bench{"kMOD-Q187"};
+    tTestTask task(u"mod1/ai0");
+    task.task.channels()[0]->expert->setChildChannelExpert(&milliamperes);
+    task.clock(1000, 10).set(lowerThreshold, 4.0).set(upperThreshold, 20.0).set(thresholdErrorsReported, 1);
+    EXPECT_NEAR(task.get<double>(lowerThreshold), 11951 * step, step / 100);
+    const tFrontEndChannel& record = frontEndOf(task).channels[0];
+    EXPECT_EQ(std::pair(record.lowerThresholdCode, record.upperThresholdCode), std::pair(11951u, 59751u));
+
+    expectRefusal(task.set(upperThreshold, 30.0).verify().takeStatus(), -200077,
+                  "166:attribute 12684 | 36:30 | 152:-21.9364 | 153:21.9364");
 }
 
 TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)

@@ -1,14 +1,13 @@
 #include "fixtures/storedConstants.h"
+#include "fixtures/tUserScale.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/timingRecords.h"
-#include "kvmiox/tChannelExpert.h"
 
 #include <cmath>
 
 using namespace attributes;
 using namespace nSimulation;
-using nKVEXL200::iAttribute;
 using nKVMRX100::tAnalogTriggerSettings;
 namespace triggerType = values::triggerType;
 namespace windowCondition = values::windowCondition;
@@ -43,6 +42,13 @@ tSettings startWindow(double bottom, double top, int32_t condition = windowCondi
             {startTriggerAnalogWindowBottom, bottom},
             {startTriggerAnalogWindowTop, top},
             {startTriggerAnalogWindowCondition, condition}};
+}
+
+tSettings referenceWindow(double bottom, double top, int32_t condition = windowCondition::triggerInsideWindow)
+{
+    return {{referenceTriggerType, triggerType::analogWindow},  {referenceTriggerAnalogWindowSource, u"mod1/ai0"},
+            {referenceTriggerAnalogWindowBottom, bottom},       {referenceTriggerAnalogWindowTop, top},
+            {referenceTriggerAnalogWindowCondition, condition}, {pretriggerSamples, 10}};
 }
 
 tSettings pauseLevel(double level, int32_t condition)
@@ -217,33 +223,10 @@ TEST(AnalogTriggers, theThresholdFollowsTheCalibrationOfTheChannel)
     EXPECT_NEAR(readSine(bench, task, 2).at(0), level, 0.0005);
 }
 
-// A user's scale at the end of a channel's chain: one volt is -2 of its units.
-class tFallingScale final : public nKVMEX100::tScalingChannelExpert
-{
-public:
-    iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
-    iAttribute* queryChannelAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
-    void exportChannelAttributes(iObjectWriter&, tStatus2&) override {}
-
-    double scaleForward(double volts, uint32_t, uint32_t, bool& inverted, tStatus2&) override
-    {
-        inverted = !inverted;
-        return volts * -2;
-    }
-    double scaleInverse(double value, uint32_t, uint32_t, bool& inverted, tStatus2&) override
-    {
-        inverted = !inverted;
-        return value / -2;
-    }
-};
-
 TEST(AnalogTriggers, levelsAreInTheUnitsOfAScaleAndAFallingOneTurnsThemRound)
 {
     tTestBench bench{"kMOD-Q145"};
-    tFallingScale scale;
+    tUserScale scale(-2);
     tTestTask task(u"mod1/ai0");
     task.task.channels()[0]->expert->setChildChannelExpert(&scale);
     const auto comparator = [&] {
@@ -334,8 +317,29 @@ TEST(AnalogTriggers, whatAModuleCannotDoIsRefusedWithTheAttributesAtFault)
          statuses::analogTriggersConflict,
          "166:attribute 5011 | 83:enum of 5011 10103 | newline | 166:attribute 5145"},
         {{"kMOD-Q145"}, u"mod1/ai0", startEdge(1) + referenceEdge(1.001), 0, ""},
+        {{"kMOD-Q145"}, u"mod1/ai0", startWindow(0, 1) + referenceWindow(0.001, 1.001), 0, ""},
+        {{"kMOD-Q145"},
+         u"mod1/ai0",
+         startWindow(0, 1) + referenceWindow(0, 2),
+         statuses::analogTriggersConflict,
+         "166:attribute 5123 | 83:1 | newline | 166:attribute 5161 | 83:2"},
+        {{"kMOD-Q145"},
+         u"mod1/ai0",
+         startWindow(0, 1) + referenceWindow(-1, 1),
+         statuses::analogTriggersConflict,
+         "166:attribute 5122 | 83:0 | newline | 166:attribute 5160 | 83:-1"},
+        {{"kMOD-Q145"},
+         u"mod1/ai0",
+         startWindow(0, 1) + referenceWindow(0, 1, windowCondition::triggerOutsideWindow),
+         statuses::analogTriggersConflict,
+         "166:attribute 5159"},
 
         // The module that compares samples.
+        {{"kMOD-Q227"},
+         u"mod1/ai0:1",
+         startEdge(0, values::edge::rising, u"mod1/ai2"),
+         statuses::triggerSourceNotServed,
+         "42:[\"mod1/ai0\", \"mod1/ai1\"]"},
         {{"kMOD-Q227"},
          u"mod1/ai0",
          multiEdge(u"mod1/ai0") + tSettings{{acquisitionType, values::acquisitionType::continuous}},

@@ -71,6 +71,7 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"_AI", {timed, clocked, timed, clocked}, {{id::sampleClockTimebaseSource, u"20MHzTimebase"}}},
         {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma, usb, deltaSigma}},
         {"_AI_DSA", {timed, deltaSigma, usb, deltaSigma}},
+        {"_AI_DSA", {timed, deltaSigma, timed, deltaSigma}, {{id::syncPulseType, values::syncPulseType::automatic}}},
         {"_AI_DSA", {controller, deltaSigma, usb, deltaSigma}},
         {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse0"}}},
         {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse1"}}},
@@ -421,6 +422,54 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         tTestTask task(u"mod1/ai0, mod2/ai0");
         EXPECT_EQ(setAll(task.clock(10'240, 10), c.settings).verify().takeCode(), c.code) << &c - cases;
     }
+}
+
+TEST(SeveralChassis, thatStartByTimeAndCablesRefuseALaterTimebaseThatNotAllOfThemMake)
+{
+    tCabledBench bench({timed, deltaSigma, timed, deltaSigma, usb, deltaSigma});
+    tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
+    EXPECT_EQ(strategyOf(task.clock(10'240, 10)), "_DSAHybridTime");
+    const tStatus2 status = task.set(id::sampleClockTimebaseSource, u"/rack1/PFI0").verify().takeStatus();
+    EXPECT_EQ(status.code(), -201088);
+    EXPECT_TRUE(mentions(status, "43:attribute 4872 | 83:\"PFI0\""));
+}
+
+TEST(SeveralChassis, shareADeviceAttributeThatEachHasOrThatTellsOfTheirSynchronisation)
+{
+    tCabledBench bench({usb, clocked, timed, clocked});
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.clock(1000, 5).verify().set(onDevice(), id::inputBufferSize, 500).verify();
+    for (const auto* stream : task.records<tDMAStreamSettings>()) EXPECT_EQ(stream->bufferScans(), 500u);
+
+    ASSERT_NE(task.attribute(onDevice(u"rack2"), id::inputSyncUnlocked), nullptr);
+    EXPECT_EQ(task.attribute(onDevice(), id::inputSyncUnlocked),
+              task.attribute(onDevice(u"rack2"), id::inputSyncUnlocked));
+}
+
+TEST(SeveralChassis, takeNoDeviceAttributeThatOneOfThemLacks)
+{
+    tCabledBench bench({controller, clocked, timed, clocked});
+    tTestTask task(u"mod1/ai0, mod2/ai0");
+    ASSERT_NE(task.clock(1000, 5).verify().attribute(onDevice(u"rack1"), id::singlePointInputSetting), nullptr);
+    task.peek<uint32_t>(onDevice(), id::singlePointInputSetting);
+    const tStatus2 status = task.takeStatus();
+    EXPECT_EQ(status.code(), -200452);
+    EXPECT_TRUE(mentions(status, "43:attribute " + std::to_string(id::singlePointInputSetting)));
+}
+
+TEST(SeveralChassis, keepTheSamplesOfTheirLinesAroundOneReferenceTrigger)
+{
+    tCabledBench bench({usb, "kMOD-Q199", usb, "kMOD-Q199"});
+    tTestTask task(u"mod1/port0/line0", lineInputs);
+    task.add(u"mod2/port0/line0", lineInputs).clock(1000, 8);
+    setAll(task, {{id::referenceTriggerType, triggerType::digitalEdge},
+                  {id::referenceTriggerDigitalSource, u"/rack2/PFI0"},
+                  {id::pretriggerSamples, 3}})
+        .commit();
+    const tTime event = now() + 20'500us;
+    terminalOf(bench.device("rack2"), "PFI0").apply(edgesAt({event}));
+    for (const char* module : {"mod1", "mod2"}) linesOf(bench, module).pin(0).apply(edgesAt({event}));
+    EXPECT_EQ(task.read(8), tSamples(2, {0, 0, 0, 1, 1, 1, 1, 1}));
 }
 
 TEST(SeveralChassis, offerNoStrategyForCounters)

@@ -1,5 +1,6 @@
 // What the timing experts of a chassis do in one piece of code, and each still answers for under its own name.
 #include "fixtures/digitalTasks.h"
+#include "fixtures/genericDigital.h"
 #include "kvaqxfu/iTimingExpert.h"
 
 namespace
@@ -34,6 +35,38 @@ TEST(ChassisTimingExperts, refuseAnUnknownTimestampEachFromItsOwnPlace)
         EXPECT_STREQ(refusal.path(), c.path);
         EXPECT_EQ(refusal.line(), c.line);
     }
+}
+
+std::multiset<uint32_t> storedTiming(tTestTask& task)
+{
+    auto* timing = task.task.getInterface<nKVEXL200::iTimingExpert>(task.status);
+    if (!timing) return {};
+    const auto ids = storedAttributes([&](iObjectWriter& out) { timing->exportTimingAttributes(out, task.status); });
+    return {ids.begin(), ids.end()};
+}
+
+TEST(ChassisTimingExperts, storeOnceWhatTheUserHasSetAndNothingThatTheyToldTheirModules)
+{
+    using namespace attributes;
+    tTestBench bench{"kMOD-Q142", "kMOD-Q169", "kMOD-Q227", "kMOD-Q197", "kMOD-Q190", "kMOD-Q188"};
+    for (const char16_t* channel : {u"mod1/ai0", u"mod2/ai0", u"mod3/ai0", u"mod4/ctr0", u"mod5/ao0", u"mod6/ao0"})
+    {
+        tTestTask task(channel);
+        EXPECT_EQ(storedTiming(task.clock(10e3, 10).commit()),
+                  (std::multiset{sampleTimingType, sampleClockRate, acquisitionType, samplesPerChannel}))
+            << asciiOf(channel);
+    }
+}
+
+TEST(ChassisTimingExperts, storeTheSettingsOfACounterModuleButRefuseThoseOfAnAnalogOne)
+{
+    tTestBench bench{"kMOD-Q142", "kMOD-Q197"};
+    tTestTask analog(u"mod1/ai0"), counter(u"mod2/ctr0");
+    counter.set(onTiming(u"mod2"), attributes::armStartTriggerDigitalEdge, values::edge::falling);
+    EXPECT_EQ(storedTiming(counter), std::multiset{attributes::armStartTriggerDigitalEdge});
+
+    storedTiming(analog.set(onTiming(u"mod1"), attributes::convertRate, 100e3));
+    EXPECT_EQ(analog.takeCode(), -201099);
 }
 
 TEST(ChassisTimingExperts, ofAControllerTellTheEngineThatTheDriverChoseButForAnalogOutput)

@@ -381,6 +381,7 @@ TEST(CalibrationManagers, keepAShortTextAndTellWhatIsNotStored)
     bench.manager->setCalibrationText(u"bench", bench.status);
     EXPECT_EQ(bench.takeCode(), 200013);
     EXPECT_EQ(asciiOf(bench.manager->getCalibrationText(bench.status).units()), "benc");
+    EXPECT_EQ(bench.manager->getMaximumCalibrationTextLength(bench.status), 4u);
     bench.manager->getCalibrationDate(2, bench.status);
     EXPECT_EQ(bench.takeCode(), -50003);
 
@@ -394,14 +395,55 @@ TEST(CalibrationManagers, keepAShortTextAndTellWhatIsNotStored)
     std::fill_n(&bench.eeprom[externalBlock], 8, 0);
     bench.manager->getCalibrationDate(external, bench.status);
     EXPECT_EQ(bench.takeCode(), -200543);
+}
 
+TEST(CalibrationManagers, ofASimulatedModuleKnowOfNoCalibrationAndMakeNone)
+{
+    tCalibratedModule bench("kMOD-Q145");
     bench.endManager();
     bench.module.saysItIsSimulated = true;
     bench.restart();
-    bench.manager->getCalibrationDate(self, bench.status);
-    EXPECT_EQ(bench.takeCode(), -200541);
-    bench.open();
-    EXPECT_EQ(bench.takeCode(), -200445);
+    ASSERT_TRUE(bench.manager);
+    const tBytes before = bench.eeprom;
+    nKVCLB100::iCalibrationManager& manager = *bench.manager;
+    tStatus2& status = bench.status;
+    const auto expectCode = [&](int32_t code) { EXPECT_EQ(bench.takeCode(), code); };
+
+    EXPECT_FALSE(manager.isSelfCalibrationSupported(status));
+    manager.getCalibrationDate(self, status), expectCode(-200541);
+    manager.getCalibrationTemperature(self, status), expectCode(-200542);
+    manager.getCalibrationDate(external, status), expectCode(-200543);
+    manager.getCalibrationTemperature(external, status), expectCode(-200544);
+    manager.getCalibrationTemperature(2, status), expectCode(-50003);
+
+    manager.selfCalibrate(status), expectCode(-200445);
+    manager.restoreExternalCalibration(status), expectCode(-200445);
+    manager.changePassword(u"KV", u"abcd", status), expectCode(-200445);
+    manager.setCalibrationText(u"lab", status), expectCode(-200445);
+    manager.getCalibrationText(status), expectCode(-200445);
+    bench.open(), expectCode(-200445);
+    bench.givePoint(measurementStep, 5), expectCode(-200445);
+    bench.commit(), expectCode(-200445);
+    EXPECT_TRUE(bench.eeprom == before);
+}
+
+TEST(CalibrationManagers, offerTheirCollectorButCollectNothingWithoutAProcedure)
+{
+    for (const char* product : {"kMOD-Q145", "kMOD-Q142"})
+    {
+        SCOPED_TRACE(product);
+        using nKVCLB110::iCalibrationDataCollector;
+        tCalibratedModule bench(product);
+        auto* manager = castTo<nKVCLB110::iCalibrationManager>(bench.manager);
+        ASSERT_TRUE(manager);
+        EXPECT_EQ(manager->getInterface(staticGetClass<nKVCLB100::iCalibrationManagerBroker>(), bench.status), nullptr);
+        auto* collector = castTo<iCalibrationDataCollector>(
+            manager->getInterface(staticGetClass<iCalibrationDataCollector>(), bench.status));
+        ASSERT_TRUE(collector);
+        nKVCLB110::tCalibrationContext point = contextOf({{attributes::calibrationStepKind, measurementStep}});
+        collector->collect(point, bench.status);
+        EXPECT_EQ(bench.takeCode(), -200445);
+    }
 }
 
 TEST(CalibrationManagers, storeDateAndTemperatureOfAVerificationOnEveryOtherModule)

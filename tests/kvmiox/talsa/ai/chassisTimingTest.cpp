@@ -1,4 +1,5 @@
 #include "analogSignals.h"
+#include "fixtures/tAlteredInputModule.h"
 #include "fixtures/taskSettings.h"
 #include "fixtures/timingCases.h"
 #include "fixtures/traces.h"
@@ -337,6 +338,18 @@ TEST(ChassisTiming, letsSlowModulesLagOnAControllerOnlyBesideAFastOne)
     }
 }
 
+TEST(ChassisTiming, namesTheModuleThatCannotPause)
+{
+    tAlteredInputModule module("kMOD-Q155");
+    module.ai.pauseTriggerWord = 0;
+    tTestTask& task = module.task.clock(1e3).set(id::pauseTriggerDigitalSource, u"PFI0");
+    EXPECT_EQ(task.verify().takeCode(), 0);
+    const tStatus2 status = task.set(id::pauseTriggerType, triggerType::digitalLevel).verify().takeStatus();
+    EXPECT_EQ(status.code(), -200452);
+    EXPECT_TRUE(mentions(status, module.bench.device("mod1").guid.toString().data()));
+    EXPECT_TRUE(mentions(status, "newline | 166:attribute 4966 | 83:enum of 4966 10152"));
+}
+
 const std::vector<std::string> benchesOfEachKind[] = {
     {"kMOD-Q123", "kMOD-Q142", "kMOD-Q155"},
     {"kMOD-Q123", "kMOD-Q165", "kMOD-Q170"},
@@ -461,6 +474,23 @@ TEST(ChassisTiming, sharesItsClockWithOtherTasksOnlyWhileTheUserLeavesItFree)
         const tStatus2 status = task.takeStatus();
         EXPECT_EQ(status.code(), code);
         EXPECT_EQ(descriptionText(status).substr(0, description.size()), description);
+    }
+}
+
+TEST(ChassisTiming, sharesAReferenceClockOnlyOfTheChassisOrOfItsModules)
+{
+    tTestBench bench{"kFPX-Q108", "kMOD-Q227"};
+    for (const auto& [source, code] :
+         {std::pair(u"/rack1/12.8MHzTimebase", 0), {u"/mod1/Onboard Clock", 0}, {u"/rack1/PFI0", -209885}})
+    {
+        tTestTask task(u"mod1/ai0");
+        task.clock(100e3)
+            .verify()
+            .set(id::dsaTimebaseSource, source)
+            .peek<double>(onTiming(), id::multiTaskSampleClockRate);
+        const tStatus2 status = task.takeStatus();
+        EXPECT_EQ(status.code(), code) << asciiOf(source);
+        EXPECT_EQ(descriptionText(status).starts_with("43:attribute 4886 | 83:\"/rack1/PFI0\""), code != 0);
     }
 }
 

@@ -94,6 +94,32 @@ TEST(DeltaSigmaTiming, refusesClocksThatTheModulesCannotShare)
     EXPECT_EQ(withoutRate.verify().takeCode(), -201087);
 }
 
+TEST(DeltaSigmaTiming, refusesARateThatIsNotThatOfTheControllersTimebase)
+{
+    tTestBench bench = twoModules("kFPX-Q108");
+    const tTimingSetting named{id::sampleClockTimebaseSource, u"12.8MHzTimebase"};
+    expectRefusals(both, 5e3,
+                   {{{named, {id::sampleClockTimebaseRate, 12.8e6}}, 0},
+                    {{named, {id::sampleClockTimebaseRate, 10e6}}, -200308, "166:attribute 4872"}});
+}
+
+TEST(DeltaSigmaTiming, aRateOrADivisorAloneClocksTheTaskFromItsFirstVerification)
+{
+    const std::tuple<const char*, tTimingSetting, double> cases[] = {
+        {"kMOD-Q165", {id::sampleClockRate, 25e3}, 25e3},
+        {"kMOD-Q227", {id::sampleClockRate, 100e3}, 100e3},
+        {"kMOD-Q227", {id::sampleClockTimebaseDivisor, 160u}, 20e6 / 160}};
+    for (const auto& [module, setting, rate] : cases)
+    {
+        SCOPED_TRACE(module + (" " + std::to_string(setting.id)));
+        tTestBench bench{module};
+        tTestTask task(u"mod1/ai0");
+        EXPECT_EQ(apply(task, {setting}).get<double>(id::sampleClockRate), rate);
+        EXPECT_EQ(task.get<int32_t>(id::sampleTimingType), sampleTimingType::sampleClock);
+        EXPECT_EQ(task.verify().get<double>(id::sampleClockRate), rate);
+    }
+}
+
 TEST(DeltaSigmaTiming, theRateOfANamedTimebaseIsNotTakenForThatOfTheNextSource)
 {
     tTestBench bench = twoModules("kFPX-Q108");

@@ -1,11 +1,9 @@
 // What the clocks of modules make of a task's rate, and how they get its clock to their slots.
 #include "fixtures/products.h"
-#include "fixtures/taskRecords.h"
+#include "fixtures/tAlteredInputModule.h"
 #include "fixtures/tasks.h"
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/timingRecords.h"
-#include "kvmiox/tExpertContext.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "sim/routing.h"
 
 #include <algorithm>
@@ -32,23 +30,6 @@ std::vector<int32_t> scanOrder(tTestTask& task)
         order.push_back(channel.physicalChannel);
     return order;
 }
-
-// A task whose module's clocks see a copy of its caps, which the test may change.
-struct tWithAlteredClocks
-{
-    explicit tWithAlteredClocks(const char* module) : bench{module}, product(productNamed(module))
-    {
-        product.aiCaps.module = &ai;
-        auto* timing = castTo<nKVMEX100::iKMODCartridgeAITimingExpert>(
-            moduleExpert(task).queryExpertInterface(staticGetClass<nKVEXL200::iTimingExpert>(), task.status));
-        const_cast<nKVMEX100::tExpertContext&>(timing->getContext()).product = &product;
-    }
-
-    tTestBench bench;
-    tProductDescriptor product;
-    tModuleAICaps ai = *product.aiCaps.module;
-    tTestTask task{u"mod1/ai0"};
-};
 
 // The fastest conversion of a kMOD-Q142 takes 160 ticks of 80 MHz, and the chassis itself delays by 2.
 
@@ -102,7 +83,7 @@ TEST(ConvertClock, refusesWhatTheModuleCannotDoAndTellsItsLimit)
 
 TEST(ConvertClock, ofAModuleWithShortCountersWarnsOfASlowRateAndRefusesALongDelay)
 {
-    tWithAlteredClocks module("kMOD-Q142");
+    tAlteredInputModule module("kMOD-Q142");
     module.ai.convertDivisors.most = module.ai.delayTicks.most = 1000;
     tTestTask& task = module.task.clock(10, 10);
     EXPECT_EQ(task.set(onModule, convertRate, 80e3).set(onModule, convertDelay, 1000.0).verify().takeCode(), 0);
@@ -282,7 +263,7 @@ TEST(DeltaSigmaClock, tellsAChannelsDelayInSecondsOrInSamples)
     // 50 kHz divides by 1, 25 kHz by an even and 10 kHz by an odd number.
     for (const auto& [rate, timebaseTicks] : {std::pair(50e3, 64), {25e3, 128}, {10e3, 256}})
     {
-        tWithAlteredClocks module("kMOD-Q179");
+        tAlteredInputModule module("kMOD-Q179");
         module.ai.oversample->modes.items[0].sampleRates = {{50e3, frontEnd, 40, {64, 128, 256}}};
         tTestTask& task = module.task.clock(rate, 10);
         const double delay = 3e-6 + 40 / rate + timebaseTicks / 12.8e6;

@@ -105,6 +105,22 @@ TEST(ChassisAIDevice, transfersThatContradictTheTimingAreRefusedWithTheirSetting
     }
 }
 
+TEST(ChassisAIDevice, aRequestCountIsRefusedAlsoFromWhoeverPassesItsRange)
+{
+    tTestBench bench{narrow};
+    tTestTask task(u"mod1/ai0");
+    EXPECT_EQ(task.clock(1e3, 100).set(id::aiTransferRequestCount, 4).takeCode(), -200077);
+    castTo<nKVEXL200::tAttribute<uint32_t>>(task.attribute(onChannels(), id::aiTransferRequestCount))->range = nullptr;
+
+    tStatus2 status = task.set(id::aiTransferRequestCount, 4).verify().takeStatus();
+    EXPECT_EQ(status.code(), -200260);
+    EXPECT_TRUE(mentions(status, "43:attribute 6284 | 25:4 | 43:attribute 6177 | 25:enum of 6177 12590 | "
+                                 "43:attribute 4935 | 25:enum of 4935 10388 | 43:attribute 6252 | 25:\"-\""));
+    status = task.set(id::inputBufferSize, 200).verify().takeStatus();
+    EXPECT_EQ(status.code(), -200215);
+    EXPECT_TRUE(mentions(status, "43:attribute 6252 | 25:200 | 43:attribute 6284 | 25:4"));
+}
+
 TEST(ChassisAIDevice, channelsHaveToAgreeOnTheirTransfer)
 {
     tTestBench bench{narrow, narrow};

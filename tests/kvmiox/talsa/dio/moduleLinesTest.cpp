@@ -127,6 +127,15 @@ TEST(DigitalModule, tellsWhoseAttributesANameMeans)
         name.empty() ? accessor->expandEmptyChannelContext(attribute, found, task.status)
                      : accessor->expandChannelContext(attribute, name, found, task.status);
         EXPECT_TRUE(found.items == expected) << attribute << " of " << asciiOf(name.units());
+
+        // Behind each name stands one attribute, but for the list of names itself.
+        if (attribute == id::qualifiedLineNames) continue;
+        nKVEXL200::tItemList<nKVEXL200::iAttribute*> attributes;
+        name.empty() ? accessor->queryChannelAttributePtr(attribute, attributes, task.status)
+                     : accessor->queryChannelAttributePtr(attribute, name, attributes, task.status);
+        ASSERT_EQ(attributes.items.size(), expected.size()) << attribute << " of " << asciiOf(name.units());
+        for (size_t i = 0; i < expected.size(); ++i)
+            EXPECT_EQ(attributes.items[i], task.attribute(onChannels(expected[i]), attribute));
     }
 }
 

@@ -1,5 +1,6 @@
 // Tasks on a chassis's own counters.
 #include "fixtures/everyProduct.h"
+#include "fixtures/genericDigital.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvmior/records/syncRecords.h"
@@ -446,6 +447,21 @@ TEST_F(TimeAwareChipCounters, areStartedBetweenTheStepsOfTheirTimeTrigger)
     // The last step is what the runtime still owes at its end.
     EXPECT_EQ(sent, "time 1, stamp 1, counter 1, time 4100, stamp 4100, counter 2, time 2, "
                     "counter 3, stamp 4101, time 4101, counter 4, stamp 4, time 4, time 3, ");
+}
+
+TEST_F(TimeAwareChipCounters, storeWhatToDoOnALossOfSynchronisationAfterTheirOtherSettings)
+{
+    tTestTask task(u"rack1/_ctr0", measuring(usage::countEdges));
+    const auto stored = [&] {
+        return storedAttributes(
+            [&](iObjectWriter& out) { task.task.channels()[0]->expert->exportChannelAttributes(out, task.status); });
+    };
+    task.set(initialCount, 5).verify();
+    std::vector<uint32_t> expected = stored();
+    EXPECT_EQ(std::ranges::count(expected, initialCount), 1);
+    expected.push_back(syncUnlockBehavior);
+    task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore);
+    EXPECT_EQ(stored(), expected);
 }
 
 TEST_F(TimeAwareChipCounters, areNotWatchedFromAnotherHost)
