@@ -92,6 +92,20 @@ TEST(OutputTriggers, filtersAreSetUpForAsLongAsTheyAreWanted)
     }
 }
 
+TEST(OutputTriggers, aFilterOnTheOnboardClockHasNoSourceLineAndLetsItsSamplesThrough)
+{
+    for (const char* chassis : {usb, controller})
+    {
+        SCOPED_TRACE(chassis);
+        tOutputBench bench{chassis, fourOutputs};
+        tOutputTask task(u"mod1/ao0");
+        task.clock(1000, 2).set(sampleClockFilterEnable, 1u).set(sampleClockFilterMinimumPulseWidth, 2e-6);
+        bench.start(task, {staircase(2)});
+        EXPECT_EQ(theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines[0].from.line, nKVTMX5X100::noLine);
+        EXPECT_EQ(bench.levelsAt({0.5, 1.5}), (tLevels{1, 2}));
+    }
+}
+
 TEST(OutputTriggers, aControllerStartsAtATimeAndStampsTheFirstSample)
 {
     tOutputBench bench{controller, fourOutputs};

@@ -111,6 +111,14 @@ TEST(DigitalChanges, aLineOfAnotherChassisCannotBeWatched)
     EXPECT_TRUE(descriptionText(refusal).ends_with("108:\"mod2/port0/line1\"")) << descriptionText(refusal);
 }
 
+TEST(DigitalChanges, cannotClockTheLinesOfASerialModule)
+{
+    tTestBench bench{parallel, serialInput};
+    tTestTask task(u"mod2/port0", lineInputs);
+    const tStatus2 refusal = setAll(task, changeDetection).verify().takeStatus();
+    EXPECT_EQ(std::pair(refusal.code(), refusal.line()), std::pair(-201020, 939u));
+}
+
 TEST(DigitalChanges, aFiniteTaskWithoutABufferEndsAfterItsCount)
 {
     tTestBench bench{parallel};

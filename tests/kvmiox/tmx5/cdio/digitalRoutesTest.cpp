@@ -92,6 +92,20 @@ TEST(DigitalRoutes, onlyASignalFromInsideTheChassisIsRoutedThroughAFilterOfItsSe
         }
 }
 
+TEST(DigitalRoutes, aFilterOnTheOnboardClockLetsItsSamplesThrough)
+{
+    for (const char* chassis : {usb, controller})
+    {
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, parallel};
+        tTestTask task(u"mod1/port0", lineInputs);
+        task.clock(1000, 3).set(sampleClockFilterEnable, 1).set(sampleClockFilterMinimumPulseWidth, 2e-5).commit();
+        EXPECT_EQ(theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines.size(), 1u);
+        tLineClock().showOn(bench.device("mod1"));
+        EXPECT_EQ(task.read(3).at(0), (tValues{0, 1, 2}));
+    }
+}
+
 TEST(DigitalRoutes, exportedSignalsShowOnTheirTerminals)
 {
     const struct

@@ -71,6 +71,18 @@ TEST(DigitalTiming, aTimebaseThatWasChosenForOneRateDoesNotBindTheNext)
     EXPECT_EQ(task.get<double>(sampleClockRate), 1e6);
 }
 
+TEST(DigitalTiming, aRateBelowTheSlowestOfItsTimebaseIsRaisedWithAWarning)
+{
+    tTestBench bench{parallel};
+    for (const auto& direction : {lineInputs, lineOutputs})
+    {
+        tTestTask task(u"mod1/port0", direction);
+        task.clock(1e-3, 10).set(sampleClockTimebaseSource, u"20MHzTimebase");
+        EXPECT_EQ(task.verify().takeCode(), 200017);
+        EXPECT_DOUBLE_EQ(task.get<double>(sampleClockRate), 20e6 / 0xFFFFFFFF);
+    }
+}
+
 TEST(DigitalTiming, aRunningOutputRaisesARateBelowTheSlowestWithAWarning)
 {
     constexpr double slowest = 80e6 / 0xFFFFFFFF;
