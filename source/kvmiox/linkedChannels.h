@@ -3,12 +3,23 @@
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
+#include "kvaqxfu/physicalChannels.h"
 #include "kvdiagu/tReport.h"
 
 namespace nKVMEX100
 {
 
 template <class Channel> using tLinkedChannels = tVector<std::unique_ptr<Channel>>;
+
+// The first step of making a channel. Null after an error, and without a parent.
+inline nKVEXL200::iChannelExpert* createParentChannel(nKVEXL200::iDeviceExpert* parent,
+                                                      const tCaseInsensitiveWString& name,
+                                                      const nKVEXL200::tPhysicalChannelConfigurationItr& place,
+                                                      tStatus2& status)
+{
+    if (!checkAllocation(name, status) || !parent) return nullptr;
+    return parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
+}
 
 // Also under an error.
 inline void disableParentChannel(nKVEXL200::iDeviceExpert* parent, const tCaseInsensitiveWString& name,

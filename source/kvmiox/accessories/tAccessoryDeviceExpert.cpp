@@ -44,8 +44,7 @@ iChannelExpert* tAccessoryDeviceExpert::createChannel(const tCaseInsensitiveWStr
                                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
     if (!_task || !_parent) report(status, statuses::missingObject);
-    if (status.isError()) return nullptr;
-    iChannelExpert* above = _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
+    iChannelExpert* above = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
 
     auto channel = _newChannel(place.getPhysicalChannelConfigurationRef(), status);

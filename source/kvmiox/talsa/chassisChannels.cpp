@@ -21,11 +21,6 @@ tChassisChannelExpert* firstOf(const tChassisChannels& channels)
     return channels.empty() ? nullptr : channels.front().get();
 }
 
-bool removeChannel(tChassisChannels& channels, const tCaseInsensitiveWString& name, tStatus2& status)
-{
-    return checkAllocation(name, status) && takeChannel(channels, name);
-}
-
 uint16_t slotMaskOf(const tChassisChannels& channels, tStatus2& status)
 {
     uint32_t mask = 0;

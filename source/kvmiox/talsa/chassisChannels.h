@@ -18,8 +18,6 @@ using tChassisChannels = tLinkedChannels<tChassisChannelExpert>;
 
 // The peer of every later one. Null when there is none.
 tChassisChannelExpert* firstOf(const tChassisChannels&);
-// Destroys the first of that name. Answers whether there was one.
-bool removeChannel(tChassisChannels&, const tCaseInsensitiveWString& name, tStatus2&);
 
 // Bit 0 is slot number 1.
 uint16_t slotMaskOf(const tChassisChannels&, tStatus2&);

@@ -1,6 +1,5 @@
 #include "kvmiox/talsa/tChassisDeviceExpert.h"
 
-#include "kvaqxfu/physicalChannels.h"
 #include "kvmiox/talsa/tChassisTimingExpert.h"
 #include "numbers/values.h"
 
@@ -18,7 +17,7 @@ void* tExpert::___CPPKRLDynamicCast(const void* key)
 
 bool tExpert::_isReady(tStatus2& status) const
 {
-    if (!_initialized) report(status, statuses::missingObject, _sourceFile);
+    if (!_isInitialized) report(status, statuses::missingObject, _sourceFile);
     return !status.isError();
 }
 
@@ -48,13 +47,6 @@ iTimingExpert* tExpert::_addModule(iDeviceExpert& module, tStatus2& status)
     return status.isError() ? nullptr : timing;
 }
 
-iChannelExpert* tExpert::_createParentChannel(const tCaseInsensitiveWString& name,
-                                              const tPhysicalChannelConfigurationItr& place, tStatus2& status)
-{
-    if (!_isReady(status) || !checkAllocation(name, status) || !_parent) return nullptr;
-    return _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
-}
-
 void tExpert::_verifySyncMonitor(tStatus2& status)
 {
     _syncMonitor.verify(*_timingExpert(), {values::sampleTimingType::onDemand}, _channels, status);
@@ -81,14 +73,14 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
     if (wanted == staticGetClass<iTerminalProviderExpert>() || wanted == staticGetClass<iControlProviderExpert>())
         return this;
     if (wanted == staticGetClass<iTimingExpert>() || wanted == staticGetClass<iSupportedSyncStrategies>() ||
-        (wanted == staticGetClass<iWaitForValidTimestamp>() && _initialized && _context.keepsTime()))
+        (wanted == staticGetClass<iWaitForValidTimestamp>() && _isInitialized && _context.keepsTime()))
         return _timingExpert();
     return nullptr;
 }
 
 iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
 {
-    if (status.isError() || !_initialized) return nullptr;
+    if (status.isError() || !_isInitialized) return nullptr;
     if (_syncUnlock.holds(id))
         return _syncMonitor.queryUnlockAttribute(_syncUnlock, id, *_timingExpert(), _channels, status);
     return _statuses.holds(id) ? _statuses.queryAttribute(id, status) : _attributes.getAttributePtr(id, status);

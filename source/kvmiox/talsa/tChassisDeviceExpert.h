@@ -50,9 +50,6 @@ protected:
     void _initializeWatchers(uint32_t engineSettingsID, tStatus2&);
     // Answers its timing expert, or null after an error.
     nKVEXL200::iTimingExpert* _addModule(iDeviceExpert&, tStatus2&);
-    // Null also without a parent. keepChannel takes it back when the expert's own can't be made.
-    nKVEXL200::iChannelExpert* _createParentChannel(const tCaseInsensitiveWString& name,
-                                                    const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&);
 
     void _verifySyncMonitor(tStatus2&);
     // The others give back what they hold.
@@ -61,7 +58,7 @@ protected:
     void _commitWatchers(tStatus2&);
 
     tExpertContext _context;
-    bool _initialized = false;
+    bool _isInitialized = false;
     iDeviceExpert* _parent = nullptr;
     tModuleExperts _modules;
     tChassisChannels _channels;

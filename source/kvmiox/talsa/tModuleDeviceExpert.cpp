@@ -1,6 +1,5 @@
 #include "kvmiox/talsa/tModuleDeviceExpert.h"
 
-#include "kvaqxfu/physicalChannels.h"
 #include "kvkiwano/statusGuards.h"
 
 using namespace nKVEXL200;
@@ -52,13 +51,6 @@ void tExpert::_analyzeTimingOfChildren(tStatus2& status)
 iTimingExpert* tExpert::_timingOfParent(tStatus2& status) const
 {
     return castTo<iTimingExpert>(_parent->queryExpertInterface(staticGetClass<iTimingExpert>(), status), status);
-}
-
-iChannelExpert* tExpert::_createParentChannel(const tCaseInsensitiveWString& name,
-                                              const tPhysicalChannelConfigurationItr& place, tStatus2& status)
-{
-    if (status.isError() || !_parent) return nullptr;
-    return _parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
 }
 
 void tExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)

@@ -52,9 +52,6 @@ protected:
     bool _isReady(tStatus2&) const;
     void _analyzeTimingOfChildren(tStatus2&);
     nKVEXL200::iTimingExpert* _timingOfParent(tStatus2&) const;
-    // Null after an error, and without a parent.
-    nKVEXL200::iChannelExpert* _createParentChannel(const tCaseInsensitiveWString& name,
-                                                    const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&);
 
     tExpertContext _context;
     iDeviceExpert* _parent = nullptr;

@@ -136,7 +136,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
     if (!_isReady(status)) return nullptr;
-    iChannelExpert* parent = _createParentChannel(name, place, status);
+    iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
 
     const tPhysicalChannelConfiguration& configuration = place.getPhysicalChannelConfigurationRef();

@@ -57,12 +57,12 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
 
     for (iDeviceExpert* module : _modules)
         if (iTimingExpert* timing = timingExpertOf(*module, status)) _timing.addModuleTimingExpert(*timing, status);
-    _initialized = !status.isError();
+    _isInitialized = !status.isError();
 }
 
 void tExpert::forgetEarlierTask()
 {
-    _initialized = false;
+    _isInitialized = false;
     _transfer = nullptr;
     _waiting.setSupervisorID(noRuntimePrimitiveID);
     // In place, because the modules and the transfers point to it.
@@ -75,7 +75,8 @@ void tExpert::forgetEarlierTask()
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    iChannelExpert* parent = _createParentChannel(name, place, status);
+    if (!_isReady(status)) return nullptr;
+    iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
     auto channel = takeNew(new tKMODChassisAIChannelExpert, status);
     if (channel)
@@ -85,8 +86,9 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    removeChannel(_channels, name, status);
-    if (_parent && !status.isError()) _parent->disableChannel(name, status);
+    if (!checkAllocation(name, status)) return;
+    const auto leaving = takeChannel(_channels, name);
+    if (_parent) _parent->disableChannel(name, status);
 }
 
 void tExpert::analyzeChannels(tStatus2& status)
@@ -107,7 +109,7 @@ void tExpert::analyzeTiming(tStatus2& status)
 
 tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
-    if (!status.isError() && _initialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
+    if (!status.isError() && _isInitialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
         return &_waiting;
     return tChassisInputDeviceExpert::queryExpertInterface(wanted, status);
 }

@@ -154,7 +154,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     if (!_isReady(status)) return nullptr;
     const tCaseInsensitiveWString& physicalName = place.getPhysicalChannelConfigurationRef().names.front();
     const uint32_t index = freeIndexOf(physicalName, name, status);
-    iChannelExpert* parent = _createParentChannel(name, place, status);
+    iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
 
     loadRetriever(status);

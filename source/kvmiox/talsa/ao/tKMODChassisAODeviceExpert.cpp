@@ -49,7 +49,7 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _converters.initialize(task, tEnvironmentID::kernelMode(), caps().dacSupervisor, status);
     _initializeWatchers(_timing->controller().getSettingsID(), status);
     initializeTransfers(status);
-    _initialized = !status.isError();
+    _isInitialized = !status.isError();
 }
 
 void tExpert::addAttributes(tStatus2& status)
@@ -98,7 +98,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     const nKVMRX100::tChannelCaps* channelCaps = findChannelCaps(place, status);
     // Its module may be one that had none at the last verification.
     _timing->heedModulesIn(tKMODChassisAOTimingExpert::allSlots, status);
-    iChannelExpert* parent = _createParentChannel(name, place, status);
+    iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
 
     auto channel = takeNew(new tKMODChassisAOChannelExpert, status);
@@ -109,17 +109,18 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (removeChannel(_channels, name, status) && _parent) _parent->disableChannel(name, status);
+    if (!checkAllocation(name, status)) return;
+    if (const auto leaving = takeChannel(_channels, name); leaving && _parent) _parent->disableChannel(name, status);
 }
 
 tChassisTimingExpert* tExpert::_timingExpert()
 {
-    return _initialized ? _timing.get() : nullptr;
+    return _isInitialized ? _timing.get() : nullptr;
 }
 
 tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
-    if (!status.isError() && _initialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
+    if (!status.isError() && _isInitialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
         return &_waiting;
     return tChassisDeviceExpert::queryExpertInterface(wanted, status);
 }

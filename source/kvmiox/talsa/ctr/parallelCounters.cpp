@@ -240,7 +240,8 @@ public:
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr& place,
                                   tStatus2& status) override
     {
-        iChannelExpert* parent = _isReady(status) ? _createParentChannel(name, place, status) : nullptr;
+        if (!_isReady(status)) return nullptr;
+        iChannelExpert* parent = createParentChannel(_parent, name, place, status);
         if (!parent) report(status, statuses::internalFault);
         if (status.isError()) return nullptr;
         auto channel = takeNew(new tChannel, status);

@@ -133,7 +133,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     const uint32_t counter = counterOf(physical.names.empty() ? tWideView() : physical.names.front().view(), status);
     if (status.isError()) return nullptr;
     refuseIfInUse(name, physical.names.front(), status);
-    iChannelExpert* parent = _createParentChannel(name, place, status);
+    iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
 
     auto channel = takeNew(new tChannel, status);

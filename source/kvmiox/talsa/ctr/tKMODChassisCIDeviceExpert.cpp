@@ -40,7 +40,7 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _dma.initialize(status);
     runProductInstaller(tableColumn::ciDevice, *_context.product, _attributes, status);
     _timing.initialize(_context, _channels, _subsystem, _filterLines, status);
-    _initialized = !status.isError();
+    _isInitialized = !status.isError();
 }
 
 // A chassis keeps its first engine for analog input, and offers "te0" and "te1".
@@ -53,7 +53,8 @@ uint32_t tExpert::engineMask() const
 iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
                                        const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    iChannelExpert* parent = _createParentChannel(name, place, status);
+    if (!_isReady(status)) return nullptr;
+    iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
     auto channel = takeNew(new tChannel, status);
     if (channel)
@@ -64,7 +65,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (removeChannel(_channels, name, status) || status.isError()) return;
+    if (!checkAllocation(name, status) || takeChannel(_channels, name)) return;
     const auto* abandoned = std::ranges::find_if(
         _statusChannels, [&](const auto& channel) { return !channel->getChild() && channel->getName() == name; });
     if (abandoned != _statusChannels.end()) _statusChannels.erase(abandoned);

@@ -182,7 +182,7 @@ private:
     void commitRecords(tStatus2&);
 
     tExpertContext _context;
-    bool _initialized = false;
+    bool _isInitialized = false;
     tDoubleAttribute _timeout{id::watchdogTimeout};
     tU32Attribute _expired{id::watchdogExpired};
     tU32Attribute _networkFlag{id::watchdogNetworkFlag};
@@ -221,12 +221,12 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _watchdog.initialize(task, tEnvironmentID::kernelMode(), caps->supervisor, status);
     _taskCreation.initialize(task, tEnvironmentID::userMode(), caps->taskCreationSupervisor, status);
     _connection.initialize(_context, status);
-    _initialized = !status.isError();
+    _isInitialized = !status.isError();
 }
 
 bool tExpert::checkIsReady(tStatus2& status) const
 {
-    if (!_initialized) report(status, statuses::missingObject, sourceFile);
+    if (!_isInitialized) report(status, statuses::missingObject, sourceFile);
     return !status.isError();
 }
 
