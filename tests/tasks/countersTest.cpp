@@ -96,6 +96,21 @@ TEST(CounterModules, measureTheSignalOnTheirDefaultLines)
             }
 }
 
+TEST(CounterModules, measureWhatTheyWereLastAskedFor)
+{
+    tTestBench bench{eightCounters};
+    tTestTask task(u"mod1/ctr1");
+    setAll(task, upwards);
+    for (const auto& [kind, expected] :
+         {std::pair(usage::countEdges, 25.0), {usage::frequency, 1250}, {usage::pulseWidth, 400e-6}})
+    {
+        task.set(ciUsageType, kind).start();
+        turnEncoder(bench, 1, 5);
+        EXPECT_NEAR(measure(task, false), expected, expected * 1e-4);
+        task.stop();
+    }
+}
+
 TEST(CounterModules, takeTheDutyCycleFromTheActiveEdge)
 {
     for (const auto& [edge, expected] : {std::pair(values::edge::rising, 0.3), {values::edge::falling, 0.7}})

@@ -145,6 +145,8 @@ auto tChannel::getDACSettings(double updateRate, int32_t syncRole, tStatus2& sta
     _dacSettings.offsetCode = _range.offset.code();
     if (const tRateClasses* classes = caps().rateClasses)
         _dacSettings.rateClass = rateClassOf(*classes, routeMode == int32_t{outputRouteMode::streamed}, updateRate);
+    // An earlier verification may have overruled it for a role that the chassis no longer has.
+    _idleOutput.setValueIfChanged(_idleOutput.userDesiredValue, status);
     if (caps().idleOutput && syncRole != values::syncRole::none) requireIdleOutputOff(status);
     return _dacSettings;
 }

@@ -89,9 +89,15 @@ tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2&)
 
 tKMODCounterBaseMeasurementExpert* tChannel::measurement(tStatus2& status)
 {
-    if (!_measurement && !isStatusChannel())
-        _measurement =
-            tKMODCounterBaseMeasurementExpert::create(_usage.userDesiredValue, *_context, _counter, _shared, status);
+    const int32_t wanted = _usage.userDesiredValue;
+    if (!status.isError() && !isStatusChannel() && (!_measurement || _measuredUsage != wanted))
+    {
+        // Both come from the measurement before.
+        _expression = nullptr;
+        _wiring.reset();
+        _measurement = tKMODCounterBaseMeasurementExpert::create(wanted, *_context, _counter, _shared, status);
+        _measuredUsage = wanted;
+    }
     return status.isError() ? nullptr : _measurement.get();
 }
 
@@ -131,7 +137,7 @@ void tChannel::refuseWhatIsNotServed(uint32_t attributeID, tStatus2& status) con
 
 iAttribute* tChannel::findWiringAttribute(uint32_t attributeID, tStatus2& status)
 {
-    if (!_wiring && measurement(status))
+    if (measurement(status) && !_wiring)
     {
         tTextAttribute* terminal = _measurement->getInputTerminalAttributePtr();
         if (!terminal) report(status, statuses::wrongInterface, sourceFile);

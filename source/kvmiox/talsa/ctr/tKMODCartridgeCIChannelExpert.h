@@ -58,7 +58,7 @@ private:
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override;
     void attributeChanged(const iAttribute& before, iAttribute& now, tStatus2&) override;
 
-    // Null for the status channel.
+    // Made anew, with its own attributes at their defaults, when the usage has changed. Null for the status channel.
     tKMODCounterBaseMeasurementExpert* measurement(tStatus2&);
     void refuseWhatIsNotServed(uint32_t id, tStatus2&) const;
     iAttribute* findWiringAttribute(uint32_t id, tStatus2&);
@@ -81,6 +81,7 @@ private:
     tCIFilterSubExpert _filter;
     std::unique_ptr<tCIWiringSubExpert> _wiring;
     std::unique_ptr<tKMODCounterBaseMeasurementExpert> _measurement;
+    int32_t _measuredUsage = 0;
 
     nKVEXS200::tInputDataSpecification _sample;
     std::optional<nKVEXS200::tInputDataSpecification> _statusSample;

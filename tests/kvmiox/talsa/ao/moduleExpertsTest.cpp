@@ -243,5 +243,8 @@ TEST(DeltaSigmaOutput, goesOffAfterATaskOverSeveralDevices)
     EXPECT_EQ(idleCodes(), (tVector<uint32_t>{3, 0}));
     task.set(syncRole, 14831);
     EXPECT_EQ(idleCodes(), (tVector<uint32_t>{3, 1}));
+    task.set(syncRole, values::syncRole::none);
+    EXPECT_EQ(idleCodes(), (tVector<uint32_t>{3, 0}));
+    task.set(syncRole, 14831);
     EXPECT_EQ(task.set(aoIdleOutputBehavior, 12528).verify().takeCode(), statuses::valueOutOfRange);
 }
