@@ -25,7 +25,7 @@ public:
 private:
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
-        const auto& direction = _record.direction;
+        auto& direction = _record.direction;
         tDevice* module = simulation.findDevice(direction.resource.getGUID());
         if (!module) return {.status = statuses::connectionLost50405};
         if (code == commit)
@@ -33,7 +33,11 @@ private:
         if (code != controls::primitive::setTristate) return tSimulatedPrimitive::_answer(simulation, code, in);
 
         if (in.size() != 4 * sizeof(uint32_t)) return {.status = statuses::internalFault};
-        sendDirections(*module, numberAt<uint32_t>(in, 0), numberAt<uint32_t>(in, sizeof(uint32_t)));
+        const uint32_t lines = numberAt<uint32_t>(in, 0), driven = numberAt<uint32_t>(in, sizeof(uint32_t)) & lines;
+        // No new record comes while the task holds its hardware, so the next commit goes by this one.
+        direction.drivenLines = (direction.drivenLines & ~lines) | driven;
+        direction.undrivenLines = (direction.undrivenLines | lines) & ~driven;
+        sendDirections(*module, lines, driven);
         return {};
     }
 

@@ -44,6 +44,11 @@ TEST(DigitalModule, letsGoOfATristatedLineAtOnceAndTakesItBack)
             EXPECT_EQ(lines.levelsAt(), 0xFFu);
             task.stop().unreserve().commit();
             EXPECT_EQ(lines.driven(), 0x0Fu);
+
+            // The commit of a reserved task still has the record from before.
+            task.unreserve().reserve().set(onChannels(u"mod1/port0/line2"), id::tristate, 1);
+            task.set(onChannels(u"mod1/port0/line5"), id::tristate, 0).commit();
+            EXPECT_EQ(lines.driven(), 0x2Bu);
         }
 }
 
