@@ -11,7 +11,11 @@ namespace
 {
 
 // The worst is a route's list of empty destinations: five bytes each on the stream, two string objects in memory.
-constexpr size_t memoryPerStreamByte = 2 * sizeof(tCaseInsensitiveWString) / 5 + 4;
+constexpr size_t forEmptyDestinations = 2 * sizeof(tCaseInsensitiveWString) / 5 + 4;
+// One of them may then be a text that the stream's end cuts. Filled up, it is three times the stream, and it is kept
+// twice.
+constexpr size_t forACutText = 2 * 3;
+constexpr size_t memoryPerStreamByte = forEmptyDestinations + forACutText;
 // The record itself, and the details of a status.
 constexpr size_t fixedMemory = 4096;
 
