@@ -5,6 +5,7 @@
 #include "kvmior/records/resourceNames.h"
 #include "numbers/controls.h"
 #include "sim/resources.h"
+#include "tConversions.h"
 
 #include <cmath>
 
@@ -59,34 +60,6 @@ tDigitalSignal thresholdComparator(const tInputChannel& channel, bool isHighAbov
         return code > upper ? isHighAbove : code < lower ? !isHighAbove : wasHigh;
     });
 }
-
-// Delta-sigma converters run freely, and begin anew with each sync pulse that reaches them.
-class tConversions final : public tEvents
-{
-public:
-    tConversions(const iDigitalSignal& syncPulse, long double rate) : _syncPulse(syncPulse), _rate(rate) {}
-
-    tEdges countEvents(tTime from, tTime until, uint64_t most) const override
-    {
-        // A pulse cuts off the conversion that is just being delivered.
-        constexpr tTime cutOff = std::chrono::nanoseconds(1);
-        tEdges found;
-        std::optional<tTime> origin = _syncPulse.countEdges(tEdge::rising, {}, from, countless).last;
-        while (origin && found.count < most)
-        {
-            const auto next = _syncPulse.nextEdge(tEdge::rising, std::max(from, *origin) + instant, until + cutOff);
-            if (const tTime end = next ? *next - cutOff : until; from <= end)
-                found.add(tPulseTrain(*origin, _rate).countEdges(tEdge::rising, from, end, most - found.count));
-            origin = next;
-        }
-        return found;
-    }
-    long double frequencyAt(tTime) const override { return _rate; }
-
-private:
-    const iDigitalSignal& _syncPulse;
-    const long double _rate;
-};
 
 }
 

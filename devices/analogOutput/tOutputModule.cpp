@@ -5,6 +5,7 @@
 #include "kvmior/records/resourceNames.h"
 #include "numbers/controls.h"
 #include "sim/resources.h"
+#include "tConversions.h"
 
 using namespace nKVMRX100;
 using nKVRTL100::iDriverProxyProvider;
@@ -156,7 +157,10 @@ void tOutputModule::start(std::vector<tTerminalHold>& holds) const
 {
     if (!_caps->soundAndVibration) return;
     const long double rate = _timebaseRate() / _deltaSigma.divisor / _caps->soundAndVibration->factor;
-    holds.push_back(terminalOf(*_device, "ao/SampleClock").drive(std::make_shared<tPulseTrain>(now(), rate)));
+    const long double chassisRate = productOf(*_chassis)->timebaseCaps->baseRate;
+    const auto clock = std::make_shared<tConversions>(terminalOf(*_device, "SyncPulse").signal(), rate,
+                                                      timeOf(_deltaSigma.delayCount / chassisRate));
+    holds.push_back(terminalOf(*_device, "ao/SampleClock").drive(clock));
     holds.emplace_back(_device, [guid = _device->guid, timing = _deltaSigma](void*) {
         tDevice* module = tSimulation::inUse() ? tSimulation::inUse()->findDevice(guid) : nullptr;
         const size_t known = std::min(timing.idleOutputCodes.size(), timing.calibrationCoefficients.size());

@@ -1,0 +1,42 @@
+// The sample clock of delta-sigma converters. They run freely, and begin anew with each sync pulse that reaches them.
+#pragma once
+
+#include "sim/signals.h"
+
+#include <algorithm>
+
+namespace nSimulation
+{
+
+class tConversions final : public tEvents
+{
+public:
+    // The module may hold each pulse back, to stay in step with slower ones.
+    tConversions(const iDigitalSignal& syncPulse, long double rate, tTime delay = {})
+        : _syncPulse(syncPulse), _rate(rate), _delay(delay)
+    {}
+
+    tEdges countEvents(tTime from, tTime until, uint64_t most) const override
+    {
+        // A pulse cuts off the conversion that is just being delivered.
+        constexpr tTime cutOff = std::chrono::nanoseconds(1);
+        tEdges found;
+        std::optional<tTime> origin = _syncPulse.countEdges(tEdge::rising, {}, from, countless).last;
+        while (origin && found.count < most)
+        {
+            const auto next = _syncPulse.nextEdge(tEdge::rising, std::max(from, *origin) + instant, until + cutOff);
+            if (const tTime end = next ? *next - cutOff : until; from <= end)
+                found.add(tPulseTrain(*origin + _delay, _rate).countEdges(tEdge::rising, from, end, most - found.count));
+            origin = next;
+        }
+        return found;
+    }
+    long double frequencyAt(tTime) const override { return _rate; }
+
+private:
+    const iDigitalSignal& _syncPulse;
+    const long double _rate;
+    const tTime _delay;
+};
+
+}
