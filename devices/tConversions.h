@@ -26,7 +26,8 @@ public:
         {
             const auto next = _syncPulse.nextEdge(tEdge::rising, std::max(from, *origin) + instant, until + cutOff);
             if (const tTime end = next ? *next - cutOff : until; from <= end)
-                found.add(tPulseTrain(*origin + _delay, _rate).countEdges(tEdge::rising, from, end, most - found.count));
+                found.add(
+                    tPulseTrain(*origin + _delay, _rate).countEdges(tEdge::rising, from, end, most - found.count));
             origin = next;
         }
         return found;

@@ -37,6 +37,15 @@ void expectAllAlike(const tSamples& samples, size_t scans)
             ASSERT_NEAR(samples[channel][scan], samples[0][scan], 5e-3) << "channel " << channel << ", scan " << scan;
 }
 
+// Of a first output that has only risen since then.
+double secondsWhenReached(tDevice& module, double volts, tTime since)
+{
+    tTime low = since, high = now();
+    while (high - low > 1ns)
+        (analogOutputOf(module, "ao0").valueAt((low + high) / 2) < volts ? low : high) = (low + high) / 2;
+    return secondsOf(high);
+}
+
 tSettings startOnEdgeAt(const char16_t* terminal)
 {
     return {{id::startTriggerType, triggerType::digitalEdge}, {id::startTriggerDigitalSource, terminal}};
@@ -132,16 +141,33 @@ TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
         task.write(tSamples(products.size() / 2, {1, 2, 3})).start();
         waitUntil(now() + 5s);
         const auto reaches = [&](const char* module, double volts) {
-            tTime low = before, high = now();
-            while (high - low > 1ns)
-                (analogOutputOf(bench.device(module), "ao0").valueAt((low + high) / 2) < volts ? low : high) =
-                    (low + high) / 2;
-            return secondsOf(high);
+            return secondsWhenReached(bench.device(module), volts, before);
         };
         EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / 3200.0, 1e-7);
         for (const char* module : {"mod2", products.size() == 4 ? "mod2" : "mod3"})
             for (const double volts : {0.5, 2.5})
                 EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
+    }
+}
+
+TEST(SeveralChassis, putOutMixedValuesTogetherHalfAPeriodAfterTheStartTimeOfTheUser)
+{
+    // They fall differently between two periods.
+    for (const tTime wait : {tTime(600ms), tTime(600'100us)})
+    {
+        tCabledBench bench({timed, deltaSigmaOutput, timed, output});
+        tTestTask task(u"mod1/ao0, mod2/ao0");
+        const tTime before = now();
+        setAll(task.range(-4, 4).clock(3200, 3), {{id::startTriggerType, triggerType::time},
+                                                  {id::startTriggerTimescale, values::timescale::domainTime},
+                                                  {id::startTriggerTime, hostTimeOf(before + wait)}});
+        EXPECT_EQ(strategyOf(task), "MixedTime");
+        task.write(tSamples(2, {1, 2, 3})).start();
+        waitUntil(now() + 1s);
+        for (const char* module : {"mod1", "mod2"})
+            EXPECT_NEAR(secondsWhenReached(bench.device(module), 0.5, before), secondsOf(before + wait) + 0.5 / 3200,
+                        1e-7)
+                << module;
     }
 }
 
@@ -294,6 +320,33 @@ TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
         const tSamples samples = task.read(400);
         expectAllAlike(samples, 400);
         EXPECT_NEAR(tStopwatch::millisecondsOf(samples.at(0).at(0)), 600 + c.late, 0.5);
+    }
+}
+
+TEST(SeveralChassis, onCablesKeepTheTimeOfTheFirstSampleOrRefuseIt)
+{
+    const tSettings namedTimebase{{id::sampleClockTimebaseSource, u"20MHzTimebase"}};
+    const struct
+    {
+        std::string second;
+        tSettings settings;
+        int32_t code;
+    } cases[] = {{usb, namedTimebase, 0}, {timed, namedTimebase, -200452}, {timed, startOnEdgeAt(u"PFI0"), -200452}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tCabledBench bench({timed, clocked, c.second, clocked});
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        const tStopwatch stopwatch(bench.device("mod2"));
+        setAll(task.range(-10, 10).clock(1000, 5), c.settings)
+            .set(id::absoluteStartTimescale, values::timescale::domainTime)
+            .set(id::absoluteStartTime, hostTimeOf(now() + 600ms));
+        const tStatus2 status = task.verify().takeStatus();
+        EXPECT_EQ(status.code(), c.code);
+        if (c.code != 0)
+            EXPECT_TRUE(mentions(status, "attribute 12674"));
+        else
+            EXPECT_NEAR(tStopwatch::millisecondsOf(task.read(5).at(1).at(0)), 600, 0.5);
     }
 }
 

@@ -72,6 +72,10 @@ private:
         // Once they have joined it, a loss of coherence is for the chassis to report.
         if (!_hasJoinedDomain) _hasJoinedDomain = _isSyncDomainCoherent(devices(), status);
         if (!_hasJoinedDomain) _suppressSyncDomain(status);
+        // A chassis aims at that time only in a domain of its own. Here it would start at once.
+        if (_hasJoinedDomain && isSetByUser(master(), attributes::absoluteStartTime, status))
+            report(status, statuses::attributeNotSupported)
+                .attribute(reportItem::attributeID, attributes::absoluteStartTime);
         for (const tSyncDevice& device : devices())
         {
             _tellSyncDomain(device, _hasJoinedDomain, status);
