@@ -414,6 +414,16 @@ TEST(SeveralChassis, askTheMasterForTheTimeOfTheFirstSampleWhereItIsConvertedOrG
     }
 }
 
+TEST(SeveralChassis, askTheMasterForThatTimeAlsoWhenItHasBeenVerifiedOnDemand)
+{
+    tCabledBench bench({timed, clocked, timed, clocked});
+    tTestTask task(u"mod1/ai0");
+    task.verify().add(u"mod2/ai0").clock(1000, 5).set(id::sampleClockTimestampTimescale, values::timescale::hostTime);
+    const auto streams = task.verify().records<tDMAStreamSettings>();
+    ASSERT_EQ(streams.size(), 2u);
+    EXPECT_EQ(streams[0]->number(tDMASetting::timestampID), streams[1]->number(tDMASetting::timestampID));
+}
+
 TEST(SeveralChassis, onlyTheMasterExportsASignalOfTheTask)
 {
     tCabledBench bench({usb, clocked, usb, clocked});

@@ -213,7 +213,8 @@ void tTimeStrategy::shareTimebaseWithSignalGroup(tStatus2& status)
 void tTimeStrategy::shareFirstSampleTimestamp(tStatus2& status)
 {
     nKVEXL200::iTimingExpert& timing = *master().timing;
-    if (valueOfAttribute<uint32_t>(timing, attributes::sampleClockTimestampEnable, status) == 0) return;
+    // The wish counts: the master is verified later, and may have been on demand the last time.
+    if (desiredValueOfAttribute<uint32_t>(timing, attributes::sampleClockTimestampEnable, status) == 0) return;
     const bool isGiven = _start.hasAbsoluteStart();
     const bool asksMaster = isGiven || valueOfAttribute<int32_t>(timing, attributes::sampleClockTimestampTimescale,
                                                                  status) == values::timescale::hostTime;
