@@ -10,12 +10,15 @@ using nKVOBX100::iCloneableExternalizable;
 namespace
 {
 
-// The worst is a route's list of empty destinations: five bytes each on the stream, two string objects in memory.
+// Bytes of memory for a byte of the stream. The worst is a record of deferred routes, whose three levels may each claim
+// the whole stream: what lies beyond its end reads as zeros.
+// An empty route has 60 bytes on the stream, and some 400 in memory.
+constexpr size_t forEmptyRoutes = 8;
+// An empty destination has five, and two string objects.
 constexpr size_t forEmptyDestinations = 2 * sizeof(tCaseInsensitiveWString) / 5 + 4;
-// One of them may then be a text that the stream's end cuts. Filled up, it is three times the stream, and it is kept
-// twice.
+// A text that the end cuts is filled up to three times the stream, and kept twice.
 constexpr size_t forACutText = 2 * 3;
-constexpr size_t memoryPerStreamByte = forEmptyDestinations + forACutText;
+constexpr size_t memoryPerStreamByte = forEmptyRoutes + forEmptyDestinations + forACutText;
 // The record itself, and the details of a status.
 constexpr size_t fixedMemory = 4096;
 
