@@ -96,8 +96,7 @@ void tInputChannel::learnRange()
                                        : unit == rangeUnit::voltsPerVolt && isBridge;
     };
     for (const tKFPXScaledRange& range : _ai.ranges)
-        if (valueToDouble(range.low) == _low && valueToDouble(range.high) == _high && servesUsage(range.high.unit))
-            _unit = range.high.unit;
+        if (hasLimits(range, _low, _high) && servesUsage(range.high.unit)) _unit = range.high.unit;
 
     if (_unit == rangeUnit::amperes && _ai.currentMeasurement) _voltsPerUnit = _ai.currentMeasurement->shuntResistance;
     if (_unit == rangeUnit::amperes || _unit == rangeUnit::volts || !_ai.excitation) return;

@@ -61,4 +61,11 @@ auto tCalRanges::findBestRange(const tCalRanges* table, double low, double high,
     return best;
 }
 
+std::optional<size_t> tCalRanges::indexOfRange(double low, double high) const
+{
+    for (size_t i = 0; i < scalings.size(); ++i)
+        if (hasLimits(scalings[i].range, low, high)) return i;
+    return {};
+}
+
 }

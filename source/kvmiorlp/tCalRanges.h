@@ -4,6 +4,7 @@
 #include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/tKFPXScaledQuantity.h"
 
+#include <optional>
 #include <span>
 
 namespace nKVMRXLP100
@@ -52,6 +53,9 @@ struct tCalRanges
     static const tOutputEntry* findByMode(const tCalRanges*, int32_t mode, tStatus2&);
     // The narrowest range that holds the interval. One of which it covers next to nothing doesn't count.
     static const tScalingEntry* findBestRange(const tCalRanges*, double low, double high, int32_t unit, tStatus2&);
+
+    // The scalings are in the order of the module's ranges, and so of their constants in its EEPROM.
+    std::optional<size_t> indexOfRange(double low, double high) const;
 
     std::span<const tInputEntry> inputLimits{};
     std::span<const tScalingEntry> scalings{};

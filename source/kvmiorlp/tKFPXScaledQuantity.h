@@ -77,4 +77,10 @@ consteval tKFPXScaledRange plusMinus(double high, int16_t unit)
     return scaledRange(-high, high, unit);
 }
 
+// Exactly, and whatever the unit.
+constexpr bool hasLimits(const tKFPXScaledRange& range, double low, double high)
+{
+    return valueToDouble(range.low) == low && valueToDouble(range.high) == high;
+}
+
 }

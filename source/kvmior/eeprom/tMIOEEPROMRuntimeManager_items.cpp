@@ -33,11 +33,9 @@ size_t rangeOf(const tCalibrationContext& context, const tCalibrationCaps& calib
     if (!context.contains(attributes::aiRangeHigh)) return 0;
     const auto low = context.getValue<double>(attributes::aiRangeLow, status);
     const auto high = context.getValue<double>(attributes::aiRangeHigh, status);
-    const auto scalings = calibration.ranges->scalings;
-    for (size_t i = 0; i < scalings.size(); ++i)
-        if (valueToDouble(scalings[i].range.low) == low && valueToDouble(scalings[i].range.high) == high) return i;
-    report(status, statuses::unknownValue);
-    return 0;
+    const std::optional<size_t> index = calibration.ranges->indexOfRange(low, high);
+    if (!index) report(status, statuses::unknownValue);
+    return index.value_or(0);
 }
 
 // Which entry of the calibration data belongs to the context's channel.

@@ -34,14 +34,16 @@ auto tBaseKFPX_AICalibrationDataRetriever::_inputConstants(const tLimits& range,
     const tModuleAICaps& ai = *_product->aiCaps.module;
     if (_isSimulated || (!channel && !sharesInputConstants(ai))) return {.gain = _weightOfOneCode(range)};
 
-    // They are in the order of the module's ranges.
-    const auto scalings = _product->calibrationCaps->ranges->scalings;
-    for (size_t i = 0; i < scalings.size(); ++i)
-        if (valueToDouble(scalings[i].range.low) == range.low && valueToDouble(scalings[i].range.high) == range.high)
-            return _constants(inputConstantsEntry(ai, i, channel.value_or(0)), scalings[i].gainExponent,
-                              scalings[i].offsetExponent, status);
-    report(status, statuses::internalFault);
-    return {};
+    const auto& ranges = *_product->calibrationCaps->ranges;
+    const std::optional<size_t> index = ranges.indexOfRange(range.low, range.high);
+    if (!index)
+    {
+        report(status, statuses::internalFault);
+        return {};
+    }
+    const auto& scaling = ranges.scalings[*index];
+    return _constants(inputConstantsEntry(ai, *index, channel.value_or(0)), scaling.gainExponent,
+                      scaling.offsetExponent, status);
 }
 
 void tBaseKFPX_AICalibrationDataRetriever::getScalingCoefficients(tVector<double>& out,
