@@ -78,9 +78,9 @@ void tInputChannel::askForAnyRange()
 void tInputChannel::askForWidestRange()
 {
     if (!_leavesRangeToUs) return;
-    for (const auto& [id, limit] : {std::pair(attributes::aiMinimum, attributes::aiLowerLimit),
-                                    std::pair(attributes::aiMaximum, attributes::aiUpperLimit)})
-        _task.setAttribute(onChannels(_name), id, get<double>(limit) * (1 - 1e-9), _status);
+    const auto low = get<double>(attributes::aiLowerLimit), high = get<double>(attributes::aiUpperLimit);
+    for (const auto& [id, limit] : {std::pair(attributes::aiMinimum, low), std::pair(attributes::aiMaximum, high)})
+        _task.setAttribute(onChannels(_name), id, limit * (1 - 1e-9), _status);
 }
 
 void tInputChannel::learnRange()

@@ -20,7 +20,7 @@ using tNode = tExpertTree::tNode;
 class tSearch
 {
 public:
-    tSearch(uint32_t id, const tExpertTree& experts, const std::function<bool(iAttribute&)>& visit, tStatus2& status)
+    tSearch(uint32_t id, const tExpertTree& experts, const tAttributeVisitor& visit, tStatus2& status)
         : _id(id), _experts(experts), _visit(visit), _status(status)
     {}
 
@@ -29,6 +29,7 @@ public:
     void inChannel(const tTaskChannels::tChannel* channel, bool mustHaveIt)
     {
         if (!goesOn()) return;
+        _holder = {tAttributeScope::oneChannel, channel->name};
         const bool hasIt = inLinesOf(*channel, {}) || inChannelItself(*channel);
         if (!hasIt && mustHaveIt) reportMissing();
         addChannelNameToStatusDescription(channel->name, _status);
@@ -38,6 +39,7 @@ public:
     void inChannelOrLines(const tTaskChannels& channels, const tCaseInsensitiveWString& name)
     {
         bool namesLines = false;
+        _holder = {tAttributeScope::oneChannel, name};
         if (!channels.find(name))
             for (const tTaskChannels::tChannel* channel : channels.ofUser())
                 namesLines = inLinesOf(*channel, name) || namesLines;
@@ -47,6 +49,7 @@ public:
     // A chassis hands out the timing attributes of its modules by their names.
     void inTimingOf(const tCaseInsensitiveWString& device)
     {
+        _holder = onTiming(device);
         _experts.forEachRoot<iTimingExpert>(_status, [&](iTimingExpert& timing) {
             if (goesOn()) offer(timing.queryTimingAttributePtr(_id, device, _status));
         });
@@ -54,6 +57,7 @@ public:
 
     void inTimingOfChassis(nKVSYN100::iMultiDeviceAttributeAccessor* ofAllChassis, bool orOfModules)
     {
+        _holder = onTiming();
         bool onlyModulesHaveIt = false;
         const auto take = [&](const tStatus2& own) {
             if (orOfModules && own.code() == statuses::onlyModulesHaveAttribute)
@@ -78,16 +82,22 @@ public:
             if (onlyModulesHaveIt && isModule(node)) inTimingOf(node.name);
     }
 
-    template <class Condition> void inDevices(Condition isMeant)
+    // Those of the chassis belong to the task as a whole unless one is named.
+    template <class Condition> void inDevices(Condition isMeant, const tAttributeScope& ofChassis = onDevice())
     {
         for (const tNode& node : _experts.nodes())
             if (goesOn() && node.channels != 0 && isMeant(node))
+            {
+                _holder = node.isRoot() ? ofChassis : onDevice(node.name);
                 offer(node.expert->queryDeviceAttributePtr(_id, _status));
+            }
     }
 
-    void offerAll(const nKVSYN100::tAttributeVector& attributes)
+    void inDevicesOfTask(nKVSYN100::iMultiDeviceAttributeAccessor* ofAllChassis)
     {
-        for (iAttribute* attribute : attributes) offer(attribute);
+        _holder = onDevice();
+        if (!ofAllChassis) return inDevices([](const tNode& node) { return node.isRoot(); });
+        offerAll(ofAllChassis->queryDeviceAttributes(_id, {}, _status));
     }
 
     bool isModule(const tNode& node) const { return !node.isRoot() && _experts.nodes()[node.parent].isRoot(); }
@@ -128,17 +138,23 @@ private:
         return true;
     }
 
+    void offerAll(const nKVSYN100::tAttributeVector& attributes)
+    {
+        for (iAttribute* attribute : attributes) offer(attribute);
+    }
+
     void offer(iAttribute* attribute)
     {
         if (!attribute || !goesOn()) return;
         _found = true;
-        _wantsMore = _visit(*attribute);
+        _wantsMore = _visit(*attribute, _holder);
     }
 
     const uint32_t _id;
     const tExpertTree& _experts;
-    const std::function<bool(iAttribute&)>& _visit;
+    const tAttributeVisitor& _visit;
     tStatus2& _status;
+    tAttributeScope _holder{};
     bool _found = false;
     bool _wantsMore = true;
 };
@@ -177,7 +193,7 @@ template <class T> T valueFor(uint32_t id, const iValue& value, tStatus2& status
 
 void forEachAttribute(const tAttributeScope& scope, uint32_t id, const tExpertTree& experts,
                       const tTaskChannels& channels, nKVSYN100::iMultiDeviceAttributeAccessor* ofAllChassis,
-                      tStatus2& status, const std::function<bool(iAttribute&)>& visit)
+                      tStatus2& status, const tAttributeVisitor& visit)
 {
     const tCaseInsensitiveWString name(scope.names);
     if (!checkAllocation(name, status)) return;
@@ -191,14 +207,15 @@ void forEachAttribute(const tAttributeScope& scope, uint32_t id, const tExpertTr
         for (const tCaseInsensitiveWString& one : nKVTAI100::parseColonSyntaxStringToVectorW(name, status))
             search.inChannelOrLines(channels, one);
         break;
+    case tAttributeScope::oneChannel: search.inChannelOrLines(channels, name); break;
     case tAttributeScope::timing:
         name.empty() ? search.inTimingOfChassis(ofAllChassis, false) : search.inTimingOf(name);
         break;
     case tAttributeScope::device:
-        if (ofAllChassis && name.empty())
-            search.offerAll(ofAllChassis->queryDeviceAttributes(id, {}, status));
+        if (name.empty())
+            search.inDevicesOfTask(ofAllChassis);
         else
-            search.inDevices([&](const tNode& node) { return name.empty() ? node.isRoot() : node.name == name; });
+            search.inDevices([&](const tNode& node) { return node.name == name; }, onDevice(name));
         break;
     case tAttributeScope::anywhere:
         for (const tTaskChannels::tChannel* channel : channels.ofUser()) search.inChannel(channel, false);
@@ -226,6 +243,17 @@ iValue getAttributeValue(iAttribute& attribute, tStatus2& status)
     visitTyped(attribute, status, [&](auto& typed) { value = typed.getValue(status); });
     checkAllocation(value, status);
     return value;
+}
+
+tFormerWish::tFormerWish(iAttribute& attribute, tStatus2& status) : _attribute(&attribute), _state(attribute.state)
+{
+    visitTyped(attribute, status, [&](auto& typed) { _value = typed.userDesiredValue; });
+}
+
+void tFormerWish::restore(tStatus2& status)
+{
+    visitTyped(*_attribute, status,
+               [&]<class T>(tAttribute<T>& typed) { typed.set(_state, _value.convertTo<T>(status), status); });
 }
 
 }

@@ -22,10 +22,13 @@ struct tAttributeScope
     enum tKind
     {
         channels,
+        oneChannel, // or one line, whose name isn't read as a list
         timing,
         device,
         anywhere
     };
+
+    bool operator==(const tAttributeScope&) const = default;
 
     tKind kind;
     tWideView names;
@@ -52,14 +55,31 @@ inline tAttributeScope onDevice(tWideView device = {})
 // The first of these that has it: channels, timing of chassis, timing of modules, chassis, modules.
 inline constexpr tAttributeScope anywhere{tAttributeScope::anywhere, {}};
 
-// Until the visitor answers false. An attribute that the scope lacks is attributeNotSupported. In a task over
-// several chassis the accessor tells which of them are meant.
+// Gets the attribute, and the narrowest scope that leads to it. What belongs to the task as a whole keeps a scope
+// without a name. Goes on until it answers false.
+using tAttributeVisitor = std::function<bool(iAttribute&, const tAttributeScope& holder)>;
+
+// An attribute that the scope lacks is attributeNotSupported. In a task over several chassis the accessor tells which
+// of them are meant.
 void forEachAttribute(const tAttributeScope&, uint32_t id, const tExpertTree&, const tTaskChannels&,
-                      nKVSYN100::iMultiDeviceAttributeAccessor*, tStatus2&,
-                      const std::function<bool(iAttribute&)>& visit);
+                      nKVSYN100::iMultiDeviceAttributeAccessor*, tStatus2&, const tAttributeVisitor&);
 
 // Answers whether anything was changed. A fraction, or a number that the type can't hold, is valueOutOfRange.
 bool setAttributeByUser(iAttribute&, const nKVVLU100::iValue&, tStatus2&);
 nKVVLU100::iValue getAttributeValue(iAttribute&, tStatus2&);
+
+// What was last asked of an attribute, to be asked again.
+class tFormerWish
+{
+public:
+    tFormerWish(iAttribute&, tStatus2&);
+    void restore(tStatus2&);
+    bool allocationFailed() const { return lacksMemory(_value); }
+
+private:
+    iAttribute* _attribute;
+    uint32_t _state;
+    nKVVLU100::iValue _value = 0;
+};
 
 }

@@ -1,6 +1,6 @@
-// The expert of one device in a task. The task calls initialize once, links the experts and makes channels, then
-// analyses and compiles as often as the settings change. It asks for control operations only after a successful
-// compile.
+// The expert of one device in one verification of a task. The task initializes it, links it to others, makes channels
+// and says the user's wishes; then it has the expert analyse and compile, and after a successful compile asks for
+// control operations. For the next verification it makes new experts, so an expert needn't forget anything.
 #pragma once
 
 #include "kvaqxfu/iChannelExpert.h"

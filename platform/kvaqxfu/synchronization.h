@@ -1,5 +1,6 @@
 // What lets one task run on several chassis. Their timing experts offer strategies by class name; the task takes the
-// first that all of them offer and that fits its settings. A strategy works only on the experts' attributes.
+// first that all of them offer and that fits its settings. A strategy works only on the experts' attributes, and lives
+// no longer than these.
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
@@ -62,8 +63,6 @@ public:
 
     // Once. The task outlives the strategy.
     virtual void initialize(iSyncStrategyTaskFacade&, tStatus2&) = 0;
-    // Puts back what the attributes held before the strategy wrote to them. It can't fail.
-    virtual void reset() = 0;
     virtual bool isApplicable(tStatus2&) = 0;
     // Before the chassis analyse their timing,
     virtual void analyzeTiming(tStatus2&) = 0;

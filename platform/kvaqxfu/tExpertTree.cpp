@@ -12,13 +12,6 @@ tExpertTree::~tExpertTree()
     destroyExperts();
 }
 
-void tExpertTree::startAfreshIfUnused()
-{
-    if (std::ranges::any_of(_nodes, &tNode::channels)) return;
-    destroyExperts();
-    _linkFailure = 0;
-}
-
 // A child's channels point to its parent's.
 void tExpertTree::destroyExperts()
 {
@@ -32,7 +25,6 @@ void tExpertTree::destroyExperts()
 size_t tExpertTree::findOrAdd(std::span<const tComponentInfo> chain, const tDVHConfiguration& configuration,
                               tStatus2& status)
 {
-    report(status, _linkFailure);
     size_t parent = noParent;
     for (const tComponentInfo& component : chain)
     {
@@ -64,8 +56,7 @@ void tExpertTree::add(const tComponentInfo& component, size_t parent, const tDVH
     if (status.isError() || parent == noParent) return;
 
     expert.setParentExpert(*_nodes[parent].expert, status);
-    if (!status.isError()) _nodes[parent].expert->addChildExpert(expert, status);
-    if (status.isError()) _linkFailure = status.code();
+    _nodes[parent].expert->addChildExpert(expert, status);
 }
 
 void tExpertTree::countChannel(size_t lowest, int change)
@@ -82,7 +73,6 @@ template <class Step> void tExpertTree::forEachUsedRoot(tStatus2& status, Step s
 
 void tExpertTree::analyzeChannels(tStatus2& status)
 {
-    report(status, _linkFailure);
     forEachUsedRoot(status, [&](size_t root) { analyzeChannelsFrom(root, status); });
 }
 

@@ -32,8 +32,7 @@ public:
     // Creates and links the experts that the chain lacks. Answers the index of its lowest.
     size_t findOrAdd(std::span<const nKVDVC100::tComponentInfo> chain, const nKVDVC100::tDVHConfiguration&, tStatus2&);
     void countChannel(size_t lowest, int change);
-    // Without channels there are no settings to lose, so the experts of a failed attempt can go.
-    void startAfreshIfUnused();
+    void destroyExperts();
     // A parent stands before its children.
     std::span<const tNode> nodes() const { return _nodes; }
 
@@ -58,7 +57,6 @@ public:
     }
 
 private:
-    void destroyExperts();
     void add(const nKVDVC100::tComponentInfo&, size_t parent, const nKVDVC100::tDVHConfiguration&, tStatus2&);
     template <class Step> void forEachUsedRoot(tStatus2&, Step);
     void analyzeChannelsFrom(size_t index, tStatus2&);
@@ -66,8 +64,6 @@ private:
 
     iTaskFacade& _task;
     tVector<tNode> _nodes;
-    // Experts can't be unlinked, so a link that was made only in part spoils a task that has channels already.
-    int32_t _linkFailure = 0;
 };
 
 }

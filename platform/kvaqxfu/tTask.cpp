@@ -1,4 +1,4 @@
-// The states of a task. Its channels are in tTask_channels.cpp.
+// The states of a task. Its channels are in tTask_channels.cpp, its settings and experts in tTask_settings.cpp.
 #include "kvaqxfu/tTask.h"
 
 #include "kvaqxfu/tItemList.h"
@@ -19,53 +19,15 @@ void* tTask::___CPPKRLDynamicCast(const void* key)
 tTask::~tTask()
 {
     withDroppedStatus([&](tStatus2& dropped) { unreserve(dropped); });
-    _synchronization.forget();
-    _channels.forgetAll();
-}
-
-void tTask::setAttribute(const tAttributeScope& scope, uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
-{
-    forEachAttribute(scope, id, _experts, _channels, _synchronization.attributes(status), status,
-                     [&](iAttribute& attribute) {
-                         if (!attribute.committal && !isRunning()) unreserve(status);
-                         if (_synchronization.chosen() && !status.isError() && !isRuntimeAvailable(status))
-                         {
-                             _synchronization.reset();
-                             _verified = false;
-                         }
-                         if (setAttributeByUser(attribute, value, status)) _verified = false;
-                         return true;
-                     });
-}
-
-void tTask::setAttributeWhereOffered(uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
-{
-    for (const tTaskChannels::tChannel* channel : channels())
-        if (!status.isError() && channel->expert->queryChannelAttributePtr(id, status))
-            setAttribute(onChannels(channel->name), id, value, status);
-}
-
-nKVVLU100::iValue tTask::getAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
-{
-    iAttribute* attribute = findAttribute(scope, id, status);
-    return attribute ? getAttributeValue(*attribute, status) : 0;
-}
-
-iAttribute* tTask::findAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
-{
-    iAttribute* first = nullptr;
-    forEachAttribute(scope, id, _experts, _channels, _synchronization.attributes(status), status,
-                     [&](iAttribute& attribute) {
-                         first = &attribute;
-                         return false;
-                     });
-    return first;
+    forgetExperts();
 }
 
 void tTask::verify(tStatus2& status)
 {
     if (status.isError() || isRuntimeAvailable(status)) return;
-    _synchronization.reset();
+    provideExperts(tExpertUse::none, status);
+    if (status.isError()) return;
+    _expertUse = tExpertUse::verified;
     checkChannelsAreOfOneType(status);
     _experts.analyzeChannels(status);
     nKVSYN100::iSynchronizationStrategy* strategy = _synchronization.choose(status);

@@ -14,6 +14,7 @@
 #include "kvaqxfu/tTaskRecords.h"
 #include "kvaqxfu/tTaskStreams.h"
 #include "kvaqxfu/tTaskSynchronization.h"
+#include "kvaqxfu/tTaskWishes.h"
 #include "kvaqxfu/taskStateObservers.h"
 
 #include <atomic>
@@ -35,6 +36,11 @@ struct tChannelOptions
 class tTask : public tTaskRecords, public iChannelTaskFacade, public nKVSYN100::iTaskStateObserverRegistrar
 {
 public:
+    struct tControlLists
+    {
+        tVector<tControlOperation> commit, start, stop, uncommit;
+    };
+
     static tClassKey<tTask> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
@@ -46,15 +52,21 @@ public:
     void createChannels(tWideView physicalChannels, const tChannelOptions&, tStatus2&);
     void createChannels(tWideView physicalChannels, tStatus2& status) { createChannels(physicalChannels, {}, status); }
     std::span<tTaskChannels::tChannel* const> channels() const { return _channels.ofUser(); }
+    // Those of the last verification, if nothing has changed since.
     const tExpertTree& experts() const { return _experts; }
 
     // Numbers are converted to the attribute's type. A task that doesn't run gives up its hardware for a change, unless
-    // the attribute can take it there.
+    // the attribute can take it there. An attribute that several channels or chassis have is set on all or on none.
     void setAttribute(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue&, tStatus2&);
+    // Takes back what was set.
+    void resetAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
+    const tTaskWishes& wishes() const { return _wishes; }
     // On those of the user's channels that have it, which may be none.
     void setAttributeWhereOffered(uint32_t id, const nKVVLU100::iValue&, tStatus2&);
-    // As coerced by the last verification. Where the scope has several, that of the first.
+    // As coerced by the last verification, if nothing has changed since. Where the scope has several, that of the
+    // first.
     nKVVLU100::iValue getAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
+    // Until the next change or verification.
     iAttribute* findAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
 
     // Has the experts check and compile the settings as they are, also when nothing has changed. A task that holds its
@@ -71,6 +83,8 @@ public:
     void abort(tStatus2&);
     // The class that keeps several chassis in step. Empty for one chassis, and before a verification.
     std::string_view synchronizationStrategy() const;
+    // The commands that take a verified task through its states.
+    const tControlLists& controlLists() const { return _lists; }
     bool isVerified() const { return _verified; }
     bool isRunning() const { return _state == tState::running; }
 
@@ -84,6 +98,7 @@ public:
     // Of the first chassis that offers it, such as iWaitForValidTimestamp. Without one: notSupported.
     template <class Interface> Interface* getInterface(tStatus2& status)
     {
+        provideExperts(tExpertUse::verified, status);
         auto* strategy = _synchronization.chosen();
         auto* found =
             castTo<Interface>(strategy ? strategy->queryExpertInterface(staticGetClass<Interface>(), status) : nullptr);
@@ -108,6 +123,10 @@ public:
     void registerObserver(nKVSYN100::iTaskStateObserver&, nKVSYN100::tTaskState, tStatus2&) override;
     void unregisterObserver(nKVSYN100::iTaskStateObserver&, nKVSYN100::tTaskState, tStatus2&) override;
 
+protected:
+    // The channels have got their experts. Whatever else belongs to these is added now, such as a user's scale.
+    virtual void _completeExperts(tStatus2&) {}
+
 private:
     enum class tState
     {
@@ -116,10 +135,23 @@ private:
         committed,
         running
     };
+    // What the experts have been through since the user's wishes were said to them.
+    enum class tExpertUse
+    {
+        none,
+        asked,
+        verified,
+        gone
+    };
     using tObservation = std::pair<nKVSYN100::iTaskStateObserver*, nKVSYN100::tTaskState>;
 
-    template <class Work> void withConfiguration(tStatus2&, Work);
+    void withConfiguration(tStatus2&, const std::function<void(const nKVDVC100::tDVHConfiguration&)>&);
     void prepareForChange(tStatus2&);
+    void applyOptions(const tTaskChannels::tChannel&, const tChannelOptions&, tStatus2&);
+    void provideExperts(tExpertUse most, tStatus2&);
+    void forgetExperts();
+    void forEachAttribute(const tAttributeScope&, uint32_t id, tStatus2&, const tAttributeVisitor&);
+    bool canSetOnHardware(const tAttributeScope&, uint32_t id, tStatus2&);
     void checkChannelsAreOfOneType(tStatus2&);
     void gatherControlLists(tStatus2&);
     void goUpTo(tState, tStatus2&);
@@ -133,12 +165,11 @@ private:
     tTaskChannels _channels{_experts};
     tExpertTree _experts{*this};
     tTaskSynchronization _synchronization{*this, _experts, _channels};
+    tTaskWishes _wishes;
+    tExpertUse _expertUse = tExpertUse::none;
     tTaskStreams _streams;
 
-    struct
-    {
-        tVector<tControlOperation> commit, start, stop, uncommit;
-    } _lists;
+    tControlLists _lists;
     bool _verified = false;
     std::atomic<bool> _isAbortDue = false;
     tState _state = tState::idle;

@@ -30,10 +30,10 @@ tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideV
     std::unique_ptr<tChannel> made = takeNew(new tChannel, status);
     if (!status.isError())
     {
-        made->name = wanted.name;
+        static_cast<tLocalChannelSpecification&>(*made) = wanted;
         if (!owner.empty()) made->owners.append(tCaseInsensitiveWString(owner));
-        if (checkAllocation(made->name, status) && checkAllocation(made->owners, status))
-            createExperts(*made, wanted, configuration, status);
+        if (checkAllocation(*made, status) && checkAllocation(made->owners, status))
+            createExperts(*made, configuration, status);
     }
     if (status.isError())
     {
@@ -42,7 +42,6 @@ tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideV
     }
 
     tChannel* channel = made.get();
-    _experts.countChannel(channel->node, +1);
     const ptrdiff_t place = placeOf(channel->name) - _byName.begin();
     if (_byName.tryAppend(nullptr))
     {
@@ -55,12 +54,11 @@ tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideV
     return nullptr;
 }
 
-void tTaskChannels::createExperts(tChannel& channel, const tLocalChannelSpecification& wanted,
-                                  const tDVHConfiguration& configuration, tStatus2& status)
+void tTaskChannels::createExperts(tChannel& channel, const tDVHConfiguration& configuration, tStatus2& status)
 {
     const tDeviceConfiguration& devices = configuration.getDeviceConfiguration();
-    const tGUID endpoint = devices.getDeviceGuidByDeviceIdentifier(wanted.endpointDevice, status);
-    tVector<tComponentInfo> components = findComponents(configuration, endpoint, wanted.physicalChannelNames, status);
+    const tGUID endpoint = devices.getDeviceGuidByDeviceIdentifier(channel.endpointDevice, status);
+    tVector<tComponentInfo> components = findComponents(configuration, endpoint, channel.physicalChannelNames, status);
     channel.node = _experts.findOrAdd(components, configuration, status);
 
     // A module's own connector has the module's GUID too.
@@ -78,6 +76,17 @@ void tTaskChannels::createExperts(tChannel& channel, const tLocalChannelSpecific
     iDeviceExpert& lowest = *_experts.nodes()[channel.node].expert;
     channel.expert = lowest.createChannel(channel.name, tPhysicalChannelConfigurationItr(chain), status);
     if (!channel.expert) report(status, statuses::missingObject);
+    if (!status.isError()) _experts.countChannel(channel.node, +1);
+}
+
+void tTaskChannels::createExperts(const tDVHConfiguration& configuration, tStatus2& status)
+{
+    for (tChannel* channel : _ofUser)
+    {
+        if (status.isError()) return;
+        createExperts(*channel, configuration, status);
+        addChannelNameToStatusDescription(channel->name, status);
+    }
 }
 
 void tTaskChannels::remove(tChannel& channel, tStatus2& status)
@@ -91,15 +100,18 @@ void tTaskChannels::remove(tChannel& channel, tStatus2& status)
         _byName.erase(&_byName[index]);
     }
     if (tChannel** listed = std::ranges::find(_ofUser, &channel); listed != _ofUser.end()) _ofUser.erase(listed);
+    if (!channel.expert) return;
     _experts.countChannel(channel.node, -1);
     iDeviceExpert& lowest = *_experts.nodes()[channel.node].expert;
     withOwnStatus(status, [&](tStatus2& own) { lowest.disableChannel(channel.name, own); });
 }
 
-void tTaskChannels::forgetAll()
+void tTaskChannels::forgetExperts()
 {
-    _ofUser.clear();
-    _byName.clear();
+    for (tChannel* channel : _ofUser) channel->expert = nullptr;
+    // Their owners then find none here to give back.
+    for (size_t i = _byName.size(); i-- > 0;)
+        if (!_byName[i]->owners.empty()) _byName.erase(&_byName[i]);
 }
 
 const std::unique_ptr<tChannel>* tTaskChannels::placeOf(tWideView name) const

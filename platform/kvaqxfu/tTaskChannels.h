@@ -1,6 +1,7 @@
 // The channels of a task by name: those that the user has asked for, and those that experts want beside them.
 #pragma once
 
+#include "kvaqxfu/physicalChannels.h"
 #include "kvaqxfu/tAttribute.h"
 #include "kvaqxfu/tExpertTree.h"
 #include "numbers/attributes.h"
@@ -11,10 +12,9 @@ namespace nKVEXL200
 class tTaskChannels
 {
 public:
-    struct tChannel : tPlatformAllocated
+    struct tChannel : tPlatformAllocated, tLocalChannelSpecification
     {
-        tCaseInsensitiveWString name;
-        // The lowest link of its chain, and that link's device expert in the tree.
+        // The lowest link of its chain, and that link's device expert in the tree. Null while there are no experts.
         iChannelExpert* expert = nullptr;
         size_t node = 0;
         // The channels that want it. Empty for one of the user's.
@@ -27,6 +27,11 @@ public:
         tAttribute<double>* sensorOffset(tStatus2&) const;
     };
 
+    static bool isSensorOffset(uint32_t attribute)
+    {
+        return attribute == attributes::leadOffset || attribute == attributes::initialBridgeVoltage;
+    }
+
     explicit tTaskChannels(tExpertTree& experts) : _experts(experts) {}
 
     // Without an owner the channel is the user's. An expert may come back here while it makes its link.
@@ -34,8 +39,10 @@ public:
                      tStatus2&);
     // Also under an error.
     void remove(tChannel&, tStatus2&);
-    // Leaves the experts' channels to their owners, who then find none here to give back.
-    void forgetAll();
+    // Before the experts go. The channels that these have made go with them, and those of the user wait for new ones.
+    void forgetExperts();
+    // For all channels of the user.
+    void createExperts(const nKVDVC100::tDVHConfiguration&, tStatus2&);
 
     tChannel* find(tWideView name) const;
     // The same, but a name that isn't there is channelNotInTask.
@@ -45,7 +52,7 @@ public:
 
 private:
     const std::unique_ptr<tChannel>* placeOf(tWideView name) const;
-    void createExperts(tChannel&, const tLocalChannelSpecification&, const nKVDVC100::tDVHConfiguration&, tStatus2&);
+    void createExperts(tChannel&, const nKVDVC100::tDVHConfiguration&, tStatus2&);
 
     tExpertTree& _experts;
     tVector<std::unique_ptr<tChannel>> _byName;

@@ -30,7 +30,7 @@ public:
     std::span<const nKVRTL100::tPrimitiveSpecification> records() const { return _records; }
     // Null for a primitive that isn't there, and while there is no runtime.
     nKVRTL100::iPrimitiveSupervisor* getSupervisor(uint32_t id, tStatus2&);
-    size_t countPrimitiveIDs() const { return _ids.count(); }
+    const nKVRTL100::tPrimitiveIDs& primitiveIDs() const { return _ids; }
 
     uint32_t isRemoteHost(tStatus2&) override;
     void getHostName(tCaseInsensitiveWString& out, tStatus2&) override;

@@ -12,14 +12,8 @@ namespace nKVEXL200
 
 using tNode = tExpertTree::tNode;
 
-void tTaskSynchronization::reset()
-{
-    if (_strategy) _strategy->reset();
-}
-
 void tTaskSynchronization::forget()
 {
-    reset();
     _strategy.reset();
     _isChosen = false;
     _devices.clear();
@@ -75,18 +69,13 @@ iMultiDeviceAttributeAccessor* tTaskSynchronization::attributes(tStatus2& status
 
 iSynchronizationStrategy* tTaskSynchronization::choose(tStatus2& status)
 {
-    _isChosen = false;
+    forget();
     if (!hasSeveralChassis(status)) return nullptr;
     for (const tNarrowString& name : namesOfferedByAll(status))
     {
-        // The one in use keeps its sync domain.
-        const bool isInUse = _strategy && _strategy->getClass(status).getName() == name.units();
-        auto fresh = isInUse ? nullptr : create(name, status);
-        if (status.isError()) return nullptr;
-        _isChosen = (isInUse ? _strategy : fresh)->isApplicable(status);
-        if (!_isChosen) continue;
-        if (fresh) _strategy = std::move(fresh);
-        return _strategy.get();
+        _strategy = create(name, status);
+        _isChosen = _strategy && _strategy->isApplicable(status);
+        if (_isChosen || status.isError()) return chosen();
     }
     auto explanation = report(status, statuses::notSupported);
     for (const tSyncDevice& device : _devices) explanation.item(reportItem::deviceGUID, device.guid);

@@ -15,12 +15,10 @@ public:
     {}
     ~tTaskSynchronization() { forget(); }
 
-    // Before the task's channels change, since they tell which strategies are offered.
+    // Before the task's channels change, since they tell which strategies are offered, and before its experts go.
     void forget();
-    // Before a setting changes: it has to meet the user's own values, not those of the strategy.
-    void reset();
 
-    // At each verification, after a reset. When no strategy fits: notSupported.
+    // At each verification. When no strategy fits: notSupported.
     nKVSYN100::iSynchronizationStrategy* choose(tStatus2&);
     // Null when there is no strategy, and before one is chosen.
     nKVSYN100::iSynchronizationStrategy* chosen() const { return _isChosen ? _strategy.get() : nullptr; }

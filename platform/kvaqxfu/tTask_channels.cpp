@@ -23,24 +23,12 @@ constexpr std::pair<int32_t, uint32_t> usageAttributes[] = {
     {values::channelType::counterInput, attributes::ciUsageType},
     {values::channelType::counterOutput, attributes::coUsageType}};
 
-tAttribute<int32_t>* enumerationOf(const tChannel& channel, uint32_t id, tStatus2& status)
+// The attribute that tells the use of a channel of this type. 0 for a digital one, which has a single use.
+uint32_t usageAttributeOf(int32_t type)
 {
-    if (status.isError()) return nullptr;
-    iAttribute* attribute = channel.expert->queryChannelAttributePtr(id, status);
-    if (!attribute) report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, id);
-    return castTo<tAttribute<int32_t>>(attribute, status);
-}
-
-void applyOptions(const tChannel& channel, const tChannelOptions& options, tStatus2& status)
-{
-    if (options.type == 0 && options.usage == 0) return;
-    tAttribute<int32_t>* type = enumerationOf(channel, attributes::channelType, status);
-    if (!type) return;
-    if (options.type != 0) type->set(attributeState::setByUser, options.type, status);
     for (const auto& [itsType, id] : usageAttributes)
-        if (options.usage != 0 && itsType == type->currentValue)
-            if (tAttribute<int32_t>* usage = enumerationOf(channel, id, status))
-                usage->set(attributeState::setByUser, options.usage, status);
+        if (itsType == type) return id;
+    return 0;
 }
 
 tVector<tLocalChannelSpecification> specify(tWideView list, const tChannelOptions& options, tStatus2& status)
@@ -69,7 +57,7 @@ tVector<tLocalChannelSpecification> specify(tWideView list, const tChannelOption
 
 }
 
-template <class Work> void tTask::withConfiguration(tStatus2& status, Work work)
+void tTask::withConfiguration(tStatus2& status, const std::function<void(const tDVHConfiguration&)>& work)
 {
     tCaseInsensitiveWString host;
     getHostName(host, status);
@@ -80,30 +68,40 @@ void tTask::prepareForChange(tStatus2& status)
 {
     if (isRunning()) report(status, statuses::attributeReadOnly);
     unreserve(status);
-    if (status.isError()) return;
-    _verified = false;
-    _synchronization.reset();
+    if (!status.isError()) _verified = false;
 }
 
 void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& options, tStatus2& status)
 {
     const tVector<tLocalChannelSpecification> wanted = specify(physicalChannels, options, status);
     prepareForChange(status);
+    provideExperts(tExpertUse::asked, status);
     if (status.isError()) return;
-    _synchronization.forget();
+    // What was set for the whole task before has to reach the new ones too.
+    if (!_wishes.all().empty()) _expertUse = tExpertUse::asked;
     const size_t countBefore = channels().size();
     withConfiguration(status, [&](const tDVHConfiguration& configuration) {
         for (size_t i = 0; i < wanted.size() && !status.isError(); ++i)
-        {
-            if (const tChannel* channel = _channels.create(wanted[i], {}, configuration, status))
-                applyOptions(*channel, options, status);
-            addChannelNameToStatusDescription(wanted[i].name, status);
-        }
+            _channels.create(wanted[i], {}, configuration, status);
     });
-    while (status.isError() && channels().size() > countBefore) _channels.remove(*channels().back(), status);
     // An expert that asked for an attribute meanwhile has got a strategy for the chassis up to then.
     _synchronization.forget();
-    _experts.startAfreshIfUnused();
+    if (!status.isError()) _completeExperts(status);
+    for (size_t i = countBefore; i < channels().size(); ++i) applyOptions(*channels()[i], options, status);
+    if (!status.isError()) return;
+    while (channels().size() > countBefore) _channels.remove(*channels().back(), status);
+    forgetExperts();
+}
+
+void tTask::applyOptions(const tChannel& channel, const tChannelOptions& options, tStatus2& status)
+{
+    const tAttributeScope scope{tAttributeScope::oneChannel, channel.name};
+    if (options.type != 0) setAttribute(scope, attributes::channelType, options.type, status);
+    if (options.usage == 0 || status.isError()) return;
+    const auto* type =
+        castTo<tAttribute<int32_t>>(channel.expert->queryChannelAttributePtr(attributes::channelType, status));
+    if (const uint32_t id = type ? usageAttributeOf(type->currentValue) : 0)
+        setAttribute(scope, id, options.usage, status);
 }
 
 iChannelExpert* tTask::getChannelExpert(const tCaseInsensitiveWString& name, tStatus2& status)

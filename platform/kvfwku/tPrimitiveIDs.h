@@ -12,14 +12,28 @@ namespace nKVRTL100
 class tPrimitiveIDs
 {
 public:
+    // The oldest that came back, so that experts which are made anew get the IDs of those before them.
     // noRuntimePrimitiveID on an error.
     uint32_t allocate(tStatus2&);
     // Takes noRuntimePrimitiveID too. Any other ID that isn't out is an internalFault.
     void free(uint32_t id, tStatus2&);
-    size_t count() const { return _handedOut.size(); }
+    bool has(uint32_t id) const { return placeOf(id) != _ids.size(); }
+    // Equal tasks have equal primitives at equal places.
+    size_t placeOf(uint32_t id) const
+    {
+        return static_cast<size_t>(std::ranges::find(_ids, id, &tID::id) - _ids.begin());
+    }
+    size_t count() const { return static_cast<size_t>(std::ranges::count(_ids, true, &tID::isOut)); }
 
 private:
-    tVector<uint32_t> _handedOut;
+    struct tID
+    {
+        uint32_t id;
+        bool isOut = false;
+    };
+
+    tVector<tID> _ids;
+    size_t _firstFree = 0; // of those that came back; the size when there is none
 };
 
 }

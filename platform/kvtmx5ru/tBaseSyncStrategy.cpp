@@ -55,35 +55,6 @@ constinit const tTriggerIDs tTriggerIDs::reference{attributes::referenceTriggerT
                                                    attributes::referenceTriggerAnalogWindowSource,
                                                    attributes::referenceTriggerTerminal};
 
-struct tBaseSyncStrategy::iFormerValue : tPlatformAllocated
-{
-    virtual ~iFormerValue() = default;
-    virtual void restore() = 0;
-};
-
-template <class T> struct tBaseSyncStrategy::tFormerValue final : iFormerValue
-{
-    explicit tFormerValue(tAttribute<T>& of)
-        : attribute(of), state(of.state), desired(of.userDesiredValue), current(of.currentValue)
-    {}
-
-    void restore() override
-    {
-        attribute.state = state;
-        attribute.userDesiredValue = std::move(desired);
-        attribute.currentValue = std::move(current);
-        attribute.verified = false;
-    }
-
-    tAttribute<T>& attribute;
-    uint32_t state;
-    T desired;
-    T current;
-};
-
-tBaseSyncStrategy::tBaseSyncStrategy() = default;
-tBaseSyncStrategy::~tBaseSyncStrategy() = default;
-
 void tBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& task, tStatus2& status)
 {
     if (status.isError()) return;
@@ -96,56 +67,6 @@ bool tBaseSyncStrategy::_checkInitialized(tStatus2& status) const
     if (!_terminals || devices().empty()) report(status, statuses::wrongInterface);
     return !status.isError();
 }
-
-// The newest first, since an attribute may have been written twice.
-void tBaseSyncStrategy::reset()
-{
-    for (size_t i = _formerValues.size(); i-- > 0;) _formerValues[i]->restore();
-    _formerValues.clear();
-}
-
-template <class T> tAttribute<T>* tBaseSyncStrategy::remember(const tSyncDevice& device, uint32_t id, tStatus2& status)
-{
-    auto* attribute = castTo<tAttribute<T>>(device.timing->queryTimingAttributePtr(id, status), status);
-    if (!attribute) return nullptr;
-    auto former = takeNew(new tFormerValue<T>(*attribute), status);
-    if (!former || !checkAllocation(former->desired, status) || !checkAllocation(former->current, status))
-        return nullptr;
-    if (!_formerValues.tryAppend(std::move(former))) report(status, statuses::outOfMemory);
-    return status.isError() ? nullptr : attribute;
-}
-
-template <class T>
-void tBaseSyncStrategy::setForUser(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value,
-                                   tStatus2& status)
-{
-    if (auto* attribute = remember<T>(device, id, status)) attribute->set(attributeState::setByUser, value, status);
-}
-
-template <class T>
-void tBaseSyncStrategy::setForDriver(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value,
-                                     tStatus2& status)
-{
-    if (auto* attribute = remember<T>(device, id, status)) attribute->set(attributeState::setByExpert, value, status);
-}
-
-template <class T>
-void tBaseSyncStrategy::setCurrent(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value,
-                                   tStatus2& status)
-{
-    if (auto* attribute = remember<T>(device, id, status)) attribute->setValueIfChanged(value, status);
-}
-
-#define INSTANTIATE_FOR(T)                                                                                             \
-    template void tBaseSyncStrategy::setForUser<T>(const tSyncDevice&, uint32_t, const T&, tStatus2&);                 \
-    template void tBaseSyncStrategy::setForDriver<T>(const tSyncDevice&, uint32_t, const T&, tStatus2&);               \
-    template void tBaseSyncStrategy::setCurrent<T>(const tSyncDevice&, uint32_t, const T&, tStatus2&)
-
-INSTANTIATE_FOR(int32_t);
-INSTANTIATE_FOR(uint32_t);
-INSTANTIATE_FOR(double);
-INSTANTIATE_FOR(tCaseInsensitiveWString);
-INSTANTIATE_FOR(tSSTimeAbsolute);
 
 void tBaseSyncStrategy::errorIfOnDemandTiming(tStatus2& status) const
 {
@@ -213,7 +134,7 @@ void tBaseSyncStrategy::redirectAnalogTrigger(const tSyncDevice& device, const t
 {
     const int32_t type = desiredValue(device, ids.type, triggerType::none, status);
     if (type != triggerType::analogEdge && type != triggerType::analogWindow) return;
-    auto* source = remember<tCaseInsensitiveWString>(device, getTriggerSourceAttrID(ids, type, status), status);
+    auto* source = _attributeOf<tCaseInsensitiveWString>(device, getTriggerSourceAttrID(ids, type, status), status);
     if (!source) return;
     source->userDesiredValue = terminal;
     checkAllocation(source->userDesiredValue, status);
@@ -224,10 +145,9 @@ void tBaseSyncStrategy::distributeExportedSignal(uint32_t id, const tSyncDevice&
 {
     for (const tSyncDevice& device : devices())
     {
-        const auto* list = attributeOf<tTextList>(device, id, status);
-        if (device.guid == source.guid || !list || !list->isSetByUser()) continue;
-        if (auto* emptied = remember<tTextList>(device, id, status))
-            emptied->set(attributeState::setByExpert, {}, status);
+        auto* list = attributeOf<tTextList>(device, id, status);
+        if (device.guid != source.guid && list && list->isSetByUser())
+            list->set(attributeState::setByExpert, {}, status);
     }
 }
 

@@ -38,11 +38,7 @@ public:
     static tClassKey<tBaseSyncStrategy> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iSynchronizationStrategy>(this, key); }
 
-    tBaseSyncStrategy();
-    ~tBaseSyncStrategy() override;
-
     void initialize(nKVSYN100::iSyncStrategyTaskFacade&, tStatus2&) override;
-    void reset() override;
     void enumerateControlOperations(tControlList&, tControlList&, tStatus2&) override {}
 
     // The rest is for the strategy and its parts, once it is initialized.
@@ -52,10 +48,22 @@ public:
     const tSyncDevice& master() const { return devices().front(); }
     const nKVRTE220::tTerminalUtilities& terminals() const { return *_terminals; }
 
-    // These write a timing attribute so that reset can take it back. A missing one is wrongInterface.
-    template <class T> void setForUser(const tSyncDevice&, uint32_t id, const std::type_identity_t<T>&, tStatus2&);
-    template <class T> void setForDriver(const tSyncDevice&, uint32_t id, const std::type_identity_t<T>&, tStatus2&);
-    template <class T> void setCurrent(const tSyncDevice&, uint32_t id, const std::type_identity_t<T>&, tStatus2&);
+    // These write a timing attribute. A missing one is wrongInterface.
+    template <class T>
+    void setForUser(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
+    {
+        if (auto* its = _attributeOf<T>(device, id, status)) its->set(attributeState::setByUser, value, status);
+    }
+    template <class T>
+    void setForDriver(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
+    {
+        if (auto* its = _attributeOf<T>(device, id, status)) its->set(attributeState::setByExpert, value, status);
+    }
+    template <class T>
+    void setCurrent(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
+    {
+        if (auto* its = _attributeOf<T>(device, id, status)) its->setValueIfChanged(value, status);
+    }
 
     // Both refuse with notSupported, and name the attribute.
     void errorIfOnDemandTiming(tStatus2&) const;
@@ -75,17 +83,16 @@ public:
 protected:
     // False under an error, and with one before initialize.
     bool _checkInitialized(tStatus2&) const;
+    template <class T> nKVEXL200::tAttribute<T>* _attributeOf(const tSyncDevice& device, uint32_t id, tStatus2& status)
+    {
+        return castTo<nKVEXL200::tAttribute<T>>(device.timing->queryTimingAttributePtr(id, status), status);
+    }
 
 private:
-    struct iFormerValue;
-    template <class T> struct tFormerValue;
-
-    template <class T> nKVEXL200::tAttribute<T>* remember(const tSyncDevice&, uint32_t id, tStatus2&);
     size_t ownerOfTerminal(tWideView terminal, tStatus2&) const;
 
     nKVSYN100::iSyncStrategyTaskFacade* _task = nullptr;
     std::unique_ptr<nKVRTE220::tTerminalUtilities> _terminals;
-    tVector<std::unique_ptr<iFormerValue>> _formerValues;
 };
 
 }

@@ -1,10 +1,10 @@
 // Any bytes, as a bench of products, as what a user does to two tasks and a watchdog on it, and as what goes wrong
-// meanwhile. Every step succeeds or is refused; verifying again changes nothing; and in the end all hardware and memory
-// are back. KVMRX_DEBUG_OUTPUT=1 shows the steps.
+// meanwhile. Every step succeeds or is refused; verifying again changes nothing; each task ends like a new one with the
+// same wishes; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the steps.
 #include "kvaqxfu/iTimingExpert.h"
-#include "kvobxu/byteStreams.h"
 #include "kvtmx5ru/counterExperts.h"
 #include "os/allocationScript.h"
+#include "tasks/comparison.h"
 #include "tasks/scene.h"
 
 #include <cmath>
@@ -16,36 +16,16 @@ namespace type = values::channelType;
 namespace
 {
 
-// By their IDs: a record that is withdrawn and added again changes its place.
-std::map<uint32_t, tVector<uint8_t>> recordsOf(const tTask& task)
-{
-    tStatus2 status;
-    std::map<uint32_t, tVector<uint8_t>> streams;
-    for (const nKVRTL100::tPrimitiveSpecification& record : task.records())
-    {
-        nKVOBX100::tByteWriter writer(streams[record.id]);
-        record.settings->writeExternal(writer, status);
-    }
-    return streams;
-}
-
 void verifyTwice(tScene& scene, tTask& task, tStatus2& status)
 {
     task.verify(status);
     if (scene.isRefusing) return;
-    auto before = recordsOf(task);
+    const std::vector<std::string> before = recordsOf(task);
     tStatus2 again;
     task.verify(again);
     trace("verified twice:", status.code(), again.code(), again.path(), again.line());
-    expect(again.isError() == status.isError(), "a second verification comes to the same end");
-    if (status.isError()) return;
-
-    auto after = recordsOf(task);
-    for (const nKVRTL100::tPrimitiveSpecification& record : task.records())
-        if (const tVector<uint8_t>& was = before[record.id], &is = after[record.id]; was != is)
-            trace(record.supervisorClassName.c_str(), "changed at byte",
-                  std::ranges::mismatch(was, is).in1 - was.begin());
-    expect(before == after, "a second verification changes no record");
+    expect(again.code() == status.code(), "a second verification comes to the same end");
+    expect(status.isError() || recordsOf(task) == before, "a second verification changes no record");
 }
 
 // Never -1, for that would wait for ever.
@@ -209,6 +189,9 @@ void play(tScene& scene)
     for (std::optional<tTask>& task : tasks)
     {
         if (!task) continue;
+        const std::string difference = differenceFromNewTask(*task);
+        if (!difference.empty()) std::cerr << "differs: " << difference;
+        expect(difference.empty(), "a task ends like a new one with the same wishes");
         withDroppedStatus([&](tStatus2& dropped) { verifyTwice(scene, *task, dropped); });
         withDroppedStatus([&](tStatus2& dropped) { task->start(dropped); });
     }

@@ -331,8 +331,10 @@ TEST_F(TaskAndExperts, stopGoesBackToWhereStartCameFrom)
     EXPECT_EQ(take(), "A_ 1, A_ hears 4, A_ 4100, A_ 4101, A_ 4100, A_ 4101");
 
     task.set(attributes::aoUsageType, 1).reserve();
-    EXPECT_EQ(take(), "A_ 4, A_ hears 7, A_ unreserve, a channels, A_ channels, A_ timing, A_ compile, a compile, "
-                      "A_ reserve");
+    EXPECT_EQ(take(), "A_ 4, A_ hears 7, A_ unreserve, a ends, A_ ends, A_ initialize, a initialize, a under A_, "
+                      "A_ child, a makes a:x, A_ makes :_x, a channels, A_ channels, A_ timing, A_ compile, a compile, "
+                      "A_ reserve, A_ reserve")
+        << "each verification has its own experts";
     EXPECT_EQ(task.start().add(u"a/y").takeCode(), statuses::attributeReadOnly);
     EXPECT_TRUE(task.task.isRunning());
 }
@@ -409,7 +411,7 @@ TEST_F(TaskAndExperts, aListOfChannelsIsMadeWholeOrNotAtAll)
     }
 
     EXPECT_EQ(task.add(u"c/x0").takeCode(), scriptedRefusal);
-    EXPECT_EQ(task.verify().takeCode(), scriptedRefusal) << "an expert that is half linked can't be trusted";
+    EXPECT_EQ(task.verify().takeCode(), 0) << "the expert that was half linked is gone";
 }
 
 TEST_F(TaskAndExperts, optionsNameGroupAndTypeTheChannels)
@@ -420,7 +422,7 @@ TEST_F(TaskAndExperts, optionsNameGroupAndTypeTheChannels)
 
     take();
     task.add(u"a/line0:7", {.type = channelType::digitalOutput, .name = u"word", .asOneChannel = true});
-    EXPECT_EQ(take(), "a makes a:line7, A_ makes :_line7");
+    EXPECT_TRUE(take().ends_with("a makes a:line7, A_ makes :_line7"));
     const tStatus2 status = task.verify().takeStatus();
     EXPECT_EQ(status.code(), statuses::channelsDiffer);
     EXPECT_EQ(descriptionText(status), "43:attribute 6271 | 83:enum of 6271 10153 | 0:\"word\"");

@@ -81,19 +81,6 @@ TEST_F(DigitalLibrary, aLineIsInATaskOnlyOnceAndARefusedChannelLeavesNoLineBehin
     EXPECT_EQ(ports[0]->lines, 0b1000u);
 }
 
-TEST_F(DigitalLibrary, aPortWhoseChannelsAreGoneLosesItsRecordsAndItsPlaceInTheScan)
-{
-    tTestTask task(u"rack1/_slot2/port0", lineInputs);
-    const size_t alone = task.verify().task.records().size();
-    task.task.createChannel({u"extra", u"rack1", {u"_slot1/port0"}}, u"test", task.status);
-    EXPECT_EQ(task.verify().records<tImmedDigSettings>().size(), 2u);
-
-    task.task.removeChannel(u"extra", u"test", task.status);
-    EXPECT_EQ(task.verify().task.records().size(), alone);
-    bench.answer(portSupervisor, portOperation::read, bytesOf(uint32_t{0xC3}));
-    EXPECT_EQ(task.read(), tSamples{{0xC3}});
-}
-
 TEST_F(DigitalLibrary, tristateGoesIntoTheRecordAndLaterToThePortInOneOperation)
 {
     tTestTask task(u"rack1/_slot1/port0/line0:3", lineOutputs);

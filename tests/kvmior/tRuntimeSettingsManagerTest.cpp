@@ -102,6 +102,7 @@ TEST_F(RuntimeSettingsManager, bindingAgainEndsTheEarlierBinding)
     bind(manager);
     manager.apply(0, status);
     EXPECT_EQ(changeLines(), (tLines{"add 0", "remove 0", "add 0"}));
+    manager.release(status);
     EXPECT_FALSE(isStillHandedOut(earlier));
 }
 

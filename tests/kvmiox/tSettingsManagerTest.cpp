@@ -71,11 +71,11 @@ TEST_F(SettingsManager, givesItsIDBackAndTheRecordGoesWithIt)
         tManager bound, neverBound;
         bind(bound);
         bound.commit(0, status);
-        EXPECT_EQ(task.countPrimitiveIDs(), 1u);
+        EXPECT_EQ(task.primitiveIDs().count(), 1u);
         neverBound.commit(0, status);
         EXPECT_EQ(status.code(), statuses::missingObject);
     }
-    EXPECT_EQ(task.countPrimitiveIDs(), 0u);
+    EXPECT_EQ(task.primitiveIDs().count(), 0u);
     EXPECT_TRUE(task.records().empty());
 }
 
@@ -88,7 +88,7 @@ TEST_F(SettingsManager, boundAgainItLeavesNothingOfTheEarlierBinding)
         manager.commit(0, status);
     }
     EXPECT_EQ(status.code(), 0);
-    EXPECT_EQ(task.countPrimitiveIDs(), 1u);
+    EXPECT_EQ(task.primitiveIDs().count(), 1u);
     ASSERT_EQ(task.records().size(), 1u);
     EXPECT_EQ(task.records()[0].id, manager.getSettingsID());
 }

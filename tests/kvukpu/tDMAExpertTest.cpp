@@ -31,7 +31,7 @@ TEST(DMAExpert, handsOverOneRecordWithWhatItWasLastToldAndWithdrawsIt)
     expert->release(status);
     EXPECT_TRUE(task.records().empty());
     expert.reset();
-    EXPECT_EQ(task.countPrimitiveIDs(), 0u);
+    EXPECT_EQ(task.primitiveIDs().count(), 0u);
     EXPECT_EQ(status.code(), 0);
 }
 

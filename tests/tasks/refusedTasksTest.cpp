@@ -22,6 +22,13 @@ void PrintTo(const tFlow& flow, std::ostream* out)
     *out << flow.name;
 }
 
+// Each thing is set once: for a second value the task makes new experts, and the old ones have nobody to report to.
+void clockSinglePoints(tTestTask& task)
+{
+    task.set(id::sampleTimingType, values::sampleTimingType::sampleClock).set(id::sampleClockRate, 1e3);
+    task.set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
+}
+
 const tFlow inputFlows[] = {
     {"onDemandWithAutoZero", {"kMOD-Q153"}, u"mod1/ai0", [](tTestTask&) {}},
     {"finiteOverTwoSegments",
@@ -43,12 +50,7 @@ const tFlow inputFlows[] = {
              .set(id::startTriggerFilterSecondEnable, 1);
      },
      [](tTestTask& task) { task.start(); }},
-    {"singlePoint",
-     {"kFPX-Q108", "kMOD-Q142"},
-     u"mod1/ai0",
-     [](tTestTask& task) {
-         task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
-     }},
+    {"singlePoint", {"kFPX-Q108", "kMOD-Q142"}, u"mod1/ai0", clockSinglePoints},
 };
 
 void putOutAScan(tTestTask& task)
@@ -68,13 +70,7 @@ const tFlow outputFlows[] = {
      u"mod1/ao0",
      [](tTestTask& task) { task.clock(25600).set(id::aoUseOnlyOnboardMemory, 1u); },
      putOutAScan},
-    {"singlePoint",
-     {"kFPX-Q108", "kMOD-Q190"},
-     u"mod1/ao0",
-     [](tTestTask& task) {
-         task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
-     },
-     putOutAScan},
+    {"singlePoint", {"kFPX-Q108", "kMOD-Q190"}, u"mod1/ao0", clockSinglePoints, putOutAScan},
 };
 
 class RefusedTask : public testing::TestWithParam<tFlow>
@@ -227,14 +223,7 @@ const tFlow digitalFlows[] = {
      },
      putOutAScan,
      lineOutputs},
-    {"singlePointsOut",
-     {"kFPX-Q108", "kMOD-Q199"},
-     u"mod1/port0/line0",
-     [](tTestTask& task) {
-         task.clock(1e3).set(id::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
-     },
-     putOutAScan,
-     lineOutputs},
+    {"singlePointsOut", {"kFPX-Q108", "kMOD-Q199"}, u"mod1/port0/line0", clockSinglePoints, putOutAScan, lineOutputs},
 };
 
 INSTANTIATE_TEST_SUITE_P(Digital, RefusedTask, testing::ValuesIn(digitalFlows), testing::PrintToStringParamName());

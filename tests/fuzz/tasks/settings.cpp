@@ -1,8 +1,5 @@
 // What a user sets and asks: timing and triggers as they are meant to be used, and any attribute in any way.
-#include "kvmiox/ai/aiAttributeHashes.h"
-#include "kvmiox/ctr/counterAttributeHashes.h"
-#include "kvmiox/talsa/ao/aoAttributeHashes.h"
-#include "kvmiox/tmx5/cdio/attributeHashes.h"
+#include "fuzz/tasks/comparison.h"
 #include "numberNames.h"
 #include "scene.h"
 
@@ -14,27 +11,6 @@ namespace nTaskFuzzing
 {
 namespace
 {
-
-// All that have a name, and those without one that experts are known to serve.
-const std::vector<uint32_t>& attributeIDs()
-{
-    static const std::vector<uint32_t> ids = [] {
-        using namespace nKVMEX100::hashes;
-        const nKVMEX100::tAttributeHash lists[] = {
-            tKMODCartridgeAIChannelExpertAttributeHash(), tKMODChassisAIChannelExpertAttributeHash(),
-            tKMODChassisAITimingExpertAttributeHash(),    tKMODCartridgeAOChannelExpertAttributeHash(),
-            tKMODChassisAOChannelExpertAttributeHash(),   tKMODChassisAODeviceExpertAttributeHash(),
-            tKMODChassisCIChannelExpertAttributeHash(),   tTMX5CDIOInputTimingExpertAttributeHash(),
-            tTMX5CDIOOutputTimingExpertAttributeHash()};
-        std::vector<uint32_t> found;
-        for (uint32_t id = 0; id < 0x4000; ++id)
-            if (std::ranges::any_of(lists, [&](const auto& list) { return list.indexOf(id) != list.notServed; }) ||
-                !nameOf("attributes", id).empty())
-                found.push_back(id);
-        return found;
-    }();
-    return ids;
-}
 
 struct tPlace
 {

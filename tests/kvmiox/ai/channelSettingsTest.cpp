@@ -352,7 +352,7 @@ TEST(ChannelSettings, theThresholdsOfAScaledChannelAreInTheUnitsOfItsScale)
     tUserScale milliamperes(1000 / 73.2);
     tTestBench bench{"kMOD-Q187"};
     tTestTask task(u"mod1/ai0");
-    task.task.channels()[0]->expert->setChildChannelExpert(&milliamperes);
+    task.task.completeExpertsBy([&] { task.task.channels()[0]->expert->setChildChannelExpert(&milliamperes); });
     task.clock(1000, 10).set(lowerThreshold, 4.0).set(upperThreshold, 20.0).set(thresholdErrorsReported, 1);
     EXPECT_NEAR(task.get<double>(lowerThreshold), 11951 * step, step / 100);
     const tFrontEndChannel& record = frontEndOf(task).channels[0];

@@ -191,21 +191,6 @@ TEST(CorrelatedDigital, afterAChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
         }
 }
 
-TEST(CorrelatedDigital, aClockedTaskThatTurnsRoundGetsTheStreamOfItsNewDirection)
-{
-    const tBench bench;
-    tTestTask task;
-    task.task.createChannel({u"former", u"rack1", {u"_port0"}}, u"owner", task.status);
-    task.set(onChannels(u"former"), id::channelType, values::channelType::digitalInput);
-    task.set(onChannels(u"former"), id::dioChannelFlag, 1);
-    setAll(task, clockedOut()).verify();
-    task.task.removeChannel(u"former", u"owner", task.status);
-
-    task.add(u"rack1/_port0", lineOutputs).verify();
-    EXPECT_TRUE(task.records<tCDI_DMATransferSettings>().empty());
-    EXPECT_EQ(task.records<tCDO_DMATransferSettings>().size(), 1u);
-}
-
 TEST(CorrelatedDigital, withoutTheChassissShareItsRecordsKnowNoSlotsAndNoReset)
 {
     tBench bench;

@@ -228,7 +228,7 @@ TEST(AnalogTriggers, levelsAreInTheUnitsOfAScaleAndAFallingOneTurnsThemRound)
     tTestBench bench{"kMOD-Q145"};
     tUserScale scale(-2);
     tTestTask task(u"mod1/ai0");
-    task.task.channels()[0]->expert->setChildChannelExpert(&scale);
+    task.task.completeExpertsBy([&] { task.task.channels()[0]->expert->setChildChannelExpert(&scale); });
     const auto comparator = [&] {
         const tAnalogTriggerSettings* record = task.verify().records<tAnalogTriggerSettings>().at(0);
         return std::tuple(record->mode, record->upperCode, record->lowerCode);
@@ -472,9 +472,9 @@ TEST(AnalogTriggers, listsThatTheUserLeftAloneGrowWithTheSources)
     task.set(startTriggerMultiEdgeHystereses, tVector<double>{0.1});
     EXPECT_EQ(task.verify().takeCode(), statuses::multiEdgeListLengthsDiffer);
 
-    const tStatus2 status = task.clock(1e5).verify().takeStatus();
+    const tStatus2 status = task.reset(startTriggerMultiEdgeHystereses).clock(1e5).verify().takeStatus();
     EXPECT_EQ(status.code(), statuses::conflictingSettings);
-    EXPECT_TRUE(mentions(status, "166:attribute 4864 | 83:enum of 4864 10123"));
+    EXPECT_TRUE(mentions(status, "166:attribute 4864 | 25:enum of 4864 10123"));
 }
 
 TEST(AnalogTriggers, aListThatIsResetHasAnElementForEachSourceAgain)
@@ -484,8 +484,7 @@ TEST(AnalogTriggers, aListThatIsResetHasAnElementForEachSourceAgain)
         tTestBench bench{"kMOD-Q227"};
         tTestTask task(u"mod1/ai0:1");
         setAll(task.clock(1e5, 1000), multiEdge(u"mod1/ai0:1")).set(list, tVector<double>{1, 2}).verify();
-        castTo<nKVEXL200::tAttribute<tVector<double>>>(task.attribute(onTiming(), list))->resetToDefault(task.status);
-        ASSERT_EQ(task.clock(2e5, 1000).verify().takeCode(), 0);
+        ASSERT_EQ(task.reset(list).clock(2e5, 1000).verify().takeCode(), 0);
         const auto watched = watchedChannels(task);
         ASSERT_EQ(watched.size(), 2u);
         EXPECT_EQ(std::pair(watched[1].levelCode, watched[1].hysteresisCode), std::pair(0u, 205u));

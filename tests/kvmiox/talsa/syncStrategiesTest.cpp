@@ -611,7 +611,7 @@ TEST(SeveralChassis, goByCablesWhenTheirDomainDoesNotStart)
         expectAllAlike(task.read(100), 100);
         task.stop();
     }
-    EXPECT_EQ(std::ranges::count(bench.codes(tRequest::service), tSyncService::createDomain), 1);
+    EXPECT_EQ(std::ranges::count(bench.codes(tRequest::service), tSyncService::createDomain), 2);
 }
 
 TEST(SeveralChassis, onCablesKeepTheirDomainThoughItWasIncoherentAtALaterVerification)

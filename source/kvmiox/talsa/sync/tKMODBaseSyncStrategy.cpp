@@ -61,12 +61,6 @@ void tKMODBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& facad
     if (!status.isError()) results.initialize(devices());
 }
 
-void tKMODBaseSyncStrategy::reset()
-{
-    tBaseSyncStrategy::reset();
-    results.clear();
-}
-
 tObject* tKMODBaseSyncStrategy::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (wanted != staticGetClass<nKVEXL200::iWaitForValidTimestamp>() || !_checkInitialized(status)) return nullptr;

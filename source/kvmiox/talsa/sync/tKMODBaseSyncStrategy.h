@@ -37,7 +37,6 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tBaseSyncStrategy>(this, key); }
 
     void initialize(nKVSYN100::iSyncStrategyTaskFacade&, tStatus2&) override;
-    void reset() override;
     nKVSYN100::iMultiDeviceAttributeAccessor* getAttributeAccessor() override { return &results; }
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
 
@@ -65,7 +64,7 @@ protected:
     bool _isSyncDomainCoherent(tSyncDevices members, tStatus2&);
     // Gives the chassis the names of the timescales, and with `joins` that of the domain, so that it makes none.
     void _tellSyncDomain(const tSyncDevice&, bool joins, tStatus2&);
-    // It outlasts a reset, so that no later strategy tries again.
+    // For this verification: no other strategy tries again.
     void _suppressSyncDomain(tStatus2&);
 
     // Each chassis has coerced the rate for its own delta-sigma modules, and no sample clock can make them agree.

@@ -16,7 +16,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iMultiDeviceAttributeAccessor>(this, key); }
 
     void initialize(nKVSYN100::tSyncDevices devices) { _devices = devices; }
-    // A result stands for the task from now until the next clear.
+    // From now on the result stands for the task.
     template <class T> void publish(uint32_t id, const T& value, tStatus2& status)
     {
         auto* result = castTo<tAttribute<T>>(findResult(id), status);
@@ -24,7 +24,6 @@ public:
         result->setValueIfChanged(value, status);
         result->verified = !status.isError();
     }
-    void clear();
 
     nKVSYN100::tAttributeVector queryTimingAttributes(uint32_t id, tWideView channel, tStatus2&) override;
     nKVSYN100::tAttributeVector queryDeviceAttributes(uint32_t id, tWideView channel, tStatus2&) override;

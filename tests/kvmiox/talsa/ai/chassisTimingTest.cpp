@@ -3,6 +3,7 @@
 #include "fixtures/taskSettings.h"
 #include "fixtures/timingCases.h"
 #include "fixtures/traces.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
@@ -385,19 +386,6 @@ TEST(ChassisTiming, aTaskIsStoppedStartedChangedAndVerifiedAgain)
     }
 }
 
-std::vector<std::vector<uint8_t>> streamsOf(tTestTask& task)
-{
-    std::vector<std::vector<uint8_t>> streams;
-    for (const nKVRTL100::tPrimitiveSpecification& record : task.task.records())
-    {
-        tVector<uint8_t> bytes;
-        nKVOBX100::tByteWriter writer(bytes);
-        record.settings->writeExternal(writer, task.status);
-        streams.emplace_back(bytes.begin(), bytes.end());
-    }
-    return streams;
-}
-
 TEST(ChassisTiming, verifyingTwiceChangesNothing)
 {
     for (const std::vector<std::string>& products : benchesOfEachKind)
@@ -407,9 +395,9 @@ TEST(ChassisTiming, verifyingTwiceChangesNothing)
             tTestBench bench(products);
             tTestTask task(u"mod1/ai0:1, mod2/ai0");
             const double coerced = task.clock(rate, 100).get<double>(id::sampleClockRate);
-            const auto first = streamsOf(task);
+            const auto first = recordsOf(task.task);
             EXPECT_EQ(task.verify().get<double>(id::sampleClockRate), coerced);
-            EXPECT_EQ(streamsOf(task), first);
+            EXPECT_EQ(recordsOf(task.task), first);
         }
 }
 
@@ -421,8 +409,8 @@ TEST(ChassisTiming, aRateAloneClocksModulesAndTimestampFromTheFirstVerification)
         SCOPED_TRACE(module);
         tTestBench bench{chassis, "kMOD-Q145", module};
         tTestTask task(u"mod1/ai0:1, mod2/ai0");
-        const auto first = streamsOf(task.set(id::sampleClockRate, 2e3).verify());
-        EXPECT_EQ(streamsOf(task.set(id::sampleTimingType, sampleTimingType::sampleClock).verify()), first);
+        const auto first = recordsOf(task.set(id::sampleClockRate, 2e3).verify().task);
+        EXPECT_EQ(recordsOf(task.set(id::sampleTimingType, sampleTimingType::sampleClock).verify().task), first);
     }
 }
 
@@ -485,8 +473,8 @@ TEST(ChassisTiming, sharesAReferenceClockOnlyOfTheChassisOrOfItsModules)
     {
         tTestTask task(u"mod1/ai0");
         task.clock(100e3)
-            .verify()
             .set(id::dsaTimebaseSource, source)
+            .verify()
             .peek<double>(onTiming(), id::multiTaskSampleClockRate);
         const tStatus2 status = task.takeStatus();
         EXPECT_EQ(status.code(), code) << asciiOf(source);

@@ -279,8 +279,11 @@ TEST(ModuleTiming, answersByItsOwnNameAndExportsNothingThatTheUserHasSet)
     tTestBench bench{"kMOD-Q142"};
     tTestTask task(u"mod1/ai0");
     task.clock(1000, 10).verify();
-    auto& timing = *castTo<nKVEXL200::iTimingExpert>(
-        moduleExpert(task).queryExpertInterface(staticGetClass<nKVEXL200::iTimingExpert>(), task.status));
+    const auto timingOfModule = [&]() -> nKVEXL200::iTimingExpert& {
+        return *castTo<nKVEXL200::iTimingExpert>(
+            moduleExpert(task).queryExpertInterface(staticGetClass<nKVEXL200::iTimingExpert>(), task.status));
+    };
+    nKVEXL200::iTimingExpert& timing = timingOfModule();
     EXPECT_TRUE(timing.queryTimingAttributePtr(convertRate, u"MOD1", task.status));
     EXPECT_FALSE(timing.queryTimingAttributePtr(convertRate, u"rack1", task.status));
 
@@ -288,22 +291,20 @@ TEST(ModuleTiming, answersByItsOwnNameAndExportsNothingThatTheUserHasSet)
     timing.exportTimingAttributes(writer, task.status);
     EXPECT_EQ(task.takeCode(), 0);
     task.set(onTiming(u"mod1"), convertRate, 1e5);
-    timing.exportTimingAttributes(writer, task.status);
+    timingOfModule().exportTimingAttributes(writer, task.status);
     const tStatus2 status = task.takeStatus();
     EXPECT_EQ(status.code(), statuses::moduleTimingAttributeSet);
     EXPECT_TRUE(descriptionText(status).ends_with("166:attribute 6216")) << descriptionText(status);
     EXPECT_EQ(writer.values, tTypedValues());
 }
 
-TEST(ModuleTiming, ofAModuleWithoutChannelsOnlyTellsItsKindAndCommitsNothing)
+TEST(ModuleTiming, isOfNoModuleWhoseOnlyChannelWasRefused)
 {
     tTestBench bench{"kMOD-Q142", "kMOD-Q142"};
     tTestTask task(u"mod1/ai0");
     EXPECT_EQ(task.add(u"mod2/ai0, mod1/ai0", {.name = u"undone"}).takeCode(), statuses::physicalChannelUsedTwice);
-    EXPECT_EQ(task.clock(1000, 10).get<uint32_t>(onTiming(u"mod2"), moduleChannelCount), 0u);
-    EXPECT_TRUE(task.attribute(onTiming(u"mod2"), convertClockSource));
-    EXPECT_FALSE(task.attribute(onTiming(u"mod2"), convertRate));
-    EXPECT_EQ(task.records<tKMODCartridgeMiscSettings>().size(), 1u);
+    EXPECT_FALSE(task.clock(1000, 10).attribute(onTiming(u"mod2"), moduleChannelCount));
+    EXPECT_EQ(task.verify().records<tKMODCartridgeMiscSettings>().size(), 1u);
     EXPECT_EQ(task.read(10).size(), 1u);
 }
 

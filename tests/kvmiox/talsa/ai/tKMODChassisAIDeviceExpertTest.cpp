@@ -110,7 +110,10 @@ TEST(ChassisAIDevice, aRequestCountIsRefusedAlsoFromWhoeverPassesItsRange)
     tTestBench bench{narrow};
     tTestTask task(u"mod1/ai0");
     EXPECT_EQ(task.clock(1e3, 100).set(id::aiTransferRequestCount, 4).takeCode(), -200077);
-    castTo<nKVEXL200::tAttribute<uint32_t>>(task.attribute(onChannels(), id::aiTransferRequestCount))->range = nullptr;
+    task.task.completeExpertsBy([&] {
+        castTo<nKVEXL200::tAttribute<uint32_t>>(task.attribute(onChannels(), id::aiTransferRequestCount))->range =
+            nullptr;
+    });
 
     tStatus2 status = task.set(id::aiTransferRequestCount, 4).verify().takeStatus();
     EXPECT_EQ(status.code(), -200260);
@@ -331,10 +334,10 @@ TEST(ChassisAIDevice, aSecondInitializeGivesBackWhatTheFirstTook)
     nKVEXL200::tTask first, second;
     auto expert = newInstanceOf<nKVEXL200::iDeviceExpert>("nKVMEX100::tKMODChassisAIDeviceExpert", status);
     expert->initialize(first, entry, status);
-    const size_t taken = first.countPrimitiveIDs();
+    const size_t taken = first.primitiveIDs().count();
     expert->initialize(second, entry, status);
-    EXPECT_EQ(first.countPrimitiveIDs(), 0u);
-    EXPECT_EQ(second.countPrimitiveIDs(), taken);
+    EXPECT_EQ(first.primitiveIDs().count(), 0u);
+    EXPECT_EQ(second.primitiveIDs().count(), taken);
     EXPECT_NE(expert->queryDeviceAttributePtr(id::inputBufferSize, status), nullptr);
     EXPECT_EQ(status.code(), 0);
 

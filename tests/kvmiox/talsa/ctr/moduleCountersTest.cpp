@@ -63,12 +63,17 @@ struct tAltered
     tAltered(std::initializer_list<std::string> products, int32_t kind)
         : bench(products), task(u"mod1/ctr0", {.usage = kind})
     {
-        nKVMEX100::tExpertContext& context = tOpened::contextOf(moduleExpert(task));
-        product = *std::exchange(context.product, &product);
+        const nKVMEX100::tExpertContext& context = tOpened::contextOf(moduleExpert(task));
+        product = *context.product;
         module = *std::exchange(product.moduleCaps, &module);
         counters = *std::exchange(product.counterCaps.module, &counters);
-        chassisProduct = *std::exchange(context.chassisProduct, &chassisProduct);
+        chassisProduct = *context.chassisProduct;
         chassis = *std::exchange(chassisProduct.chassisCaps, &chassis);
+        task.task.completeExpertsBy([this] {
+            nKVMEX100::tExpertContext& ofModule = tOpened::contextOf(moduleExpert(task));
+            ofModule.product = &product;
+            ofModule.chassisProduct = &chassisProduct;
+        });
     }
 
     tTestBench bench;
@@ -173,9 +178,7 @@ TEST(CounterModuleExperts, tellWhereTheArmStartTriggerComesFrom)
     EXPECT_EQ(terminalsAndEdges(), (tWords{{10, 1}, {6, 1}}));
     task.set(armStartTriggerDigitalSource, u"/rack1/PFI0");
     EXPECT_EQ(terminalsAndEdges(), (tWords{{9, 1}, {9, 1}}));
-    castTo<tAttribute<tCaseInsensitiveWString>>(task.attribute(onTiming(), armStartTriggerDigitalSource))
-        ->resetToDefault(task.status);
-    task.set(armStartTriggerType, values::triggerType::none);
+    task.reset(armStartTriggerDigitalSource).set(armStartTriggerType, values::triggerType::none);
     EXPECT_EQ(terminalsAndEdges(), (tWords{{0, 0}, {0, 0}}));
 
     // On a counter's line it is one more user, which is single-ended and has its own filter.
@@ -240,13 +243,13 @@ TEST(CounterModuleExperts, replaceAStatusChannelOnlyWhenTheTaskHasGivenItUp)
     tTestTask task(u"mod1/ctr2", {.usage = usage::frequency});
     task.set(counterStatusReporting, reporting);
     ASSERT_EQ(task.add(u"mod1/_ctrStatus", {.name = u"again"}).takeCode(), -200072);
+    expectTimeOutIsTold(task);
     for (const uint32_t id : {frequencyTerminal, wiringLabel})
         EXPECT_FALSE(
             task.task.getChannelExpert(u"mod1/_ctrStatus", task.status)->queryChannelAttributePtr(id, task.status));
-    expectTimeOutIsTold(task);
 }
 
-TEST(CounterModuleExperts, keepOutOfATaskWhereTheyHaveLostTheirChannels)
+TEST(CounterModuleExperts, leaveNothingOfChannelsThatWereRefused)
 {
     for (const std::string& module : {eightCounters, lender})
     {
@@ -257,8 +260,6 @@ TEST(CounterModuleExperts, keepOutOfATaskWhereTheyHaveLostTheirChannels)
         if (module == eightCounters)
         {
             EXPECT_EQ(theRecord<tKMODCartridgeCICounterSettings>(task).configuration.counters.size(), 1u);
-            EXPECT_EQ(task.get<uint32_t>(onTiming(u"mod2"), moduleChannelCount), 0u);
-            EXPECT_FALSE(task.attribute(onTiming(u"mod2"), armStartTriggerDigitalSource));
         }
         EXPECT_EQ(task.stop().add(u"mod1/ctr1").read(), (tSamples{{0}, {0}})) << module;
     }

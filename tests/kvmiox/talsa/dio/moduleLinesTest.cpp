@@ -365,28 +365,6 @@ TEST(DigitalTask, keepsNothingOfAnEarlierTiming)
             }
 }
 
-TEST(DigitalTask, keepsNothingOfAModuleThatLostItsChannels)
-{
-    for (const char* chassis : {"kMOD-Q123", "kFPX-Q108"})
-        for (const char* module : {"kMOD-Q199", "kMOD-Q201"})
-        {
-            SCOPED_TRACE(std::string(chassis) + " " + module);
-            tTestBench bench{chassis, module, "", "", "", module};
-            tTestTask fresh(u"mod2/port0", lineOutputs), task(u"mod2/port0", lineOutputs);
-            fresh.clock(1000, 2).verify();
-            task.clock(1000, 2).verify();
-            task.task.createChannel({u"extra", u"mod1", {u"port0"}}, u"owner", task.status);
-            task.set(onChannels(u"extra"), id::channelType, values::channelType::digitalOutput).commit();
-            EXPECT_GT(supervisorsOf(task).size(), supervisorsOf(fresh).size());
-
-            task.task.removeChannel(u"extra", u"owner", task.status);
-            task.write({{0x17, 0x71}}).start();
-            EXPECT_EQ(supervisorsOf(task), supervisorsOf(fresh));
-            EXPECT_EQ(linesOf(bench, "mod2").levelsAt(now() + 1500us), 0x71u);
-            tTestTask(u"mod1/port0", lineOutputs).write({{1}});
-        }
-}
-
 TEST(DigitalTask, tellsTheOnboardBufferThatItsWayHas)
 {
     const std::tuple<std::vector<std::string>, bool, uint64_t> cases[] = {

@@ -87,7 +87,7 @@ inline void expectRefusals(const char* chassis, const nKVEXL200::tChannelOptions
     {
         SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&refusal - cases.data()));
         tTestTask task(u"mod1/port0", direction);
-        if (refusal.unrangedID) dropRange(task, refusal.unrangedID);
+        if (refusal.unrangedID) task.task.completeExpertsBy([&] { dropRange(task, refusal.unrangedID); });
         ASSERT_EQ(setAll(task.clock(1000, 100), refusal.settings).takeCode(), 0);
         const tStatus2 status = task.verify().takeStatus();
         EXPECT_EQ(status.code(), refusal.code);

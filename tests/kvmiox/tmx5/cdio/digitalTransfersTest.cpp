@@ -359,27 +359,6 @@ TEST(DigitalTransfers, afterAnyChangeOfTimingATaskHasTheRecordsOfOneThatBeganSo)
     }
 }
 
-TEST(DigitalTransfers, aTaskWhoseChannelsAreReplacedByOnesThatGoTheOtherWayKeepsNothingOfTheFormer)
-{
-    const tSettings watching = changeDetection + tSettings{{changeDetectionExportTerminals, nameList(u"PFI2")}};
-    for (const auto& [chassis, settings] : {std::pair{usb, tSettings()}, {controller, {}}, {twoSegments, watching}})
-    {
-        SCOPED_TRACE(chassis);
-        tTestBench bench{chassis, parallel};
-        tTestTask fresh(u"mod1/port0", lineOutputs), task;
-        task.task.createChannel({u"former", u"mod1", {u"port0"}}, u"owner", task.status);
-        task.set(onChannels(u"former"), channelType, values::channelType::digitalInput);
-        setAll(task.clock(1000, 2), settings).commit();
-        task.task.removeChannel(u"former", u"owner", task.status);
-
-        task.add(u"mod1/port0", lineOutputs).clock(1000, 2).write({{0x17, 0x71}});
-        const tLineClock clock;
-        task.start();
-        EXPECT_EQ(clock.levelsAt(bench.device("mod1"), {0.5, 1.5}), (tValues{0x17, 0x71}));
-        EXPECT_EQ(supervisorsOf(task), supervisorsOf(fresh.clock(1000, 2).verify()));
-    }
-}
-
 // No product uses that expert as it is, so the chassis's own channels are led to it here.
 struct tToPlainExpert final : nKVDVC100::iParentPhysicalChannelMapper
 {
