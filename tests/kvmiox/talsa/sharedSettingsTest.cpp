@@ -3,6 +3,7 @@
 #include "fixtures/taskRecords.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvmior/records/syncRecords.h"
 
 using namespace attributes;
@@ -179,39 +180,21 @@ TEST(SharedSettings, theTimeOfTheFirstSampleIsToldInTheTimescaleThatIsAskedFor)
     }
 }
 
-TEST(SharedSettings, aHybridStrategyThatIsInUseStaysWhenTheUserNamesAClock)
+TEST(SharedSettings, chassisThatStartedByTimeGoByCablesOnceTheUserNamesAClockOrAPulse)
 {
-    tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});
-    const tSettings timebase{{sampleClockTimebaseSource, u"20MHzTimebase"}};
-    tTestTask early(u"mod1/ai0, mod2/ai0, mod3/ai0"), late(u"mod1/ai0, mod2/ai0, mod3/ai0");
-    EXPECT_EQ(strategyOf(setAll(early.clock(1000, 10), timebase)), "_AI");
-    EXPECT_EQ(strategyOf(late.clock(1000, 10)), "HybridTime");
-    EXPECT_EQ(strategyOf(setAll(late, timebase)), "HybridTime");
-}
-
-TEST(SharedSettings, aHybridStrategyThatIsInUseGivesWayToASyncPulseFromATerminal)
-{
-    tCabledBench bench(deltaSigmaByBoth);
-    tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
-    EXPECT_EQ(strategyOf(task.clock(10'240, 10)), "_DSAHybridTime");
-    EXPECT_EQ(strategyOf(task.set(syncPulseSource, u"/rack1/PFI0")), "_AI_DSA");
-}
-
-TEST(SharedSettings, aHybridStrategyThatIsInUseRefusesATimebaseThatNotAllChassisDerive)
-{
-    const std::tuple<tSettings, int32_t, const char*> cases[] = {
-        {{{sampleClockTimebaseSource, u"20MHzTimebase"}}, -201088, "attribute 4872"},
-        {{{sampleClockTimebaseSource, u"/rack1/OnboardClock"}, {sampleClockTimebaseRate, 13e6}},
-         -201089,
-         "attribute 4867"}};
-    for (const auto& [settings, code, blamed] : cases)
+    const std::tuple<tProducts, const char*, tSettings, const char*> cases[] = {
+        {{timed, clocked, timed, clocked, usb, clocked},
+         "HybridTime",
+         {{sampleClockTimebaseSource, u"20MHzTimebase"}},
+         "_AI"},
+        {deltaSigmaByBoth, "_DSAHybridTime", {{syncPulseSource, u"/rack1/PFI0"}}, "_AI_DSA"}};
+    for (const auto& [products, before, settings, after] : cases)
     {
-        tCabledBench bench(deltaSigmaByBoth);
+        tCabledBench bench(products);
         tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
-        EXPECT_EQ(strategyOf(task.clock(10'240, 10)), "_DSAHybridTime");
-        const tStatus2 status = setAll(task, settings).verify().takeStatus();
-        EXPECT_EQ(status.code(), code);
-        EXPECT_TRUE(mentions(status, blamed));
+        EXPECT_EQ(strategyOf(task.clock(10'240, 10)), before);
+        EXPECT_EQ(strategyOf(setAll(task, settings)), after);
+        EXPECT_EQ(differenceFromNewTask(task.task), "");
     }
 }
 

@@ -487,16 +487,6 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
     }
 }
 
-TEST(SeveralChassis, thatStartByTimeAndCablesRefuseALaterTimebaseThatNotAllOfThemMake)
-{
-    tCabledBench bench({timed, deltaSigma, timed, deltaSigma, usb, deltaSigma});
-    tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
-    EXPECT_EQ(strategyOf(task.clock(10'240, 10)), "_DSAHybridTime");
-    const tStatus2 status = task.set(id::sampleClockTimebaseSource, u"/rack1/PFI0").verify().takeStatus();
-    EXPECT_EQ(status.code(), -201088);
-    EXPECT_TRUE(mentions(status, "43:attribute 4872 | 83:\"PFI0\""));
-}
-
 TEST(SeveralChassis, shareADeviceAttributeThatEachHasOrThatTellsOfTheirSynchronisation)
 {
     tCabledBench bench({usb, clocked, timed, clocked});

@@ -69,18 +69,17 @@ private:
     {
         if (!std::ranges::all_of(devices(), [&](const tSyncDevice& device) { return keepsTime(device, status); }))
             return;
-        // Once they have joined it, a loss of coherence is for the chassis to report.
-        if (!_hasJoinedDomain) _hasJoinedDomain = _isSyncDomainCoherent(devices(), status);
-        if (!_hasJoinedDomain) _suppressSyncDomain(status);
+        const bool hasJoinedDomain = _isSyncDomainCoherent(devices(), status);
+        if (!hasJoinedDomain) _suppressSyncDomain(status);
         // A chassis aims at that time only in a domain of its own. Here it would start at once.
-        if (_hasJoinedDomain && isSetByUser(master(), attributes::absoluteStartTime, status))
+        if (hasJoinedDomain && isSetByUser(master(), attributes::absoluteStartTime, status))
             report(status, statuses::attributeNotSupported)
                 .attribute(reportItem::attributeID, attributes::absoluteStartTime);
         for (const tSyncDevice& device : devices())
         {
-            _tellSyncDomain(device, _hasJoinedDomain, status);
+            _tellSyncDomain(device, hasJoinedDomain, status);
             if (auto* unlocked = optionalAttribute<uint32_t>(*device.expert, attributes::inputSyncUnlocked, status))
-                unlocked->setValueIfChanged(!_hasJoinedDomain, status);
+                unlocked->setValueIfChanged(!hasJoinedDomain, status);
         }
     }
 
@@ -101,7 +100,6 @@ private:
 
     const int32_t _channelType;
     const tModules _modules;
-    bool _hasJoinedDomain = false;
     tSignalSharing _sharing{*this};
 };
 

@@ -82,7 +82,6 @@ void tCommonStart::configureTriggers(tSyncDevices group, tStatus2& status)
 {
     int32_t scale = timescale::domainTime;
     _hasAbsoluteStart = isSetByUser(_strategy.master(), attributes::absoluteStartTime, status);
-    _hasStartTime = false;
     _hasStartTime = takeUsersTime(attributes::startTriggerType, attributes::startTriggerTimescale,
                                   attributes::startTriggerTime, scale, status);
     _hasSyncPulseTime = _hasSyncPulse && takeUsersTime(attributes::syncPulseType, attributes::syncPulseTimescale,
@@ -156,8 +155,7 @@ void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& sta
         delay = wholeNanoseconds(moduleDelay * 1e9, status);
         halfPeriod = wholeNanoseconds(0.5e9 / rate, status);
     }
-    commitCoordinators(delay + halfPeriod, status);
-    if (usesCoordinators()) return;
+    if (usesCoordinators()) return commitCoordinators(delay + halfPeriod, status);
 
     tTimes times;
     if (_hasSyncPulse)
@@ -179,6 +177,7 @@ void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& sta
 
 void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
 {
+    if (status.isError()) return;
     auto& pulse = _syncPulseCoordinator.settings;
     pulse.driverID = _syncPulseTicks.getSettingsID();
     pulse.triggerCoordinatorID = _startCoordinator.getSettingsID();
@@ -190,8 +189,6 @@ void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
     start.timescale = pulse.timescale = _domain.timescale();
     start.seconds = pulse.seconds + secondsUntilStart;
     start.nanoseconds = pulse.nanoseconds;
-    start.tickNumerators.clear();
-    start.tickDenominators.clear();
     for (const tSyncDevice& device : _strategy.devices())
         if (const auto* product = productOf(device, status); product && product->chassisCaps->timeSync)
         {
@@ -199,19 +196,17 @@ void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
             start.tickDenominators.append(product->chassisCaps->timeSync->tickRatio[1]);
         }
 
-    const auto publish = [&](tSettingsRegistration& record, bool needed) {
-        needed ? record.commit(1, status) : record.uncommit(status);
-        return needed ? record.getSettingsID() : noRuntimePrimitiveID;
-    };
-    publish(_startCoordinator, usesCoordinators());
-    publish(_syncPulseCoordinator, usesCoordinators() && _hasSyncPulse);
-    const uint32_t startTicks = publish(_startTicks, usesCoordinators());
-    const uint32_t pulseTicks = publish(_syncPulseTicks, usesCoordinators() && _hasSyncPulse);
+    _startCoordinator.commit(1, status);
+    if (_hasSyncPulse) _syncPulseCoordinator.commit(1, status);
+    _startTicks.commit(1, status);
+    if (_hasSyncPulse) _syncPulseTicks.commit(1, status);
     for (const tSyncDevice& device : _strategy.devices())
     {
-        _strategy.setIfPresent<uint32_t>(device, attributes::triggerCoordinatorSettingsID, startTicks, status);
+        _strategy.setIfPresent<uint32_t>(device, attributes::triggerCoordinatorSettingsID, _startTicks.getSettingsID(),
+                                         status);
         if (_hasSyncPulse)
-            _strategy.setIfPresent<uint32_t>(device, attributes::syncPulseCoordinatorSettingsID, pulseTicks, status);
+            _strategy.setIfPresent<uint32_t>(device, attributes::syncPulseCoordinatorSettingsID,
+                                             _syncPulseTicks.getSettingsID(), status);
     }
 }
 

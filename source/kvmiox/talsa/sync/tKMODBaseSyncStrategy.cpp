@@ -158,17 +158,14 @@ void tKMODBaseSyncStrategy::_distributeExportedSignals(tModules modules, tStatus
 bool tKMODBaseSyncStrategy::_isSyncDomainCoherent(tSyncDevices members, tStatus2& status)
 {
     if (valueOfAttribute<uint32_t>(*master().timing, attributes::syncDomainSuppressed, status) != 0) return false;
-    if (!_domain.isStarted())
-    {
-        tCaseInsensitiveWString host;
-        task().getTask().getHostName(host, status);
-        tVector<tNarrowString> addresses;
-        for (const tSyncDevice& device : members)
-            if (const nKVMRX100::tProductDescriptor* product = productOf(device, status))
-                addresses.append(getPreferredChassisIPAddress(*product->chassisCaps, device.guid, host, status));
-        checkAllocation(addresses, status);
-        _domain.start(addresses, status);
-    }
+    tCaseInsensitiveWString host;
+    task().getTask().getHostName(host, status);
+    tVector<tNarrowString> addresses;
+    for (const tSyncDevice& device : members)
+        if (const nKVMRX100::tProductDescriptor* product = productOf(device, status))
+            addresses.append(getPreferredChassisIPAddress(*product->chassisCaps, device.guid, host, status));
+    checkAllocation(addresses, status);
+    _domain.start(addresses, status);
     return _domain.isCoherent(status);
 }
 

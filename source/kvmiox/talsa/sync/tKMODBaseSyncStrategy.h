@@ -60,7 +60,7 @@ protected:
     void _setMultiTaskSyncAttributes(int32_t channelType, tStatus2&);
     void _distributeExportedSignals(tModules, tStatus2&);
 
-    // Makes a domain of these chassis, unless there is one or the master has been told to do without.
+    // Once, for it makes a domain of these chassis, unless the master has been told to do without.
     bool _isSyncDomainCoherent(tSyncDevices members, tStatus2&);
     // Gives the chassis the names of the timescales, and with `joins` that of the domain, so that it makes none.
     void _tellSyncDomain(const tSyncDevice&, bool joins, tStatus2&);

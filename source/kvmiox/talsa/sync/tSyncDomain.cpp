@@ -13,7 +13,6 @@ using namespace tSyncDomainCoordinator;
 void tSyncDomain::start(std::span<const tNarrowString> hosts, tStatus2& status)
 {
     if (status.isError()) return;
-    end();
     tStatus2 service;
     createSyncDomain(hosts, _name, _timescale, _hostTimescale, service);
     _created = !service.isError();
@@ -32,12 +31,11 @@ bool tSyncDomain::isCoherent(tStatus2& status) const
     return coherent && !service.isError();
 }
 
-void tSyncDomain::end()
+tSyncDomain::~tSyncDomain()
 {
     tStatus2 dropped;
-    if (std::exchange(_created, false)) stopAndDeleteSyncDomain(_name, dropped);
-    if (std::exchange(_hasCorrelator, false)) deleteTimestampCorrelator(_timescale, _hostTimescale, dropped);
-    _started = false;
+    if (_created) stopAndDeleteSyncDomain(_name, dropped);
+    if (_hasCorrelator) deleteTimestampCorrelator(_timescale, _hostTimescale, dropped);
 }
 
 tSSTimeAbsolute tSyncDomain::convert(const tSSTimeAbsolute& time, int32_t fromTimescale, tStatus2& status) const

@@ -17,11 +17,10 @@ public:
     tSyncDomain() = default;
     tSyncDomain(const tSyncDomain&) = delete;
     tSyncDomain& operator=(const tSyncDomain&) = delete;
-    ~tSyncDomain() { end(); }
+    ~tSyncDomain();
 
-    // Ends what an earlier call left. The hosts stand in quotation marks. Only a lack of memory is reported.
+    // Only once. The hosts stand in quotation marks. Only a lack of memory is reported.
     void start(std::span<const tNarrowString> hosts, tStatus2&);
-    bool isStarted() const { return _started; }
     bool isCoherent(tStatus2&) const;
 
     // From one of values::timescale into the other.
@@ -32,8 +31,6 @@ public:
     const tCaseInsensitiveWString& hostTimescale() const { return _hostTimescale; }
 
 private:
-    void end();
-
     tCaseInsensitiveWString _name;
     tCaseInsensitiveWString _timescale;
     tCaseInsensitiveWString _hostTimescale;

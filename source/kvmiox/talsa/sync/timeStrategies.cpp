@@ -59,8 +59,6 @@ private:
     const tModules _modules;
     const bool _isHybrid;
     int32_t _channelType = analogInput;
-    // A hybrid strategy that is in use stays so, whichever clocks the user names afterwards.
-    bool _keepsUsersClocks = false;
     // The master is the first of both.
     tVector<tSyncDevice> _timeGroup;
     tVector<tSyncDevice> _signalGroup;
@@ -149,13 +147,13 @@ bool tTimeStrategy::isApplicable(tStatus2& status)
     if (_modules == tModules::mixed && !hasAttribute(master(), attributes::syncPulseType, status)) return false;
     if (valueOfAttribute<uint32_t>(*master().timing, attributes::timeSyncExcluded, status) != 0) return false;
     if (!_areAllChannelsOfType(_channelType, status) || (_isHybrid && _timeGroup.size() < 2)) return false;
-    if (triggersNeedSignals(status) || syncPulseNeedsSignal(status)) return false;
-    if (!_keepsUsersClocks && clocksNeedSignals(status)) return false;
+    if (triggersNeedSignals(status) || syncPulseNeedsSignal(status) || clocksNeedSignals(status)) return false;
     if (_isSyncDomainCoherent(_timeGroup, status)) return true;
     _suppressSyncDomain(status);
     return false;
 }
 
+// Any other wish has made the task go by signals.
 void tTimeStrategy::configureLocalTimebases(tStatus2& status)
 {
     constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
@@ -163,16 +161,11 @@ void tTimeStrategy::configureLocalTimebases(tStatus2& status)
     const tWideView source = wish.source ? wish.source->view()
                              : wish.rate ? valueOfCode(localTimebases, *wish.rate, {})
                                          : localTimebases[0].first;
-    const double rateOfSource = codeOf(localTimebases, source, 0);
-    const double rate = wish.rate.value_or(rateOfSource);
-    if (source.empty())
-        report(status, statuses::timebaseRateNotPossible).attributeWithValue(rateID, rate);
-    else if (rate == 0 && !wish.rate)
-        report(status, statuses::timebaseSourceNotPossible).attributeWithValue(sourceID, source);
-    else if (rateOfSource != 0 && rate != rateOfSource)
+    const double rate = codeOf(localTimebases, source, 0);
+    if (wish.rate && *wish.rate != rate)
         report(status, statuses::timebaseMismatch)
             .conflictingAttribute(sourceID, source)
-            .conflictingAttribute(rateID, rate);
+            .conflictingAttribute(rateID, *wish.rate);
 
     for (const tSyncDevice& device : _timeGroup)
     {
@@ -213,8 +206,7 @@ void tTimeStrategy::shareTimebaseWithSignalGroup(tStatus2& status)
 void tTimeStrategy::shareFirstSampleTimestamp(tStatus2& status)
 {
     nKVEXL200::iTimingExpert& timing = *master().timing;
-    // The wish counts: the master is verified later, and may have been on demand the last time.
-    if (desiredValueOfAttribute<uint32_t>(timing, attributes::sampleClockTimestampEnable, status) == 0) return;
+    if (valueOfAttribute<uint32_t>(timing, attributes::sampleClockTimestampEnable, status) == 0) return;
     const bool isGiven = _start.hasAbsoluteStart();
     const bool asksMaster = isGiven || valueOfAttribute<int32_t>(timing, attributes::sampleClockTimestampTimescale,
                                                                  status) == values::timescale::hostTime;
@@ -250,7 +242,6 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     if (hasDeltaSigma()) errorIfPauseTriggerConfigured(status);
     _distributeExportedSignals(_modules, status);
     if (isInput()) shareFirstSampleTimestamp(status);
-    _keepsUsersClocks = _isHybrid;
 }
 
 // Delta-sigma modules give their first sample half a period after the start. A chassis that is given its sample clock
