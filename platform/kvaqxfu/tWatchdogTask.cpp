@@ -22,23 +22,47 @@ tWatchdogTask::~tWatchdogTask()
 
 void tWatchdogTask::open(tWideView chassis, tStatus2& status)
 {
-    if (_expert) report(status, statuses::internalFault);
+    if (!_chassis.empty()) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    _chassis = tCaseInsensitiveWString(chassis);
+    checkAllocation(_chassis, status);
+    provideExpert(status);
+    if (status.isError()) _chassis = {};
+}
+
+// It serves a single verification, and is told all wishes.
+void tWatchdogTask::provideExpert(tStatus2& status)
+{
+    if (_chassis.empty()) report(status, statuses::missingObject);
+    if (status.isError() || _expert) return;
     tCaseInsensitiveWString host;
     getHostName(host, status);
-    std::unique_ptr<iDeviceExpert> expert;
     withConfigurationOf(host, status, [&](const tDVHConfiguration& configuration) {
-        const tGUID device = configuration.getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(chassis, status);
+        const tGUID device = configuration.getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(_chassis, status);
         IcfsObjectEZPtr entry;
         if (!status.isError()) report(status, storeStatusCode(configuration.getStorage().getObject(device, entry)));
-        expert = newInstanceOf<iDeviceExpert>("nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert", status);
-        if (expert) expert->initialize(*this, std::move(entry), status);
+        _expert = newInstanceOf<iDeviceExpert>("nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert", status);
+        if (_expert) _expert->initialize(*this, std::move(entry), status);
     });
-    if (!status.isError()) _expert = std::move(expert);
+    for (const tTaskWish& wish : _wishes.all())
+        if (!wish.holder.empty())
+            for (iAttribute* attribute : attributesOf(wish.holder, wish.id, status))
+                setAttributeByUser(*attribute, wish.value, status);
+        else if (iAttribute* attribute = attributeOf(wish.id, status))
+            setAttributeByUser(*attribute, wish.value, status);
+    if (status.isError()) _expert.reset();
+}
+
+// An expert that knows of a refused one is of no more use.
+void tWatchdogTask::remember(tVector<tTaskWish> wishes, tStatus2& status)
+{
+    _wishes.remember(std::move(wishes), status);
+    if (status.isError() && !withDroppedStatus([&](tStatus2& own) { return isRuntimeAvailable(own); })) _expert.reset();
 }
 
 template <class Interface> Interface* tWatchdogTask::expertAs(tStatus2& status)
 {
-    if (!_expert) report(status, statuses::missingObject);
+    provideExpert(status);
     if (status.isError()) return nullptr;
     return castTo<Interface>(_expert->queryExpertInterface(staticGetClass<Interface>(), status), status);
 }
@@ -68,11 +92,18 @@ tVector<iAttribute*> tWatchdogTask::attributesOf(tWideView channels, uint32_t id
 void tWatchdogTask::setAttribute(uint32_t id, const iValue& value, tStatus2& status)
 {
     if (iAttribute* attribute = attributeOf(id, status)) setAttributeByUser(*attribute, value, status);
+    tVector<tTaskWish> wishes;
+    wishes.append({tAttributeScope::device, {}, id, value});
+    remember(std::move(wishes), status);
 }
 
 void tWatchdogTask::setAttribute(tWideView channels, uint32_t id, const iValue& value, tStatus2& status)
 {
     for (iAttribute* attribute : attributesOf(channels, id, status)) setAttributeByUser(*attribute, value, status);
+    tVector<tTaskWish> wishes;
+    for (const tCaseInsensitiveWString& name : nKVTAI100::parseColonSyntaxStringToVectorW(channels, status))
+        wishes.append({tAttributeScope::oneChannel, name, id, value});
+    remember(std::move(wishes), status);
 }
 
 iValue tWatchdogTask::getAttribute(uint32_t id, tStatus2& status)
@@ -89,8 +120,10 @@ iValue tWatchdogTask::getAttribute(tWideView channel, uint32_t id, tStatus2& sta
 
 void tWatchdogTask::verify(tStatus2& status)
 {
-    if (!_expert) report(status, statuses::missingObject);
-    if (!status.isError() && !isRuntimeAvailable(status)) _expert->compile(status);
+    if (status.isError() || isRuntimeAvailable(status)) return;
+    _expert.reset();
+    provideExpert(status);
+    if (!status.isError()) _expert->compile(status);
 }
 
 void tWatchdogTask::start(tStatus2& status)

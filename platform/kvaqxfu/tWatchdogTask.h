@@ -11,7 +11,7 @@
 
 #include "kvaqxfu/iDeviceExpert.h"
 #include "kvaqxfu/tTaskRecords.h"
-#include "kvaqxfu/tValue.h"
+#include "kvaqxfu/tTaskWishes.h"
 
 namespace nKVEXL200
 {
@@ -44,11 +44,15 @@ public:
 private:
     using tAddOperations = void (iControlProviderExpert::*)(iItemAdder<tControlOperation>&, tStatus2&);
 
+    void provideExpert(tStatus2&);
+    void remember(tVector<tTaskWish>, tStatus2&);
     template <class Interface> Interface* expertAs(tStatus2&);
     iAttribute* attributeOf(uint32_t id, tStatus2&);
     tVector<iAttribute*> attributesOf(tWideView channels, uint32_t id, tStatus2&);
     void performPhase(tAddOperations, tStatus2&);
 
+    tCaseInsensitiveWString _chassis; // empty until it is open
+    tTaskWishes _wishes;              // of the watchdog, and of each output by its name
     std::unique_ptr<iDeviceExpert> _expert;
 };
 

@@ -41,31 +41,18 @@ std::string ascii(tWideView text)
     return {text.begin(), text.end()};
 }
 
-class tComparison
+class tRecordComparison
 {
 public:
-    tComparison(tTask& before, tTask& after) : _old(before), _new(after) {}
+    tRecordComparison(const tTaskRecords& before, const tTaskRecords& after) : _old(before), _new(after) {}
 
     std::string run()
     {
         compareRecords();
-        compareLists("commit", _old.controlLists().commit, _new.controlLists().commit);
-        compareLists("start", _old.controlLists().start, _new.controlLists().start);
-        compareLists("stop", _old.controlLists().stop, _new.controlLists().stop);
-        compareLists("uncommit", _old.controlLists().uncommit, _new.controlLists().uncommit);
-        compareValues(onTiming());
-        compareValues(onDevice());
-        for (const auto* channel : _old.channels()) compareValues({tAttributeScope::oneChannel, channel->name});
-        for (const tExpertTree::tNode& node : _old.experts().nodes())
-        {
-            if (node.isRoot() || node.channels == 0) continue;
-            compareValues(onTiming(node.name));
-            compareValues(onDevice(node.name));
-        }
-        return _differences.str();
+        return differences();
     }
 
-private:
+protected:
     void differ(const auto&... what) { ((_differences << what << ' '), ...) << '\n'; }
 
     bool areSameIDs(uint32_t ofOld, uint32_t ofNew) const
@@ -96,6 +83,9 @@ private:
         }
     }
 
+    std::string differences() const { return _differences.str(); }
+
+private:
     // 0 when the bytes around this one are no ID.
     size_t endOfSameID(const std::string& was, const std::string& is, size_t at) const
     {
@@ -109,6 +99,36 @@ private:
         return 0;
     }
 
+    const tTaskRecords& _old;
+    const tTaskRecords& _new;
+    std::ostringstream _differences;
+};
+
+class tComparison : tRecordComparison
+{
+public:
+    tComparison(tTask& before, tTask& after) : tRecordComparison(before, after), _old(before), _new(after) {}
+
+    std::string run()
+    {
+        compareRecords();
+        compareLists("commit", _old.controlLists().commit, _new.controlLists().commit);
+        compareLists("start", _old.controlLists().start, _new.controlLists().start);
+        compareLists("stop", _old.controlLists().stop, _new.controlLists().stop);
+        compareLists("uncommit", _old.controlLists().uncommit, _new.controlLists().uncommit);
+        compareValues(onTiming());
+        compareValues(onDevice());
+        for (const auto* channel : _old.channels()) compareValues({tAttributeScope::oneChannel, channel->name});
+        for (const tExpertTree::tNode& node : _old.experts().nodes())
+        {
+            if (node.isRoot() || node.channels == 0) continue;
+            compareValues(onTiming(node.name));
+            compareValues(onDevice(node.name));
+        }
+        return differences();
+    }
+
+private:
     void compareLists(const char* name, const tControlList& old, const tControlList& fresh)
     {
         const bool isSame = std::ranges::equal(old, fresh, [&](const auto& was, const auto& is) {
@@ -166,7 +186,6 @@ private:
 
     tTask& _old;
     tTask& _new;
-    std::ostringstream _differences;
 };
 
 void copyChannels(const tTask& task, tTask& into, tStatus2& status)
@@ -210,6 +229,11 @@ const std::vector<uint32_t>& attributeIDs()
         return found;
     }();
     return ids;
+}
+
+std::string differenceOfRecords(const tTaskRecords& before, const tTaskRecords& after)
+{
+    return tRecordComparison(before, after).run();
 }
 
 std::string differenceFromNewTask(tTask& task)

@@ -7,6 +7,9 @@
 // records and control lists; nothing when they are the same.
 std::string differenceFromNewTask(nKVEXL200::tTask&);
 
+// Of the records alone, but for their IDs: those of a watchdog too.
+std::string differenceOfRecords(const nKVEXL200::tTaskRecords& before, const nKVEXL200::tTaskRecords& after);
+
 // The records as bytes, without the names that are new each time.
 std::vector<std::string> recordsOf(const nKVEXL200::tTask&);
 

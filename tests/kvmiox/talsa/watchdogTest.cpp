@@ -3,6 +3,7 @@
 #include "fixtures/digitalTasks.h"
 #include "fixtures/everyProduct.h"
 #include "fixtures/tScratchRegistry.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/tWatchdogTask.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvfwku/iPrimitiveSupervisor.h"
@@ -368,6 +369,31 @@ TEST(Watchdog, forgetsStatesThatAreTakenBack)
     bench.clock.advance(1s);
     EXPECT_TRUE(watchdog.hasExpired());
     for (const char* module : {"mod1", "mod2"}) EXPECT_NEAR(outputOf(bench, module, "ao0"), 0, 0.1);
+}
+
+TEST(Watchdog, isWhatItsStatesSayWhateverCameBefore)
+{
+    tTestBench bench{networkChassis, deltaSigmaModule, voltageModule, parallelModule};
+    const auto wish = [](tTestWatchdog& watchdog, double level, int32_t type, int32_t line) {
+        watchdog.output(u"mod1/ao0:1", level, type).output(u"mod2/ao0", level);
+        watchdog.set(u"mod3/port0/line0:3", doExpirationState, line);
+    };
+    tTestWatchdog used;
+    wish(used, 2, voltage, high);
+    for (const auto step : {&nKVEXL200::tWatchdogTask::verify, &nKVEXL200::tWatchdogTask::start})
+        for (const auto& [level, type, line] : {std::tuple(3.0, noExpiration, low), {4.0, voltage, noExpiration}})
+        {
+            used.call(step).stop();
+            // Neither a question nor a refused wish is one.
+            used.task.getAttribute(u"mod2/ao1", aoExpirationType, used.status);
+            used.takeCode();
+            EXPECT_NE(used.set(u"mod2/ao2, mod2/ao3", aoExpirationType, 0.5).takeCode(), 0);
+            wish(used, level, type, line);
+            tTestWatchdog fresh;
+            wish(fresh, level, type, line);
+            EXPECT_EQ(used.verify().takeCode(), fresh.verify().takeCode());
+            EXPECT_EQ(differenceOfRecords(used.task, fresh.task), "");
+        }
 }
 
 TEST(Watchdog, createsNoTaskFromAFaultyRecordButStopsListening)

@@ -141,8 +141,6 @@ void tExpert::compile(tStatus2& status)
     if (type == expiration::noExpiration)
     {
         report(status, statuses::noExpirationForModule, sourceFile);
-        _watchdog.uncommit(status);
-        _blocks.uncommit(status);
         return;
     }
     _retriever.readChannelCoefficients(_watchdog.settings.expiration.calibrationCoefficients, status);
