@@ -194,12 +194,10 @@ void tBulk::fillRecords(uint32_t unitBytes, tStatus2& status)
     const uint32_t fromMemory = _subsystem.firstChannel().onboardOnly.currentValue;
 
     auto& engine = _subsystem.controller->settings.output;
-    engine.streamsSamples = 1;
     engine.requestCondition = 2;
     engine.slotMask = _subsystem.deltaSigmaSlots;
     engine.samplesPerChannel = continuous ? UINT64_MAX : samples;
     engine.onboardMemoryOnly = fromMemory;
-    engine.usesBulkTransfer = 1;
     _subsystem.layOutScan(_dma->getStreamID(), _subsystem.widestSampleBytes, unitBytes, status);
 
     nKVMRX100::tOutputDMATransferSettings& link = _link.settings;
@@ -218,12 +216,6 @@ void tBulk::commit(tStatus2& status)
     controller.transferID = _link.getSettingsID();
     controller.dataID = overLink ? _link.getSettingsID() : _dma->getStreamID();
     if (overLink) _link.commit(1, status);
-}
-
-void tBulk::release(tStatus2& status)
-{
-    _dma->release(status);
-    _link.uncommit(status);
 }
 
 void tBulk::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
@@ -281,13 +273,6 @@ void tStreamed::commit(tStatus2& status)
     tBulk::commit(status);
     if (!streamsOverLink(_subsystem.context)) _chipAdaptor.commit(1, status);
     _adaptors.commit(status);
-}
-
-void tStreamed::release(tStatus2& status)
-{
-    if (status.isError()) return;
-    _adaptors.release(status);
-    withDroppedStatus([&](tStatus2& dropped) { tBulk::release(dropped); });
 }
 
 void tStreamed::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)

@@ -33,8 +33,7 @@ public:
     virtual void setSampleWidth(uint32_t bits, tStatus2&) = 0;
 };
 
-// The chassis's records of routes whose ends are only known once the task holds its hardware. The chassis empties them
-// at each compile, before its modules enter their routes.
+// The chassis's records of routes whose ends are only known once the task holds its hardware.
 struct tLentOutputRoutes
 {
     using tRecord = tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;

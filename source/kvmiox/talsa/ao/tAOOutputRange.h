@@ -30,7 +30,8 @@ public:
     // The channel refuses limits that the module can't reach, in the user's terms.
     void choose(const tExpertContext&, tScalingChannelExpert& channel, uint32_t channelIndex, tStatus2&);
 
-    // As the last choice that succeeded left them. Before that, these two are an error.
+    bool isChosen() const { return _dacSpan.high.isSet(); }
+    // Until then these two are an error.
     tLimits dacSpan(tStatus2&) const;
     tLimits outputLimits(tStatus2&) const;
     bool isBipolar() const { return _isBipolar; }

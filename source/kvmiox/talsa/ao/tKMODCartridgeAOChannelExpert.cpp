@@ -109,15 +109,12 @@ void tChannel::analyzeOutputRange(tStatus2& status)
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
     _resolution.setValueIfChanged(caps().resolution, status);
-    if (areAllVerified(_range.attributeList()) && _voltageUnits.verified) return;
     _range.choose(*_context, *this, _index, status);
-    markVerified(_range.attributeList(), status);
-    markVerified(listOf(&_voltageUnits), status);
 }
 
 double tChannel::weightOfOneCode(tStatus2& status)
 {
-    analyzeOutputRange(status);
+    if (!_range.isChosen()) analyzeOutputRange(status);
     if (status.isError()) return 1;
     const tLimits span = _range.dacSpan(status);
     return (span.high - span.low) / std::exp2(caps().resolution);
@@ -145,8 +142,6 @@ auto tChannel::getDACSettings(double updateRate, int32_t syncRole, tStatus2& sta
     _dacSettings.offsetCode = _range.offset.code();
     if (const tRateClasses* classes = caps().rateClasses)
         _dacSettings.rateClass = rateClassOf(*classes, routeMode == int32_t{outputRouteMode::streamed}, updateRate);
-    // An earlier verification may have overruled it for a role that the chassis no longer has.
-    _idleOutput.setValueIfChanged(_idleOutput.userDesiredValue, status);
     if (caps().idleOutput && syncRole != values::syncRole::none) requireIdleOutputOff(status);
     return _dacSettings;
 }

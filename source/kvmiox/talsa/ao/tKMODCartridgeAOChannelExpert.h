@@ -31,7 +31,6 @@ public:
                tWideView physicalName, uint32_t index, iCalibrationDataRetriever&, uint32_t dacSettingsID, tStatus2&);
     uint32_t getIndex() const { return _index; }
 
-    // Does nothing while no setting has changed.
     void analyzeOutputRange(tStatus2&);
     // These two work from that analysis.
     const tDACSettings& getDACSettings(double updateRate, int32_t syncRole, tStatus2&);

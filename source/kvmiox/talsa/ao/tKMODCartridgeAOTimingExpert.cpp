@@ -51,13 +51,7 @@ void tTiming::_commitIfUsed(tLentOutputRoutes::tRecord& record, tStatus2& status
 void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
 {
     if (!_chassis) report(status, statuses::wrongInterface);
-    if (status.isError()) return;
-    if (routeMode == outputRouteMode::none)
-    {
-        _actionBitRoute.release(status);
-        _interruptRoute.release(status);
-        return;
-    }
+    if (status.isError() || routeMode == outputRouteMode::none) return;
 
     // A single point is fetched as soon as the host has written it, and converted at the next tick.
     const bool isSinglePoint = valueOfAttribute<int32_t>(*_chassis, attributes::acquisitionType, status) ==
@@ -66,9 +60,9 @@ void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
     const tWideView source = isSinglePoint ? terminalNames::outputWriteTC : tWideView(sampleClock);
     _actionBitRoute.setSource(source, status);
     _actionBitRoute.compile(status);
-    if (!_interruptRoute.isInitialized()) return;
+    if (!_interruptRoute.isInitialized() || routeMode == outputRouteMode::actionBit) return;
     _interruptRoute.setSource(source, status);
-    routeMode == outputRouteMode::actionBit ? _interruptRoute.release(status) : _interruptRoute.compile(status);
+    _interruptRoute.compile(status);
 }
 
 void tTiming::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
@@ -111,13 +105,11 @@ public:
         if (routeMode == outputRouteMode::none)
         {
             _routes[softwarePulse].compile(status);
-            _routes[clockPulse].release(status);
         }
         else
         {
             _routes[clockPulse].setSource(_sampleClockTerminal(status), status);
             _routes[clockPulse].compile(status);
-            _routes[softwarePulse].release(status);
             _lentRoutes.sampleClock->settings.addDevice(_context->device, status);
             _commitIfUsed(*_lentRoutes.sampleClock, status);
             _commitIfUsed(*_lentRoutes.triggers, status);

@@ -131,7 +131,7 @@ void tTiming::verifyTiming(tStatus2& status)
     computePulseWidths(status);
 }
 
-// From the module's own limit, and not from what a slower timebase made of it the last time.
+// From the module's own limit: the timing is verified twice, before and after the chassis has made all modules agree.
 double tTiming::coerceMaximumRate(double timebase, tStatus2& status)
 {
     const double limit = _maximumRate.userDesiredValue;
@@ -210,8 +210,6 @@ void tTiming::describeChannels(const tBaseKFPX_AO_DSACalibrationDataRetriever& r
     if (status.isError()) return;
     auto& timing = _controller.settings.timing;
     _controller.settings.miscID = miscID;
-    timing.channelIndices.clear();
-    timing.idleOutputCodes.clear();
     timing.idleOutputCodes.resize(_context->product->aoCaps.module->channelCount);
     if (!checkAllocation(timing.idleOutputCodes, status)) return;
     std::ranges::fill(timing.idleOutputCodes, unusedChannelCode);
@@ -253,7 +251,7 @@ void tTiming::routeTimebase(tStatus2& status)
     };
     const bool isOwn = isSource(context.device, aoTimebase) || isSource(context.device, aoTimebaseHF);
     _controller.settings.timing.timebaseSource = isOwn;
-    if (isOwn) return _routes.release({timebaseToSlot, timebaseIntoModule}, status);
+    if (isOwn) return;
 
     tCaseInsensitiveWString source = fullTerminalName(context, context.chassis, given, status);
     tCaseInsensitiveWString destination = slotTerminal(context, u"ExportOversample", status);
@@ -273,7 +271,7 @@ void tTiming::routeTimebase(tStatus2& status)
     if (isDirect) destination = fullTerminalName(context, context.device, aoTimebaseHF, status);
     _routes[timebaseToSlot].setInverted(!isDirect, status);
     _routes[timebaseToSlot].compile(source, destination, status);
-    isDirect ? _routes[timebaseIntoModule].release(status) : _routes[timebaseIntoModule].compile(status);
+    if (!isDirect) _routes[timebaseIntoModule].compile(status);
 }
 
 // If so, the source gets the name that it has on that path. Within one chassis the ordinary path will do.

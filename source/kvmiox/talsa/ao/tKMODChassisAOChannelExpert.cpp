@@ -24,7 +24,7 @@ tChannel::tKMODChassisAOChannelExpert()
 {}
 
 void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name, uint32_t channelIndex,
-                     iChannelExpert* parent, tChassisChannelExpert* peer, tStatus2& status)
+                     iChannelExpert* parent, tStatus2& status)
 {
     _channelIndex = channelIndex;
     _setUp(context, hashes::tKMODChassisAOChannelExpertAttributeHash{}, name, parent, status);
@@ -33,7 +33,7 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     _dacID.setAllValues(nKVRTL100::noRuntimePrimitiveID, status);
     for (tEnumAttribute* attribute : {&_rawFormat, &_routeMode}) attribute->setAllValues(0, status);
     for (tU32Attribute* attribute : {&_hasIdleOutput, &_slotNumber}) attribute->setAllValues(0, status);
-    _takeOverFrom(peer, status);
+    _takeOverFrom(nullptr, status);
 }
 
 tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2& status)

@@ -20,9 +20,8 @@ public:
 
     tKMODChassisAOChannelExpert();
 
-    // It starts with the transfer values of its peer, an earlier channel of the task.
     void setUp(const tExpertContext&, const tCaseInsensitiveWString& name, uint32_t channelIndex,
-               iChannelExpert* parent, tChassisChannelExpert* peer, tStatus2&);
+               iChannelExpert* parent, tStatus2&);
 
     iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
     {

@@ -96,14 +96,11 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 {
     if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
     const nKVMRX100::tChannelCaps* channelCaps = findChannelCaps(place, status);
-    // Its module may be one that had none at the last verification.
-    _timing->heedModulesIn(tKMODChassisAOTimingExpert::allSlots, status);
     iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
 
     auto channel = takeNew(new tKMODChassisAOChannelExpert, status);
-    if (channel)
-        channel->setUp(_context, name, static_cast<uint32_t>(channelCaps->index), parent, firstOf(_channels), status);
+    if (channel) channel->setUp(_context, name, static_cast<uint32_t>(channelCaps->index), parent, status);
     return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status, sourceFile);
 }
 

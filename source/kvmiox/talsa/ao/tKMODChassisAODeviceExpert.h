@@ -51,8 +51,10 @@ private:
     const nKVMRX100::tChannelCaps* findChannelCaps(const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) const;
 
     // In ..._compile.cpp.
-    void mergeTransferAttributes(tKMODChassisAOChannelExpert&, tStatus2&);
-    void checkModulesCanRegenerate(tStatus2&);
+    void shareTransferWishes(tStatus2&);
+    template <class T> bool shareWish(tAttribute<T> tChassisChannelExpert::*, tStatus2&);
+    void refuseDifference(const tChassisChannelExpert&, uint32_t attributeID, tStatus2&) const;
+    void checkOnboardMemory(tStatus2&);
     int32_t settleBufferSize(tStatus2&);
     void orderChannelsBySlot(tStatus2&);
     void settleTransferAttributes(int32_t mechanism, tStatus2&);
@@ -61,8 +63,6 @@ private:
     iDataTransferSubExpert& suitedTransfer();
     void selectTransfer(tStatus2&);
     void settleOnboardBufferSize(uint32_t samples, tStatus2&);
-
-    bool _mechanismIsSet = false; // on some channel
 
     std::unique_ptr<tKMODChassisAOTimingExpert> _timing;
     tWaitForNextSampleClockExpert _waiting;

@@ -18,16 +18,6 @@ constexpr uint64_t defaultBufferSize = 1000;
 constexpr uint32_t defaultUsbRequestSize = 32768;
 constexpr uint32_t defaultUsbRequestCount = 4;
 
-// 0 when there is none.
-uint32_t firstDifference(const tChannel& one, const tChannel& other)
-{
-    for (const auto member : {&tChannel::mechanism, &tChannel::condition})
-        if ((one.*member).currentValue != (other.*member).currentValue) return (one.*member).getID();
-    for (const auto member : {&tChannel::usbRequestSize, &tChannel::usbRequestCount})
-        if ((one.*member).currentValue != (other.*member).currentValue) return (one.*member).getID();
-    return one.onboardOnly.currentValue != other.onboardOnly.currentValue ? one.onboardOnly.getID() : 0;
-}
-
 template <class Key> void sortBy(std::span<std::unique_ptr<tChassisChannelExpert>> channels, Key keyOf)
 {
     sortByInsertion(
@@ -51,33 +41,57 @@ void tExpert::analyzeChannels(tStatus2& status)
     if (isOnboardOnly() && !_timing->isOnDemand() && _channels.size() > caps().regenerationChannels)
         report(status, statuses::tooManyChannelsForOnboardMemory, sourceFile);
 
-    _mechanismIsSet = _output.usbRequestSizeIsSet = _output.usbRequestCountIsSet = false;
-    for (const auto& channel : _channels) mergeTransferAttributes(asAOChannel(channel), status);
-    if (isOnboardOnly()) checkModulesCanRegenerate(status);
-    _timing->beginAnalysis(slotMaskOf(_channels, status), status);
+    shareTransferWishes(status);
+    if (isOnboardOnly()) checkOnboardMemory(status);
+    _timing->chooseSegment(slotMaskOf(_channels, status), status);
 }
 
-void tExpert::mergeTransferAttributes(tChannel& channel, tStatus2& status)
+void tExpert::shareTransferWishes(tStatus2& status)
+{
+    _output.mechanismIsSet = shareWish(&tChannel::mechanism, status);
+    shareWish(&tChannel::condition, status);
+    _output.usbRequestSizeIsSet = shareWish(&tChannel::usbRequestSize, status);
+    _output.usbRequestCountIsSet = shareWish(&tChannel::usbRequestCount, status);
+    const tU32Attribute& ofFirst = _output.firstChannel().onboardOnly;
+    for (const auto& channel : _channels)
+        if (asAOChannel(channel).onboardOnly.currentValue != ofFirst.currentValue)
+            refuseDifference(*channel, ofFirst.getID(), status);
+}
+
+// What the user has set on some channels holds for all. Answers whether there is anything.
+template <class T> bool tExpert::shareWish(tAttribute<T> tChassisChannelExpert::*member, tStatus2& status)
+{
+    const tAttribute<T>* wish = nullptr;
+    for (const auto& channel : _channels)
+    {
+        const tAttribute<T>& its = (*channel).*member;
+        if (!its.isSetByUser()) continue;
+        if (!wish) wish = &its;
+        if (its.currentValue != wish->currentValue) refuseDifference(*channel, its.getID(), status);
+    }
+    for (const auto& channel : _channels)
+        if (wish) ((*channel).*member).setValueIfChanged(wish->currentValue, status);
+    return wish != nullptr;
+}
+
+void tExpert::refuseDifference(const tChassisChannelExpert& channel, uint32_t attributeID, tStatus2& status) const
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(channel.getName(), status);
-    if (const uint32_t id = firstDifference(channel, _output.firstChannel()))
-        report(status, statuses::channelsDiffer, sourceFile)
-            .item(reportItem::attributeID, id)
-            .item(reportItem::deviceGUID, _context.device);
-    _mechanismIsSet |= channel.mechanism.isSetByUser();
-    _output.usbRequestSizeIsSet |= channel.usbRequestSize.isSetByUser();
-    _output.usbRequestCountIsSet |= channel.usbRequestCount.isSetByUser();
-
-    if (!isOnboardOnly()) return;
-    if (_output.regenerationMode.currentValue != values::regenerationMode::allow)
-        report(status, statuses::onboardMemoryNeedsRegeneration, sourceFile);
-    if (_mechanismIsSet && channel.mechanism.currentValue == mechanism::programmedIO)
-        report(status, statuses::onboardMemoryWithProgrammedIO, sourceFile);
+    report(status, statuses::channelsDiffer, sourceFile)
+        .item(reportItem::attributeID, attributeID)
+        .item(reportItem::deviceGUID, _context.device);
 }
 
-void tExpert::checkModulesCanRegenerate(tStatus2& status)
+void tExpert::checkOnboardMemory(tStatus2& status)
 {
+    if (status.isError()) return;
+    const tChannelNameStatusAppender guard(_output.firstChannel().getName(), status);
+    if (_output.regenerationMode.currentValue != values::regenerationMode::allow)
+        report(status, statuses::onboardMemoryNeedsRegeneration, sourceFile);
+    if (_output.mechanismIsSet && _output.firstChannel().mechanism.currentValue == mechanism::programmedIO)
+        report(status, statuses::onboardMemoryWithProgrammedIO, sourceFile);
+
     const tU32Attribute& wish = _output.firstChannel().onboardOnly;
     for (iDeviceExpert* expert : _modules)
     {
@@ -122,16 +136,15 @@ void tExpert::compile(tStatus2& status)
     _commitWatchers(status);
 }
 
-// Answers the mechanism that goes with it. Both start from what was asked for, not from what an earlier compile chose.
+// Answers the mechanism that goes with it.
 int32_t tExpert::settleBufferSize(tStatus2& status)
 {
     tU64Attribute& buffer = _output.bufferSize;
-    const tEnumAttribute& asked = _output.firstChannel().mechanism;
-    int32_t chosen = _mechanismIsSet ? asked.currentValue : asked.userDesiredValue;
-    const bool wantsProgrammedIO = _mechanismIsSet && chosen == mechanism::programmedIO;
+    int32_t chosen = _output.firstChannel().mechanism.currentValue;
+    const bool wantsProgrammedIO = _output.mechanismIsSet && chosen == mechanism::programmedIO;
     const bool isUnbuffered = _timing->isOnDemand() || _timing->isSinglePoint();
 
-    uint64_t size = buffer.userDesiredValue;
+    uint64_t size = buffer.currentValue;
     if (!buffer.isSetByUser() && size == 0 && !wantsProgrammedIO) size = defaultBufferSize;
     if (caps().singlePoint && _timing->isSinglePoint())
     {
@@ -141,16 +154,15 @@ int32_t tExpert::settleBufferSize(tStatus2& status)
                 .conflictingAttribute(attributes::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
         size = 0;
     }
-    if (isUnbuffered && size != 0 && !buffer.isSetByUser() && !_mechanismIsSet)
+    if (isUnbuffered && size != 0 && !buffer.isSetByUser() && !_output.mechanismIsSet)
     {
-        buffer.resetToDefault(status);
-        size = buffer.currentValue;
+        size = buffer.defaultValue;
         chosen = mechanism::programmedIO;
     }
     if (wantsProgrammedIO && !isUnbuffered) report(status, statuses::programmedIOWhenClocked, sourceFile);
     buffer.setValueIfChanged(size, status);
 
-    if (size == 0 || _mechanismIsSet) return chosen;
+    if (size == 0 || _output.mechanismIsSet) return chosen;
     return caps().defaultMechanism == 0 ? mechanism::dma : mechanism::usbBulk;
 }
 
@@ -198,7 +210,6 @@ void tExpert::describeChannels(tStatus2& status)
                           : _timing->usesEngine()       ? outputRouteMode::streamed
                                                         : outputRouteMode::none;
     tVector<uint32_t> addresses, dacIDs;
-    _output.widestSampleBytes = 0;
     for (const auto& each : _channels)
     {
         tChannel& channel = asAOChannel(each);
@@ -216,7 +227,6 @@ void tExpert::describeChannels(tStatus2& status)
 
 void tExpert::describeModules(tStatus2& status)
 {
-    _output.deltaSigmaSlots = 0;
     for (iDeviceExpert* expert : _modules)
     {
         auto* module = castTo<iKMODCartridgeAODeviceExpert>(expert, status);
@@ -226,7 +236,6 @@ void tExpert::describeModules(tStatus2& status)
         if (context.product->aoCaps.module->soundAndVibration)
             _output.deltaSigmaSlots |= static_cast<uint16_t>(bitOfSlot(context.slotIndex));
     }
-    _output.deltaSigmaSlots &= slotMaskOf(_channels, status);
 }
 
 iDataTransferSubExpert& tExpert::suitedTransfer()
@@ -237,14 +246,10 @@ iDataTransferSubExpert& tExpert::suitedTransfer()
     return _streamed;
 }
 
-// Anew at every compile: channels and modules may have changed as well as the timing.
 void tExpert::selectTransfer(tStatus2& status)
 {
     if (status.isError()) return;
-    _pickTransfer(suitedTransfer(), {&_onboard, &_streamed, &_singlePoint, &_immediate}, status);
-    auto& controller = _timing->controller().settings.controller;
-    controller.transferID = controller.dataID = noRuntimePrimitiveID;
-
+    _transfer = &suitedTransfer();
     // The other two pass through the chassis's stream memory, of which output has half.
     const bool hasOwnMemory = _transfer == &_immediate || _transfer == &_onboard;
     const uint32_t samples =

@@ -48,19 +48,9 @@ void tExpert::addModuleTimingExpert(iTimingExpert& expert, tStatus2& status)
 {
     auto* module = castTo<iKMODCartridgeAOTimingExpert>(&expert, status);
     if (status.isError()) return;
-    if (!_joinedModules.tryAppend(module)) report(status, statuses::outOfMemory);
+    if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
     module->joinChassis(*this, {&_syncPulse.routesToModules, &_clockRoutes, &_triggerRoutes}, status);
-    heedModulesIn(allSlots, status);
-}
-
-void tExpert::heedModulesIn(uint32_t slots, tStatus2& status)
-{
-    if (status.isError()) return;
-    _modules.clear();
-    for (iKMODCartridgeAOTimingExpert* module : _joinedModules)
-        if ((slots & bitOfSlot(module->getContext().slotIndex)) != 0 && !_modules.tryAppend(module))
-            report(status, statuses::outOfMemory);
-    _syncPulse.findModulesThatNeedPulse(_modules, status);
+    _syncPulse.addModule(*module, status);
 }
 
 bool tExpert::_isAvailable(uint32_t attribute, tStatus2& status) const

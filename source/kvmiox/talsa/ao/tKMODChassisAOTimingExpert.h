@@ -16,17 +16,13 @@ public:
     static inline tClassKey<tKMODChassisAOTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisTimingExpert>(this, key); }
 
-    static constexpr uint32_t allSlots = UINT32_MAX;
-
     tKMODChassisAOTimingExpert();
 
     // Only once, and before all else but the framework's interfaces. The context outlives the expert.
     void initialize(const tExpertContext&, tStatus2&);
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
-    // A module stays in the task when its channels are taken back, but only those in these slots have a say.
-    void heedModulesIn(uint32_t slots, tStatus2&);
     // The first step of a verification, before a strategy of several chassis has its turn.
-    void beginAnalysis(uint32_t slotsWithChannels, tStatus2&);
+    void chooseSegment(uint32_t slotsWithChannels, tStatus2&);
 
     // Before and after the modules' device experts analyse their timing.
     void analyzeOutputTimingEngine(bool onboardOnly, tStatus2&);
@@ -66,7 +62,6 @@ private:
     bool isStartedByCommand() const;
 
     // In ..._verify.cpp.
-    void forgetLastCompile(tStatus2&);
     void chooseEngine(bool onboardOnly, tStatus2&);
     void checkDeltaSigmaTiming(tStatus2&);
     void aggregateModuleTiming(tStatus2&);
@@ -90,8 +85,7 @@ private:
     void fillControllerRecord(bool buffered, tStatus2&);
     void attachEngineRetrieval(bool driverChooses, tStatus2&);
 
-    tOutputModuleList _joinedModules;
-    tOutputModuleList _modules; // those of them that have a say
+    tOutputModuleList _modules;
 
     tU32Attribute _allowsDefaultRate{attributes::allowDefaultSampleClockRate};
     tU32Attribute _engineOnDemand{attributes::useOutputControllerOnDemand};

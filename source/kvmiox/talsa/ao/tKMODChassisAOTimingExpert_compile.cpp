@@ -24,8 +24,6 @@ void tExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
     if (status.isError()) return;
     _controller.settings.controller.engineMask =
         _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint()) : 1u << _engineOfChassis;
-    _syncPulse.clearRoutes(status);
-    _clearRoutes(status);
     // Already now, so that it stands before the records that name it.
     if (_usesEngine) _controller.commit(1, status);
 
@@ -39,13 +37,7 @@ void tExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
     if (!status.isError()) _timeSync.commitTimestamps(status);
     compileTriggers(status);
     _clockExport.exportToTerminals(_engineTerminal(tEngineSignal::sampleClock, status), 0, status);
-    if (_usesEngine)
-        fillControllerRecord(buffered, status);
-    else
-    {
-        _withdrawRoutes(status);
-        _controller.uncommit(status);
-    }
+    if (_usesEngine) fillControllerRecord(buffered, status);
     _compileFilters(status);
 
     if (!_context->numbersEngines()) return;
@@ -56,8 +48,8 @@ void tExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
 void tExpert::compileSampleClock(tStatus2& status)
 {
     if (usesEngineOnDemand() && !isOnDemand()) report(status, statuses::controllerOptionNeedsOnDemand, sourceFile);
+    if (!_usesEngine) return;
     const tWideView terminal = _engineTerminal(tEngineSignal::sampleClock, status);
-    if (!_usesEngine) return _clock.release(status);
     if (isOnDemand())
         return _clock.route(_engineTerminal(tEngineSignal::sampleClockTimebase, status), terminal, 0, status);
 
@@ -78,10 +70,7 @@ void tExpert::routeSampleClock(tWideView destination, tStatus2& status)
         _context->terminals->splitTerminalNameForDevice(_clock.getSource(), _context->device, owner, local, status);
     if (owner != _context->device) return _clock.specifyEdge({}, status);
 
-    if (_clockIsExternal)
-        _clockFilter.setSource(_clock.getSource(), status);
-    else
-        _clockFilter.forgetSourceLine();
+    if (_clockIsExternal) _clockFilter.setSource(_clock.getSource(), status);
     _clockFilter.setDestination(_clock.getDestination(), status);
     _clock.specifyEdge(_clockFilter.passthroughGroup(status), status);
 }
@@ -117,9 +106,9 @@ void tExpert::allowRateChanges(tStatus2& status)
 {
     const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded() &&
                            _timebase.getCoercedRate(status).isSet();
-    _rate.committal = isAllowed && !status.isError() ? &_rateCommittal : nullptr;
-    if (isAllowed)
-        _rateCommittal.computeRateRange(_rate.currentValue, divisorLimits().least, divisorLimits().most, status);
+    if (!isAllowed || status.isError()) return;
+    _rate.committal = &_rateCommittal;
+    _rateCommittal.computeRateRange(_rate.currentValue, divisorLimits().least, divisorLimits().most, status);
 }
 
 void tExpert::compileTriggers(tStatus2& status)

@@ -117,7 +117,7 @@ void tExpert::compileTimebase(tStatus2& status)
     if (!_usesEngine)
     {
         _timebaseTerminal.setValueIfChanged(to, status);
-        return _timebase.releaseRoute(status);
+        return;
     }
 
     const f64k rate = _divisor.isSetByUser() ? f64k() : _rate.currentValue;

@@ -17,16 +17,6 @@ namespace id = attributes;
 // Of a controller: the one with memory of its own.
 constexpr uint32_t regeneratingEngine = 6;
 
-template <class T> void startFromWish(tAttribute<T>& attribute, tStatus2& status)
-{
-    attribute.setValueIfChanged(attribute.userDesiredValue, status);
-}
-
-template <class T> void forgetExpertsChoice(tAttribute<T>& attribute, tStatus2& status)
-{
-    if (attribute.state == attributeState::setByExpert) attribute.resetToDefault(status);
-}
-
 // With its state, so that the module can tell what the user has chosen.
 template <class T> void mirror(const tAttribute<T>& own, iKMODCartridgeAOTimingExpert& module, tStatus2& status)
 {
@@ -46,13 +36,8 @@ template <class T> T largestOf(const tOutputModuleList& modules, uint32_t attrib
 
 }
 
-void tExpert::beginAnalysis(uint32_t slotsWithChannels, tStatus2& status)
+void tExpert::chooseSegment(uint32_t slotsWithChannels, tStatus2& status)
 {
-    heedModulesIn(slotsWithChannels, status);
-    // The last choice of a common timebase must not complete what the user has said of it since.
-    forgetExpertsChoice(_timebase.source(), status);
-    forgetExpertsChoice(_timebase.rate(), status);
-
     const nKVMRX100::tBackplaneCaps& backplane = _context->chassisCaps();
     if (backplane.segments <= 1) return;
     setSegment(firstSegmentWith(slotsWithChannels, backplane).value_or(0),
@@ -65,7 +50,6 @@ void tExpert::beginAnalysis(uint32_t slotsWithChannels, tStatus2& status)
 void tExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)
 {
     if (status.isError()) return;
-    forgetLastCompile(status);
     _refuseSinglePointOnDemand({sourceFile}, status);
     _usesEngine = !isOnDemand() || usesEngineOnDemand();
 
@@ -79,18 +63,6 @@ void tExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)
 
     if (_syncPulse.isNeeded()) checkDeltaSigmaTiming(status);
     pushTimingToModules(status);
-}
-
-// What was coerced for other settings must not be taken for the user's wish.
-void tExpert::forgetLastCompile(tStatus2& status)
-{
-    attachEngineRetrieval(false, status);
-    _clock.source.retrieval = nullptr;
-    startFromWish(_rate, status);
-    startFromWish(_clock.source, status);
-    startFromWish(_timebase.source(), status);
-    startFromWish(_timebase.rate(), status);
-    startFromWish(_divisor, status);
 }
 
 void tExpert::chooseEngine(bool onboardOnly, tStatus2& status)

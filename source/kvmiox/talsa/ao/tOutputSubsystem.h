@@ -44,7 +44,8 @@ struct tOutputSubsystem
 
     uint32_t widestSampleBytes = 0;
     uint16_t deltaSigmaSlots = 0;
-    // Some channel was told them.
+    // By the user, on some channel.
+    bool mechanismIsSet = false;
     bool usbRequestSizeIsSet = false;
     bool usbRequestCountIsSet = false;
 };

@@ -17,17 +17,11 @@ void tOutputSyncPulse::initialize(const tExpertContext& context, tMIOAttributeMa
     _settling.settings.timingControllerID = timingControllerID;
 }
 
-void tOutputSyncPulse::findModulesThatNeedPulse(const tOutputModuleList& ofTask, tStatus2& status)
+void tOutputSyncPulse::addModule(iKMODCartridgeAOTimingExpert& module, tStatus2& status)
 {
-    if (status.isError()) return;
-    _modules.clear();
-    _settling.settings.slotMask = 0;
-    for (iKMODCartridgeAOTimingExpert* module : ofTask)
-    {
-        if (!module->queryTimingAttributePtr(attributes::syncPulseTerminal, status)) continue;
-        if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
-        _settling.settings.slotMask |= bitOfSlot(module->getContext().slotIndex);
-    }
+    if (status.isError() || !module.queryTimingAttributePtr(attributes::syncPulseTerminal, status)) return;
+    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
+    _settling.settings.slotMask |= bitOfSlot(module.getContext().slotIndex);
 }
 
 tWideView tOutputSyncPulse::line() const
@@ -90,15 +84,8 @@ void tOutputSyncPulse::commit(bool hasStartTrigger, tStatus2& status)
 {
     if (status.isError() || !isNeeded()) return;
     _commitGenerator(status);
-    if (hasStartTrigger)
-        _settling.uncommit(status);
-    else
-        _settling.commit(1, status);
-
-    if (routesOfChassis.settings.routes.empty())
-        routesOfChassis.uncommit(status);
-    else
-        routesOfChassis.commit(1, status);
+    if (!hasStartTrigger) _settling.commit(1, status);
+    if (!routesOfChassis.settings.routes.empty()) routesOfChassis.commit(1, status);
 }
 
 void tOutputSyncPulse::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)

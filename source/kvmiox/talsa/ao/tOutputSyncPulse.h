@@ -14,7 +14,8 @@ class tOutputSyncPulse final : public tSyncPulse
 {
 public:
     void initialize(const tExpertContext&, tMIOAttributeMap&, uint32_t timingControllerID, tStatus2&);
-    void findModulesThatNeedPulse(const tOutputModuleList& ofTask, tStatus2&);
+    void addModule(iKMODCartridgeAOTimingExpert&, tStatus2&);
+    // Those that need the pulse.
     const tOutputModuleList& modules() const { return _modules; }
     bool isNeeded() const { return !_modules.empty(); }
     // A strategy has given the task the generator of another chassis.

@@ -35,7 +35,7 @@ void tSinglePoint::checkSettings(tStatus2& status)
     constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tChassisAOHWTSPDataTransferSubExpert";
     refuseSinglePointOnRemoteHost(_subsystem.context, status);
     const tEnumAttribute& mechanism = _subsystem.firstChannel().mechanism;
-    if (mechanism.state != attributeState::installedDefault && mechanism.currentValue != programmedIO)
+    if (_subsystem.mechanismIsSet && mechanism.currentValue != programmedIO)
         report(status, statuses::singlePointNeedsProgrammedIO, sourceFile)
             .conflictingAttribute(mechanism.getID(), mechanism.currentValue);
     _subsystem.refuseWaitModeIfSet(sourceFile, status);
@@ -61,7 +61,6 @@ void tSinglePoint::compile(tStatus2& status)
     auto& engine = _subsystem.controller->settings.output;
     engine.streamsSamples = 0;
     engine.requestCondition = 2;
-    engine.onboardMemoryOnly = 0;
     engine.usesBulkTransfer = 0;
     _subsystem.layOutScan(_records.getUserID(), widest, widest, status);
 
@@ -80,14 +79,6 @@ void tSinglePoint::commit(tStatus2& status)
     _terminal = _records.terminal(_subsystem.channelCount() * sampleBytes);
     _records.commit(status);
     _adaptors.commit(status);
-}
-
-void tSinglePoint::release(tStatus2& status)
-{
-    if (status.isError()) return;
-    _waiting.setSupervisorID(noRuntimePrimitiveID);
-    _adaptors.release(status);
-    _records.release(status);
 }
 
 void tSinglePoint::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)

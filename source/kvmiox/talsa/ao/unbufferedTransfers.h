@@ -23,7 +23,6 @@ public:
     void initialize(tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
-    void release(tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
@@ -44,7 +43,6 @@ public:
     void initialize(uint32_t dacSettingsID, tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2& status) override { _transfer.commit(1, status); }
-    void release(tStatus2& status) override { _transfer.uncommit(status); }
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:

@@ -1,6 +1,7 @@
 // When the samples of an analog-output task come out: its clock and its engine.
 #include "fixtures/taskRecords.h"
 #include "fixtures/traces.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/timingRecords.h"
@@ -188,6 +189,17 @@ TEST(OutputRateChange, takesEffectWhileTheTaskRunsAndStaysForTheNextRun)
         EXPECT_EQ(bench.stepTimes(20), (tTimes{0, 1, 2, 3, 7, 11}));
         EXPECT_EQ(engineOf(task.unreserve()).output.divisor, 320000u);
     }
+}
+
+TEST(OutputRateChange, givesWayToTheUsersDivisorAtTheNextVerification)
+{
+    tOutputBench bench{fourOutputs};
+    tOutputTask task(u"mod1/ao0");
+    task.clock(10).set(sampleClockTimebaseDivisor, 80000u).reserve().set(sampleClockRate, 250.0);
+    EXPECT_EQ(task.get<uint32_t>(sampleClockTimebaseDivisor), 320000u);
+    EXPECT_EQ(task.unreserve().get<uint32_t>(sampleClockTimebaseDivisor), 80000u);
+    EXPECT_EQ(task.get<double>(sampleClockRate), 1000);
+    EXPECT_EQ(differenceFromNewTask(task.task), "");
 }
 
 TEST(OutputRateChange, thatIsRefusedLeavesTheOldRate)

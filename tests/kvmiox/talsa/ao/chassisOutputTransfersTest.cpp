@@ -350,21 +350,48 @@ TEST(OutputTransfers, settingsThatNoneOfThemServesAreRefused)
 
 TEST(OutputTransfers, allChannelsHaveToAgreeOnThem)
 {
+    using namespace values::outputDataTransferCondition;
     tOutputBench bench{fourOutputs};
-    for (const auto& [id, value] : tSettings{{aoTransferMechanism, mechanism::usbBulk},
-                                             {aoTransferCondition, values::outputDataTransferCondition::halfDepth},
-                                             {aoUsbRequestSize, 8192u},
-                                             {aoUsbRequestCount, 2u},
-                                             {aoUseOnlyOnboardMemory, 1u}})
+    for (const auto& [id, one, other] : {std::tuple(aoTransferMechanism, mechanism::usbBulk, mechanism::programmedIO),
+                                         {aoTransferCondition, halfDepth, fullDepth},
+                                         {aoUsbRequestSize, 8192, 16384},
+                                         {aoUsbRequestCount, 2, 3},
+                                         {aoUseOnlyOnboardMemory, 1, 0}})
     {
         tOutputTask task(u"mod1/ao0:1");
-        const tStatus2 status = task.clock(1000).set(onChannels(u"mod1/ao1"), id, value).verify().takeStatus();
+        task.clock(1000).set(onChannels(u"mod1/ao0"), id, one).set(onChannels(u"mod1/ao1"), id, other);
+        const tStatus2 status = task.verify().takeStatus();
         EXPECT_EQ(status.code(), statuses::channelsDiffer);
         EXPECT_TRUE(descriptionText(status).starts_with("43:" + std::to_string(id))) << descriptionText(status);
-
-        // A channel that comes later follows the others.
-        if (id != aoUseOnlyOnboardMemory) task.set(id, value).verify().add(u"mod1/ao2").verify();
     }
+}
+
+TEST(OutputTransfers, channelsWithoutAWishFollowTheOthersWheneverTheyCame)
+{
+    tOutputBench bench{fourOutputs};
+    tOutputTask task(u"mod1/ao0:1");
+    task.clock(1000).verify().set(onChannels(u"mod1/ao1"), aoUsbRequestSize, 8192).verify().add(u"mod1/ao2").verify();
+    for (const auto* channel : {u"mod1/ao0", u"mod1/ao1", u"mod1/ao2"})
+        EXPECT_EQ(task.get<uint32_t>(onChannels(channel), aoUsbRequestSize), 8192u);
+}
+
+TEST(OutputTransfers, whatAChannelTellsOfThemCanBeSetOnIt)
+{
+    const tSettings clocked{{sampleTimingType, values::sampleTimingType::sampleClock}};
+    const std::pair<const char*, tSettings> cases[] = {
+        {usb, {}},          {usb, clocked},        {network, {}},
+        {network, clocked}, {controller, clocked}, {controller, clocked + tSettings{{acquisitionType, singlePoints}}}};
+    for (const auto& [chassis, settings] : cases)
+        for (const uint32_t id : {aoTransferMechanism, aoTransferCondition, aoUsbRequestSize, aoUsbRequestCount})
+        {
+            if (chassis != usb && (id == aoUsbRequestSize || id == aoUsbRequestCount)) continue;
+            SCOPED_TRACE(std::string(chassis) + " " + std::to_string(id) + " case " + std::to_string(settings.size()));
+            tOutputBench bench{chassis, fourOutputs};
+            tOutputTask task(u"mod1/ao0:1");
+            const auto told = setAll(task, settings).get<int32_t>(onChannels(u"mod1/ao1"), id);
+            task.set(onChannels(u"mod1/ao1"), id, told).verify();
+            EXPECT_EQ(task.takeCode(), 0);
+        }
 }
 
 TEST(OutputTransfers, aChannelThatCouldNotBeMadeHasNoPlaceInTheScan)
