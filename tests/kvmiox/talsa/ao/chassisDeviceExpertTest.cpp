@@ -76,9 +76,11 @@ TEST(OutputChassis, thatKeepsTimeIsWatchedForLossOfSynchronisationIfTheUserWants
 {
     tOutputBench bench{controller, fourOutputs};
     tOutputTask task(u"mod1/ao0");
-    task.clock(1000).set(syncUnlockBehavior, values::syncUnlockBehavior::monitor).verify();
-    EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task).driverID,
-              theRecord<tOutputTimingControllerSettings>(task).getRuntimePrimitiveID(task.status));
+    task.clock(1000).set(syncUnlockBehavior, values::syncUnlockBehavior::monitor);
+    EXPECT_EQ(task.peek<uint32_t>(onDevice(), outputSyncUnlocked), 1u) << "it has joined no domain yet";
+    const auto& monitor = theRecord<tKMODChassisSyncMonitorSettings>(task.verify());
+    EXPECT_EQ(monitor.isInitiallyCoherent, 1u);
+    EXPECT_EQ(monitor.driverID, theRecord<tOutputTimingControllerSettings>(task).getRuntimePrimitiveID(task.status));
     EXPECT_EQ(task.get<uint32_t>(outputSyncUnlocked), 0u);
     task.set(syncUnlockBehavior, values::syncUnlockBehavior::ignore).verify();
     EXPECT_TRUE(task.records<tKMODChassisSyncMonitorSettings>().empty());
