@@ -153,7 +153,7 @@ bool tTimeStrategy::isApplicable(tStatus2& status)
     return false;
 }
 
-// Any other wish has made the task go by signals.
+// The user has asked for one of these, or for none: with any other the chassis would go by signals.
 void tTimeStrategy::configureLocalTimebases(tStatus2& status)
 {
     constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
