@@ -47,13 +47,6 @@ void tCollector::registerProvider(iControlProviderExpert& expert, tNesting ofCom
     if (!status.isError() && !_providers.tryAppend({&expert, ofCommit, ofStart})) report(status, statuses::outOfMemory);
 }
 
-void tCollector::clear(tStatus2& status)
-{
-    if (status.isError()) return;
-    for (tVector<tControlOperation>* list : {&_commit, &_start, &_stop, &_uncommit}) list->clear();
-    _providers.clear();
-}
-
 void tCollector::gather(const tPhase& phase, tOperations& list, tStatus2& status) const
 {
     const auto askProviders = [&](tNesting wanted) {

@@ -19,7 +19,9 @@ tImmedDigSettingsBuilder::~tImmedDigSettingsBuilder()
 {
     if (!_parts) return;
     for (const auto& port : _parts->lineTree->subdevices())
-        withDroppedStatus([&](tStatus2& dropped) { removeSubdevice(*port, dropped); });
+        if (port->immediateID != noRuntimePrimitiveID)
+            withDroppedStatus(
+                [&](tStatus2& dropped) { _parts->task->freeRuntimePrimitiveID(port->immediateID, dropped); });
 }
 
 void tImmedDigSettingsBuilder::initialize(const tDigDeviceParts& parts, std::string_view primitiveName,
@@ -48,21 +50,11 @@ void tImmedDigSettingsBuilder::publish(tSubdeviceNode& port, tStatus2& status)
     const std::string_view supervisor = _populateIDAndAdditionalSettings(*record, port, status);
 
     nKVEXL200::iTaskFacade& task = *_parts->task;
-    if (port.immediateID == noRuntimePrimitiveID)
-        port.immediateID = task.allocateRuntimePrimitiveID(status);
-    else
-        task.removePrimitiveSettings(port.immediateID, tEnvironmentID::kernelMode(), status);
+    port.immediateID = task.allocateRuntimePrimitiveID(status);
     record->setRuntimePrimitiveID(port.immediateID, status);
     if (status.isError()) return;
     task.addPrimitiveSettings(*record, supervisor, tEnvironmentID::kernelMode(), status);
     port.immediateSettings = std::move(record);
-}
-
-void tImmedDigSettingsBuilder::removeSubdevice(tSubdeviceNode& port, tStatus2& status)
-{
-    if (status.isError() || port.immediateID == noRuntimePrimitiveID) return;
-    _parts->task->freeRuntimePrimitiveID(std::exchange(port.immediateID, noRuntimePrimitiveID), status);
-    port.immediateSettings = nullptr;
 }
 
 std::unique_ptr<tImmedDigSettings> tImmedDigSettingsBuilder::_createNewSettings(tStatus2& status)
@@ -93,17 +85,14 @@ class tOnDemandStreamBuilder final : public iDigStreamBuilder
 public:
     ~tOnDemandStreamBuilder() override
     {
-        withDroppedStatus([&](tStatus2& dropped) { removeFromRuntime(dropped); });
+        for (const uint32_t id : _ids)
+            withDroppedStatus([&](tStatus2& dropped) { _parts->task->freeRuntimePrimitiveID(id, dropped); });
     }
 
     void initialize(const tDigDeviceParts& parts, tStatus2&) override { _parts = &parts; }
 
-    // The new records take the IDs of the old ones, so that the same channels give the same records.
     void compile(tStatus2& status) override
     {
-        for (const uint32_t id : _ids) _parts->task->removePrimitiveSettings(id, tEnvironmentID::kernelMode(), status);
-        _idsInUse = 0;
-        _reader = _writer = {};
         if (status.isError()) return;
         tChannelGroup& channels = *_parts->channelGroup;
         _reader = addStream(kImmedDigReaderSupName, kDigCombiningReaderSupName, tStreamFlavor::input, status);
@@ -111,15 +100,6 @@ public:
         if (!channels.isOutput()) return;
         _writer = addStream(kImmedDigWriterSupName, kDigSplittingWriterSupName, tStreamFlavor::output, status);
         channels.setOutputStreamID(_writer.primitiveID, status);
-    }
-
-    void removeFromRuntime(tStatus2& status) override
-    {
-        if (status.isError()) return;
-        for (const uint32_t id : _ids)
-            withOwnStatus(status, [&](tStatus2& own) { _parts->task->freeRuntimePrimitiveID(id, own); });
-        _ids.clear();
-        _reader = _writer = {};
     }
 
     void addTerminals(nKVEXL200::iItemAdder<const tTerminal*>& terminals, bool& handled, tStatus2& status) override
@@ -148,12 +128,10 @@ private:
 
     uint32_t addRecord(nKVRTL100::iPrimitiveSettings& record, std::string_view supervisor, tStatus2& status)
     {
-        if (!status.isError() && !_ids.reserve(_idsInUse + 1)) report(status, statuses::outOfMemory);
-        const bool needsNewID = _idsInUse == _ids.size();
-        const uint32_t id = needsNewID ? _parts->task->allocateRuntimePrimitiveID(status) : _ids[_idsInUse];
+        if (!status.isError() && !_ids.reserve(_ids.size() + 1)) report(status, statuses::outOfMemory);
+        const uint32_t id = _parts->task->allocateRuntimePrimitiveID(status);
         if (status.isError()) return noRuntimePrimitiveID;
-        if (needsNewID) _ids.append(id);
-        ++_idsInUse;
+        _ids.append(id);
         record.setRuntimePrimitiveID(id, status);
         _parts->task->addPrimitiveSettings(record, supervisor, tEnvironmentID::kernelMode(), status);
         return id;
@@ -161,7 +139,6 @@ private:
 
     const tDigDeviceParts* _parts = nullptr;
     tVector<uint32_t> _ids;
-    size_t _idsInUse = 0;
     tTerminal _reader;
     tTerminal _writer;
 };

@@ -17,9 +17,7 @@ public:
     ~tImmedDigSettingsBuilder() override;
 
     virtual void initialize(const tDigDeviceParts&, std::string_view primitiveName, tStatus2&);
-    // Each port gets a new record, under the ID that it had.
     void compile(tStatus2&);
-    void removeSubdevice(tSubdeviceNode&, tStatus2&);
 
 protected:
     virtual std::unique_ptr<nKVDGR110::tImmedDigSettings> _createNewSettings(tStatus2&);
@@ -46,8 +44,6 @@ public:
     virtual void initialize(const tDigDeviceParts&, tStatus2&) = 0;
     // After the immediate settings builder's.
     virtual void compile(tStatus2&) = 0;
-    virtual void removeSubdevice(const tSubdeviceNode&, tStatus2&) {}
-    virtual void removeFromRuntime(tStatus2&) = 0;
 };
 
 // Reads and writes the ports whenever the user does.

@@ -14,9 +14,7 @@ void tChannelGroup::initialize(const tDigDeviceParts& parts, tStatus2& status)
 void tChannelGroup::compile(tStatus2& status)
 {
     for (const auto& channel : _channels) channel->compile(status);
-    if (status.isError()) return;
-    _lastDirection = getDirection();
-    _parts->lineTree->layOutStream();
+    if (!status.isError()) _parts->lineTree->layOutStream();
 }
 
 void tChannelGroup::setCoercedAndMarkVerified(tStatus2& status)
@@ -37,7 +35,7 @@ void tChannelGroup::remove(tWideView name)
 
 tDigChannelType tChannelGroup::getDirection() const
 {
-    return _channels.empty() ? _lastDirection : _channels.front()->getChannelType();
+    return _channels.empty() ? tDigChannelType::input : _channels.front()->getChannelType();
 }
 
 void tChannelGroup::setInputStreamID(uint32_t id, tStatus2& status)

@@ -26,7 +26,7 @@ void tDigDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr 
     if (!status.isError()) _parts.channelGroup->initialize(_parts, status);
     if (!status.isError()) _immediateBuilder = _createImmedSettingsBuilder(status);
     if (!status.isError()) _immediateBuilder->initialize(_parts, nKVDGR100::kImmedDigPrimName, status);
-    _replaceStreamBuilder(createOnDemandStreamBuilder(status), status);
+    _useStreamBuilder(createOnDemandStreamBuilder(status), status);
 }
 
 void tDigDeviceExpert::addChildExpert(iDeviceExpert& child, tStatus2& status)
@@ -46,6 +46,7 @@ iChannelExpert* tDigDeviceExpert::createChannel(const tCaseInsensitiveWString& n
     return status.isError() ? nullptr : channel;
 }
 
+// Only a refused channel is taken back, and the task ends its experts then. So its lines stay in the tree.
 void tDigDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (checkAllocation(name, status)) _parts.channelGroup->remove(name);
@@ -90,33 +91,17 @@ std::unique_ptr<tChannelGroup> tDigDeviceExpert::_createChannelGroup(tStatus2& s
     return takeNew(new tChannelGroup, status);
 }
 
-void tDigDeviceExpert::_removeUnusedSubdevices(tStatus2& status)
-{
-    if (status.isError()) return;
-    for (const auto& port : _parts.lineTree->subdevices())
-    {
-        if (port->lineMask != 0) continue;
-        _immediateBuilder->removeSubdevice(*port, status);
-        _streamBuilder->removeSubdevice(*port, status);
-    }
-    if (!status.isError()) _parts.lineTree->removeUnusedSubdevices();
-}
-
 void tDigDeviceExpert::_compileChannels(iControlProviderExpert* provider, tStatus2& status)
 {
-    _removeUnusedSubdevices(status);
-    if (status.isError()) return;
-    _parts.collector->clear(status);
     if (provider) _parts.collector->registerProvider(*provider, tNesting::inner, tNesting::inner, status);
     _parts.channelGroup->compile(status);
 }
 
-void tDigDeviceExpert::_replaceStreamBuilder(std::unique_ptr<iDigStreamBuilder> builder, tStatus2& status)
+void tDigDeviceExpert::_useStreamBuilder(std::unique_ptr<iDigStreamBuilder> builder, tStatus2& status)
 {
     if (!builder) report(status, statuses::missingObject);
     if (status.isError()) return;
     builder->initialize(_parts, status);
-    if (_streamBuilder && !status.isError()) _streamBuilder->removeFromRuntime(status);
     if (!status.isError()) _streamBuilder = std::move(builder);
 }
 

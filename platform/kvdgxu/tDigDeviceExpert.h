@@ -47,12 +47,10 @@ protected:
     virtual std::unique_ptr<tLineTree> _createLineTree(tStatus2&);
     virtual std::unique_ptr<tChannelGroup> _createChannelGroup(tStatus2&);
 
-    // With their records.
-    void _removeUnusedSubdevices(tStatus2&);
-    // The first steps of a compile: that, a collector with only this provider in it, and the channel group.
+    // The first steps of a compile: the collector gets this provider, and the channel group compiles.
     void _compileChannels(nKVEXL200::iControlProviderExpert* provider, tStatus2&);
-    // Initializes the new builder and then withdraws the old one, which stays after an error.
-    void _replaceStreamBuilder(std::unique_ptr<iDigStreamBuilder>, tStatus2&);
+    // Initializes it. After an error the one before stays.
+    void _useStreamBuilder(std::unique_ptr<iDigStreamBuilder>, tStatus2&);
 
     bool _hasChannels() const { return _parts.channelGroup && !_parts.channelGroup->channels().empty(); }
     bool _isOutput() const { return _parts.channelGroup->isOutput(); }

@@ -34,7 +34,7 @@ public:
     void add(std::unique_ptr<tDigChannelExpert>, tStatus2&);
     void remove(tWideView name);
 
-    // That of the first channel. Without one it stays what it was at the last compile.
+    // That of the first channel.
     tDigChannelType getDirection() const;
     bool isOutput() const { return getDirection() == tDigChannelType::output; }
 
@@ -47,7 +47,6 @@ protected:
 
 private:
     tVector<std::unique_ptr<tDigChannelExpert>> _channels;
-    tDigChannelType _lastDirection = tDigChannelType::input;
 };
 
 // Nothing is null once the device expert is initialized.

@@ -11,28 +11,22 @@ namespace nKVMEX100
 namespace
 {
 
-// Compares the channels of a group, one after the other, with the first.
+// What the user has set on any channel of a group holds for all of them. Two that were set have to be the same.
 class tAgreement
 {
 public:
     tAgreement(uint32_t line, tStatus2& status) : _line(line), _status(status) {}
 
-    void beginChannel(tDigChannelExpert& channel)
-    {
-        _isFirst = !_channel;
-        _channel = &channel;
-    }
+    void beginChannel(tDigChannelExpert& channel) { _channel = &channel; }
 
     template <class T> void take(tChannelSetting<T>& setting, uint32_t id)
     {
         tAttribute<T>* attribute =
             typedAttribute<T>(static_cast<nKVEXL200::iAttributeProvider&>(*_channel), id, _status);
         if (!attribute) return;
-        // The current value is what an earlier compile settled, which a new channel hasn't heard of.
         const T value = attribute->userDesiredValue;
-        if (_isFirst) setting = {value};
-        setting.setByUser |= attribute->isSetByUser();
-        if (value != setting.value) _differing.append(id);
+        if (setting.setByUser && attribute->isSetByUser() && value != setting.value) _differing.append(id);
+        if (!setting.setByUser) setting = {value, attribute->isSetByUser()};
     }
 
     void endChannel(const tGUID& device)
@@ -47,7 +41,6 @@ private:
     const uint32_t _line;
     tStatus2& _status;
     tDigChannelExpert* _channel = nullptr;
-    bool _isFirst = true;
     tVector<uint32_t> _differing;
 };
 

@@ -80,7 +80,6 @@ struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
     tVector<uint32_t> risingEdgeMasks;
     tVector<uint32_t> fallingEdgeMasks;
     uint32_t claimsOutsideLines = 0; // whether those get immediate records, which make them inputs
-    uint32_t lastImmediateMask = 0;
     uint32_t exportedSignalLine = specialValue::none;
     uint32_t changeDetectionID = noRuntimePrimitiveID;
 };
@@ -135,7 +134,7 @@ struct tCDIOParts
     nKVDGX100::iDigControlProviderExpert* collector = nullptr;
 };
 
-// Has the channels agree on their transfer, and writes that into the device node at every compile.
+// Has the channels agree on their transfer, and writes that into the device node.
 class tCDIOChannelGroup final : public nKVDGX100::tChannelGroup
 {
 public:

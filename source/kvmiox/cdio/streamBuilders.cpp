@@ -111,7 +111,6 @@ void tInput::compileReaders(tStatus2& status)
     _terminal = {tEnvironmentID::kernelMode(), source.sampleBytes, _changeDetection.getSettingsID(),
                  nKVEXS200::tStreamFlavor::input};
     _parts.channelGroup->setInputStreamID(_terminal.primitiveID, status);
-    withdrawDMA(status);
 }
 
 void tInput::compileChangeDetection(tStatus2& status)
@@ -135,11 +134,10 @@ void tInput::compileChangeDetection(tStatus2& status)
     node.changeDetectionID = _changeDetection.getSettingsID();
 
     const uint32_t outside = allPorts(masks.outside);
-    if (outside == node.lastImmediateMask) return;
+    if (outside == 0) return;
     _outsideLinesRecord->lines = outside;
     _completeImmedDigSettings(*_outsideLinesRecord, status);
     _outsideLines.commit(0, status);
-    if (!status.isError()) node.lastImmediateMask = outside;
 }
 
 void tInput::compileDMA(tStatus2& status)
@@ -168,23 +166,6 @@ void tInput::compileDMA(tStatus2& status)
     _transfer.settings.finite = node.isFinite();
     _transfer.commit(1, status);
     _parts.channelGroup->setInputStreamID(_dma->getStreamID(), status);
-}
-
-void tInput::withdrawDMA(tStatus2& status)
-{
-    withOwnStatus(status, [&](tStatus2& own) { _transfer.uncommit(own); });
-    withOwnStatus(status, [&](tStatus2& own) { _dma->release(own); });
-}
-
-void tInput::removeFromRuntime(tStatus2& status)
-{
-    if (status.isError()) return;
-    withdrawDMA(status);
-    withOwnStatus(status, [&](tStatus2& own) { _changeDetection.uncommit(own); });
-    withOwnStatus(status, [&](tStatus2& own) { _outsideLines.uncommit(own); });
-    _readers.removeFromRuntime(status);
-    _parts.node->changeDetectionID = noRuntimePrimitiveID;
-    _parts.node->lastImmediateMask = 0;
 }
 
 void tInput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
@@ -290,12 +271,6 @@ void tOutput::describeEnd(tStatus2& status)
     record.endCount = static_cast<int32_t>(node.isFinite() ? node.samplesPerChannel : node.bufferSize);
     record.fifoThreshold = static_cast<int32_t>(
         fifoThresholdOf(node.output.condition.value, _parts.capabilities->streamCaps().outputFIFO));
-}
-
-void tOutput::removeFromRuntime(tStatus2&)
-{
-    withDroppedStatus([&](tStatus2& dropped) { _transfer.uncommit(dropped); });
-    withDroppedStatus([&](tStatus2& dropped) { _dma->release(dropped); });
 }
 
 void tOutput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)

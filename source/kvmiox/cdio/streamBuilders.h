@@ -43,7 +43,6 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void compile(tStatus2&) override;
-    void removeFromRuntime(tStatus2&) override;
     void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
 
     void addCommitControlOperations(tControlList&, tStatus2&) override;
@@ -60,7 +59,6 @@ private:
     void compileReaders(tStatus2&);
     void compileChangeDetection(tStatus2&);
     void compileDMA(tStatus2&);
-    void withdrawDMA(tStatus2&);
 
     tSettingsManager<nKVMRX100::tCDI_DMATransferSettings> _transfer;
     tSettingsManager<nKVMRX100::tChangeDetectionSettings> _changeDetection;
@@ -78,8 +76,6 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void compile(tStatus2&) override;
-    // Reports nothing. The read-back records go with the builder.
-    void removeFromRuntime(tStatus2&) override;
     void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
 
     void addCommitControlOperations(tControlList&, tStatus2&) override;

@@ -11,33 +11,26 @@ void tPortReaders::initialize(const tCDIOParts& parts, tStatus2& status)
 {
     if (status.isError()) return;
     _parts = parts;
-    _readers.clear();
-    if (!_readers.resize(parts.capabilities->getSubdevices().size())) report(status, statuses::outOfMemory);
     _combining.initialize(*parts.task, tEnvironmentID::kernelMode(), tNarrowString(kDigCombiningReaderSupName), status);
 }
 
-auto tPortReaders::readerOf(uint32_t port, tStatus2& status) -> tReader*
+auto tPortReaders::addReader(tStatus2& status) -> tReader*
 {
+    std::unique_ptr<tOwnedReader> made = status.isError() ? nullptr : takeNew(new tOwnedReader, status);
+    if (made && !_readers.tryAppend(std::move(made))) report(status, statuses::outOfMemory);
     if (status.isError()) return nullptr;
-    if (_readers[port]) return _readers[port].get();
-    std::unique_ptr<tOwnedReader> reader = takeNew(new tOwnedReader, status);
-    if (!reader) return nullptr;
+    tReader* reader = _readers.back().get();
     reader->initialize(*_parts.task, tEnvironmentID::kernelMode(), tNarrowString(kImmedDigReaderSupName), status);
-    return status.isError() ? nullptr : (_readers[port] = std::move(reader)).get();
+    return status.isError() ? nullptr : reader;
 }
 
 tPortReaders::tSource tPortReaders::compile(tCombining combining, uint32_t leastSampleBytes, tStatus2& status)
 {
-    for (const auto& reader : _readers)
-        if (reader) reader->uncommit(status);
-    if (status.isError()) return {};
-
     tSource source;
     auto& combined = _combining.settings.parts;
-    combined.clear();
     for (const auto& port : _parts.lineTree->subdevices())
     {
-        tReader* reader = readerOf(port->number, status);
+        tReader* reader = addReader(status);
         if (!reader) return {};
         // A reader also fills the gap up to the next port, which may begin another segment's word.
         const nKVDGX100::tSubdeviceNode* next = _parts.lineTree->subdeviceFrom(port->number + 1);
@@ -52,20 +45,9 @@ tPortReaders::tSource tPortReaders::compile(tCombining combining, uint32_t least
     }
     checkAllocation(combined, status);
 
-    if (combining == onlySeveral && combined.size() < 2)
-    {
-        _combining.uncommit(status);
-        return source;
-    }
+    if (combining == onlySeveral && combined.size() < 2) return source;
     _combining.commit(1, status);
     return {_combining.getSettingsID(), source.sampleBytes};
-}
-
-void tPortReaders::removeFromRuntime(tStatus2& status)
-{
-    for (const auto& reader : _readers)
-        if (reader) withOwnStatus(status, [&](tStatus2& own) { reader->uncommit(own); });
-    withOwnStatus(status, [&](tStatus2& own) { _combining.uncommit(own); });
 }
 
 void tReadBackStream::initialize(const tCDIOParts& parts, tStatus2& status)
@@ -80,19 +62,11 @@ void tReadBackStream::compile(uint32_t wordBytes, tStatus2& status)
 {
     const auto [sourceID, sampleBytes] = _ports.compile(tPortReaders::onlySeveral, wordBytes, status);
     if (status.isError()) return;
-    if (sourceID == noRuntimePrimitiveID) return _stream.uncommit(status);
-
     _stream.settings.sourceID = sourceID;
     _stream.settings.sampleBytes = sampleBytes;
     _stream.commit(0, status);
     _terminal = {tEnvironmentID::kernelMode(), sampleBytes, _stream.getSettingsID(), nKVEXS200::tStreamFlavor::input};
     _parts.channelGroup->setInputStreamID(_stream.getSettingsID(), status);
-}
-
-void tReadBackStream::removeFromRuntime(tStatus2& status)
-{
-    _ports.removeFromRuntime(status);
-    _stream.uncommit(status);
 }
 
 void tReadBackStream::addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>& terminals, tStatus2& status) const

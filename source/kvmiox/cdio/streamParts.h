@@ -26,25 +26,23 @@ public:
     };
     struct tSource
     {
-        uint32_t id = noRuntimePrimitiveID; // none without a port, unless they are always combined
+        uint32_t id = noRuntimePrimitiveID;
         uint32_t sampleBytes = 0;
     };
 
     void initialize(const tCDIOParts&, tStatus2&);
     tSource compile(tCombining, uint32_t leastSampleBytes, tStatus2&);
-    // Also under an error.
-    void removeFromRuntime(tStatus2&);
 
 private:
     using tReader = tSettingsManager<nKVDGR100::tImmedDigStreamSettings>;
     struct tOwnedReader : tReader, tPlatformAllocated
     {};
 
-    // Made when it is first needed. Null after an error.
-    tReader* readerOf(uint32_t port, tStatus2&);
+    // Null after an error.
+    tReader* addReader(tStatus2&);
 
     tCDIOParts _parts;
-    tVector<std::unique_ptr<tOwnedReader>> _readers; // by port
+    tVector<std::unique_ptr<tOwnedReader>> _readers;
     tSettingsManager<nKVDGR100::tSplittingCombiningSettings> _combining;
 };
 
@@ -55,7 +53,6 @@ public:
     void initialize(const tCDIOParts&, tStatus2&);
     // Also tells the channel group.
     void compile(uint32_t wordBytes, tStatus2&);
-    void removeFromRuntime(tStatus2&);
     void addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>&, tStatus2&) const;
 
 private:

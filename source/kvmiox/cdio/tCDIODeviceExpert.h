@@ -64,7 +64,7 @@ private:
     void checkChannelsCanBeBuffered(tStatus2&);
     void routeSampleClock(tStatus2&);
     void takeSampleCount(tStatus2&);
-    void useStreamBuilderFor(uint32_t kind, tStatus2&);
+    void useTimedStreamBuilder(tStatus2&);
 
     // tCDIODeviceExpert_transfer.cpp
     tDirection direction();

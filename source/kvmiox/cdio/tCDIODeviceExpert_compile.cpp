@@ -108,22 +108,19 @@ void tCDIODeviceExpert::compile(tStatus2& status)
     else
         compileClocked(status);
 
-    useStreamBuilderFor(kind, status);
+    _correlated.node->kind = kind;
+    if (kind != digitalTransfer::onDemand) useTimedStreamBuilder(status);
     _parts.channelGroup->setCoercedAndMarkVerified(status);
     _immediateBuilder->compile(status);
     _streamBuilder->compile(status);
 }
 
-void tCDIODeviceExpert::useStreamBuilderFor(uint32_t kind, tStatus2& status)
+void tCDIODeviceExpert::useTimedStreamBuilder(tStatus2& status)
 {
-    if (status.isError() || _hasStreamBuilderFor(kind)) return;
     constexpr char output[] = "nKVMEX100::tKMODChassisCDIOOutputStreamSettingsBuilder";
-    if (kind == digitalTransfer::onDemand)
-        _useStreamBuilder(createOnDemandStreamBuilder(status), kind, status);
-    else if (_isOutput())
-        _useStreamBuilder(newInstanceOf<iDigStreamBuilder>(output, status), kind, status);
-    else
-        _useStreamBuilder(_createInputStreamBuilder(status), kind, status);
+    if (status.isError()) return;
+    _useStreamBuilder(
+        _isOutput() ? newInstanceOf<iDigStreamBuilder>(output, status) : _createInputStreamBuilder(status), status);
 }
 
 uint32_t tCDIODeviceExpert::compileChangeDetection(tStatus2& status)
@@ -179,8 +176,6 @@ void tCDIODeviceExpert::compileUnbufferedChangeDetection(tStatus2& status)
             .conflictingAttribute(attributes::diTransferMechanism, mechanism)
             .conflictingAttribute(attributes::inputBufferSize, buffer);
 
-    _clock.release(status);
-    _clockExport.release(status);
     takeSampleCount(status);
 }
 
@@ -197,9 +192,6 @@ void tCDIODeviceExpert::compileOnDemand(tStatus2& status)
         report(status, statuses::singlePointOnDemand, sourceFile, 556)
             .conflictingAttribute(attributes::sampleTimingType, _timingType.currentValue)
             .conflictingAttribute(attributes::inputBufferSize, _buffers.input.size.currentValue);
-    _clock.release(status);
-    _clockExport.release(status);
-    _changeExport.release(status);
     compileTransferOnDemand(status);
 }
 
@@ -209,7 +201,6 @@ void tCDIODeviceExpert::compileClocked(tStatus2& status)
         report(status, statuses::singlePointNotSupported, sourceFile, 577)
             .conflictingAttribute(attributes::sampleTimingType, _timingType.currentValue)
             .conflictingAttribute(attributes::inputBufferSize, _buffers.input.size.currentValue);
-    _changeExport.release(status);
     if (_exportedSignal.isSetByUser())
         report(status, statuses::signalNotAllowed, sourceFile, 593)
             .discreteRangeError(_exportedSignal.getID(), _exportedSignal.currentValue, std::span<const int32_t>());

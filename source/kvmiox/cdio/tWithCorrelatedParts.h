@@ -1,5 +1,5 @@
 // What the generic expert of correlated digital tasks and the timing chip's have in common, on their different bases:
-// the parts that they are made of, their device attributes, and when they need another stream builder.
+// the parts that they are made of, and their device attributes.
 #pragma once
 
 #include "kvmiox/cdio/correlatedParts.h"
@@ -50,26 +50,9 @@ protected:
     // That of the channels' direction.
     tDigitalBuffer& _buffer() { return this->_isOutput() ? _buffers.output : _buffers.input; }
 
-    // Both take a digitalTransfer. Only the builder of a task on demand serves both directions.
-    bool _hasStreamBuilderFor(uint32_t transfer) const
-    {
-        return transfer == _correlated.node->kind &&
-               (transfer == digitalTransfer::onDemand || this->_isOutput() == _builderIsForOutput);
-    }
-    void _useStreamBuilder(std::unique_ptr<nKVDGX100::iDigStreamBuilder> builder, uint32_t transfer, tStatus2& status)
-    {
-        this->_replaceStreamBuilder(std::move(builder), status);
-        if (status.isError()) return;
-        _correlated.node->kind = transfer;
-        _builderIsForOutput = this->_isOutput();
-    }
-
     tCDIOParts _correlated;
     tMIOAttributeMap _deviceAttributes;
     tDigitalBuffers _buffers;
-
-private:
-    bool _builderIsForOutput = false;
 };
 
 }

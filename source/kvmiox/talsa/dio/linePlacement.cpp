@@ -26,20 +26,6 @@ void moveLine(const tCDIOParts& parts, const tLineNode& line, tPlace place, tSta
         auto* owner = castTo<tVardoChassisDIOChannelExpert>(channel.get(), status);
         if (owner && owner->replaceLineNode(line, *moved, status)) return;
     }
-    parts.lineTree->removeLine(*moved);
-}
-
-// Ports come into the tree on the way, but none of the kind that is being emptied.
-template <class PlaceOf> void moveLinesOf(uint32_t kind, const tCDIOParts& parts, tStatus2& status, PlaceOf placeOf)
-{
-    for (tSubdeviceNode* port = parts.lineTree->subdeviceFrom(0); port && !status.isError();
-         port = parts.lineTree->subdeviceFrom(port->number + 1))
-        for (const std::unique_ptr<tLineNode>& line : port->lines)
-        {
-            if (!line || port->kind != kind) continue;
-            const tPlace place = placeOf(*line);
-            if (place.port != port->number) moveLine(parts, *line, place, status);
-        }
 }
 
 uint32_t roundedUp(uint32_t bytes, uint32_t unit)
@@ -53,19 +39,18 @@ void moveLinesToOwnPorts(const tCDIOParts& parts, tStatus2& status)
 {
     const nKVMRX100::tChassisCaps& chassis = parts.context().chassisCaps();
     const uint32_t ownLines = parts.capabilities->getSubdevices()[1].lineCount;
-    moveLinesOf(portKind::slotPort, parts, status, [&](const tLineNode& line) {
-        const uint32_t slot = line.subdevice.number - chassis.digitalPorts;
-        const uint32_t first = slot % chassis.slotStride * line.subdevice.lineCount;
-        return tPlace{2 * (slot / chassis.slotStride) + (first < ownLines ? 1 : 0), first % ownLines + line.number};
-    });
-}
-
-void moveLinesHome(const tCDIOParts& parts, tStatus2& status)
-{
-    moveLinesOf(portKind::ownPort, parts, status, [&](const tLineNode& line) {
-        const std::optional<tDigPhysicalChannel> home = parts.capabilities->findPhysicalChannelByName(line.name);
-        return home ? tPlace{home->subdevice, home->firstLine} : tPlace{line.subdevice.number, line.number};
-    });
+    // The own ports stand before those of the slots, and come into the tree on the way.
+    for (tSubdeviceNode* port = parts.lineTree->subdeviceFrom(chassis.digitalPorts); port && !status.isError();
+         port = parts.lineTree->subdeviceFrom(port->number + 1))
+    {
+        const uint32_t slot = port->number - chassis.digitalPorts;
+        const uint32_t first = slot % chassis.slotStride * port->lineCount;
+        const uint32_t ownPort = 2 * (slot / chassis.slotStride) + (first < ownLines ? 1 : 0);
+        for (const std::unique_ptr<tLineNode>& line : port->lines)
+            if (line && port->kind == portKind::slotPort)
+                moveLine(parts, *line, {ownPort, first % ownLines + line->number}, status);
+    }
+    parts.lineTree->removeUnusedSubdevices();
 }
 
 // The ports of serial modules fill whole words by themselves.

@@ -9,9 +9,7 @@
 namespace nKVMEX100
 {
 
-// Ports that lose their lines stay in the tree.
 void moveLinesToOwnPorts(const tCDIOParts&, tStatus2&);
-void moveLinesHome(const tCDIOParts&, tStatus2&);
 
 // For a backplane with several segments, each of which fills whole words of the scan.
 void layOutSegments(const tCDIOParts&);

@@ -39,21 +39,16 @@ void tDirectionExpert::initialize(const tExpertContext& context, const tModuleBl
 void tDirectionExpert::configure(const tLineDirections& lines, tStatus2& status)
 {
     if (status.isError()) return;
-    if (lines.inputs == 0 && lines.outputs == 0) return _manager.uncommit(status);
-
     auto& record = _manager.settings.direction;
-    const bool changed = record.inputLines != lines.inputs || record.outputLines != lines.outputs ||
-                         record.channelFlag != lines.channelFlag;
     record.inputLines = lines.inputs;
     record.outputLines = lines.outputs;
     record.channelFlag = lines.channelFlag;
     setTristated(lines.tristated);
-    _manager.commit(changed, status);
+    _manager.commit(1, status);
 }
 
 void tDirectionExpert::collectOperations(nKVDGX100::iDigControlProviderExpert& collector, tStatus2& status) const
 {
-    if (!_manager.isAdded()) return;
     auto up = collector.commitBlock(tPlacement::front);
     addOperation(up, _manager, controls::supervisor::commit, status);
     _blocks->addControlOperations(tPhase::commit, {.withLink = false}, up, status);
@@ -80,13 +75,6 @@ void tDirectionExpert::setTristated(uint32_t lines)
     record.tristatedLines = lines;
     record.undrivenLines = record.inputLines | lines;
     record.drivenLines = record.outputLines & ~lines;
-}
-
-void tKMODCartridgeParallelDIOScaleExpression::clear()
-{
-    byteOffsets.clear();
-    lineMasks.clear();
-    shifts.clear();
 }
 
 void tKMODCartridgeParallelDIOScaleExpression::addLine(uint32_t byteOfChassisPort, uint8_t lineMask,

@@ -35,7 +35,6 @@ class tKMODCartridgeParallelDIODirectionSubExpert
 {
 public:
     void initialize(const tExpertContext&, const tModuleBlocks&, tStatus2&);
-    // Without any line the record leaves the task.
     void configure(const tLineDirections&, tStatus2&);
     // Once the blocks are committed.
     void collectOperations(nKVDGX100::iDigControlProviderExpert&, tStatus2&) const;
@@ -55,7 +54,6 @@ private:
 // For each of the module's ports that the channel has lines in.
 struct tKMODCartridgeParallelDIOScaleExpression
 {
-    void clear();
     void addLine(uint32_t byteOfChassisPort, uint8_t lineMask, uint8_t firstLineOfPort, tStatus2&);
 
     tVector<uint32_t> byteOffsets;

@@ -146,11 +146,10 @@ void tExpert::analyze(tStatus2& status)
     const tChannelNameStatusAppender guard(_name, status);
     checkLinesCanServe(status);
     // The module keeps this setting, so a stored task has to bring it even at its default.
-    if (caps().channelOutputAttributes && !moduleValueEnable.verified && !moduleValueEnable.isSetByUser())
+    if (caps().channelOutputAttributes && !moduleValueEnable.isSetByUser())
         moduleValueEnable.set(attributeState::setByUser, moduleValueEnable.currentValue, status);
-    if (!_names.verified) tellChassisOfLines(status);
-    for (const auto& line : _lines)
-        if (!line->tristate.verified) line->copyToChassis(status);
+    tellChassisOfLines(status);
+    for (const auto& line : _lines) line->copyToChassis(status);
 }
 
 // An output can be read back, unless the flag asks for a true input. At every analysis, since a channel that was
@@ -215,7 +214,6 @@ void tExpert::splitPorts(tDigChannelExpert& ofChassis, bool isOnDemand, tStatus2
 
     for (auto* split : std::initializer_list<tKMODCartridgeParallelDIOScaleExpression*>{&_splitInput, &_splitOutput})
     {
-        split->clear();
         for (const auto& line : _lines)
             split->addLine(byte, static_cast<uint8_t>(1u << line->record->line), line->firstLineOfPort, status);
     }
@@ -276,7 +274,7 @@ void tExpert::routeLines(tWideView source, nKVDGX100::iDigControlProviderExpert&
     const tExpertContext& context = _module->context;
     for (const auto& line : _lines)
     {
-        if (!line->route.isInitialized()) line->route.initialize(context, {.defaultsToChassis = true}, status);
+        line->route.initialize(context, {.defaultsToChassis = true}, status);
         char16_t wire[32];
         nKVKIWANO_1_0::formatWide(wire, u"_slot%u/port0/line%u", context.slotNumber(), uint32_t{line->record->line});
         line->route.compile(source, fullTerminalName(context, context.chassis, +wire, status), status);
@@ -286,11 +284,6 @@ void tExpert::routeLines(tWideView source, nKVDGX100::iDigControlProviderExpert&
         line->route.addCommitControlOperations(up, status);
         line->route.addUncommitControlOperations(down, status);
     }
-}
-
-void tExpert::releaseLineRoutes(tStatus2& status)
-{
-    for (const auto& line : _lines) line->route.release(status);
 }
 
 }

@@ -54,7 +54,6 @@ public:
     bool isOutput(tStatus2&);
     // For clocked output: each line takes its level from the chassis's FIFO.
     void routeLines(tWideView source, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
-    void releaseLineRoutes(tStatus2&);
 
     iAttribute* queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2&) override;
     // The tristate attribute gives attributeLivesOnLines.

@@ -68,8 +68,6 @@ private:
     void commit(iAttribute& linePeriod, tStatus2&) override;
 
     // The compile.
-    void withdrawFIFO(tStatus2&);
-    void withdraw(tStatus2&);
     tLineDirections compileChannels(bool isOnDemand, tStatus2&);
     bool needsDataPath(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&);
     void checkRate(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&) const;

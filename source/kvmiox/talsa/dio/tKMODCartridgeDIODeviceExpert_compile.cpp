@@ -18,9 +18,7 @@ using tExpert = tKMODCartridgeDIODeviceExpert;
 
 void tExpert::_compile(tStatus2& status)
 {
-    if (!hasParent(status)) return;
-    for (const auto& channel : _channels) channel->releaseLineRoutes(status);
-    if (_channels.empty()) return withdraw(status);
+    if (!hasParent(status) || _channels.empty()) return;
     auto* timing = castTo<tTMX5CDIOTimingExpert>(_timingOfParent(status), status);
     if (!timing) return;
     const int32_t timingType = timing->timingType.getValue(status);
@@ -36,15 +34,8 @@ void tExpert::_compile(tStatus2& status)
     const tModuleClock clock{timing->timebaseRoutes(), sampleClock,
                              waitsForHost ? terminalNames::outputWriteTC : tWideView(sampleClock), isOutput};
 
-    if (!hasDataPath)
-        withdrawFIFO(status);
-    else if (isOutput)
-        compileOutputPath(clock, status);
-    else
-        compileInputPath(clock, status);
-
-    // A module may have no image for static use, and mustn't keep that of an earlier compile then.
-    _blocks.processor.settings.firmware = {};
+    if (hasDataPath && isOutput) compileOutputPath(clock, status);
+    if (hasDataPath && !isOutput) compileInputPath(clock, status);
     _blocks.loadFirmware(hasDataPath, status);
     if (isSerial())
         _serial.compile(hasDataPath ? &clock : nullptr, status);
@@ -66,22 +57,6 @@ tCaseInsensitiveWString tExpert::sampleClockOf(iTimingExpert& timing, bool isOut
     const tWideView terminal =
         terminalOf(tEngineSignal::sampleClock, _context.chassisCaps().engineScheme, engine, status);
     return fullTerminalName(_context, _context.chassis, terminal, status);
-}
-
-void tExpert::withdrawFIFO(tStatus2& status)
-{
-    _clockRoutes.release(status);
-    _blocks.fifo.uncommit(status);
-}
-
-// A module that has lost its channels is free for other tasks.
-void tExpert::withdraw(tStatus2& status)
-{
-    _serial.release(status);
-    withdrawFIFO(status);
-    if (!isSerial()) _directions.configure({}, status);
-    _filter.uncommit(status);
-    _blocks.uncommit(status);
 }
 
 tLineDirections tExpert::compileChannels(bool isOnDemand, tStatus2& status)
@@ -130,10 +105,7 @@ void tExpert::compileOutputPath(const tModuleClock& clock, tStatus2& status)
     const bool staysOnBoard = valueOfAttribute<uint32_t>(first, attributes::doUseOnlyOnboardMemory, status) != 0;
     char16_t fifo[32] = u"TalsaDigitalFifo";
     if (staysOnBoard || (!_context.numbersEngines() && !isSerial()))
-    {
-        withdrawFIFO(status);
         nKVKIWANO_1_0::formatWide(fifo, u"TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
-    }
     else
     {
         commitFIFO(true, isSerial() ? _forChannels.wordBits : 8, status);
@@ -172,7 +144,7 @@ void tExpert::routeClock(size_t route, tWideView source, const tModuleClock& clo
 
 void tExpert::commitFilter(tStatus2& status)
 {
-    if (_filterTicks == 0) return _filter.uncommit(status);
+    if (_filterTicks == 0) return;
     _filter.settings.filterCount = _filterTicks / 2 - 1;
     _collector->addCommit({_filter.getSettingsID(), controls::supervisor::commit}, tPlacement::front, status);
     _collector->addUncommit({_filter.getSettingsID(), controls::supervisor::uncommit}, tPlacement::end, status);

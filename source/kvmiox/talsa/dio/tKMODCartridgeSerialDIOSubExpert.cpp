@@ -46,10 +46,7 @@ void tSerialExpert::compile(const tModuleClock* clock, tStatus2& status)
     if (clock)
         followClock(*clock, status);
     else
-    {
         _routes.compile({softwarePulse}, status);
-        _routes.release({timedPulse, actionBitZero, actionBitOne}, status);
-    }
     _routes.compile({moduleClock, timer}, status);
 }
 
@@ -61,7 +58,6 @@ void tSerialExpert::followClock(const tModuleClock& clock, tStatus2& status)
     };
     _routes.setCollector(clock.routes);
     route(timedPulse, clock.sampleClock);
-    _routes[softwarePulse].release(status);
     route(actionBitZero, clock.valueIsReady);
     if (!clock.isOutput) return;
     route(actionBitOne, clock.sampleClock);

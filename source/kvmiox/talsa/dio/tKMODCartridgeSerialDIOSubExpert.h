@@ -32,7 +32,6 @@ public:
     void compile(const tModuleClock*, tStatus2&);
     // Once the blocks are committed.
     void collectOperations(bool isTimed, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
-    void release(tStatus2& status) { _routes.release(status); }
 
 private:
     void followClock(const tModuleClock&, tStatus2&);

@@ -32,12 +32,6 @@ public:
         _sentinel.commit(1, status);
     }
 
-    void removeFromRuntime(tStatus2& status) override
-    {
-        Builder::removeFromRuntime(status);
-        withDroppedStatus([&](tStatus2& dropped) { _sentinel.uncommit(dropped); });
-    }
-
 private:
     tResetSentinel _sentinel;
 };

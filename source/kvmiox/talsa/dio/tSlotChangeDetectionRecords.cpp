@@ -60,9 +60,7 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
         masks.outside[port] |= 1;
     }
 
-    withdrawSlots(status);
     tVector<uint32_t>& watching = event.settings.modules.changeDetectionIDs;
-    watching.clear();
     for (uint32_t port = chassis.immediateBase; port < masks.rising.size(); ++port)
     {
         const uint32_t index = port - chassis.immediateBase;
@@ -86,23 +84,6 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
     event.settings.modules.exportedSignalLine = _parts.node->exportedSignalLine;
     event.commit(1, status);
     _parts.node->changeDetectionID = event.getSettingsID();
-}
-
-void tSlotChangeDetectionRecords::withdrawSlots(tStatus2& status)
-{
-    for (const auto& slot : _slots)
-    {
-        if (!slot) continue;
-        withOwnStatus(status, [&](tStatus2& own) { slot->edges.uncommit(own); });
-        withOwnStatus(status, [&](tStatus2& own) { slot->outsideLines.uncommit(own); });
-    }
-}
-
-void tSlotChangeDetectionRecords::removeFromRuntime(tStatus2& status)
-{
-    withdrawSlots(status);
-    withOwnStatus(status, [&](tStatus2& own) { event.uncommit(own); });
-    _parts.node->changeDetectionID = noRuntimePrimitiveID;
 }
 
 void tSlotChangeDetectionRecords::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const

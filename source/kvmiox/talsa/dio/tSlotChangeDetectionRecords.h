@@ -23,8 +23,6 @@ public:
     void initialize(const tCDIOParts&, const tUse&, tStatus2&);
     // The segment is the one that takes the samples. Tells the device node the event's primitive.
     void commit(tEdgeMasks, uint32_t segment, tStatus2&);
-    // Also under an error.
-    void removeFromRuntime(tStatus2&);
     void addControlOperations(tPhase, tControlList&, tStatus2&) const;
 
     tSettingsManager<nKVMRX100::tKMODMultiCartridgeChangeDetectionSettings> event;
@@ -39,7 +37,6 @@ private:
 
     // Made when it is first needed. Null after an error.
     tSlot* slotAt(uint32_t index, uint32_t refusalLine, tStatus2&);
-    void withdrawSlots(tStatus2&);
 
     tCDIOParts _parts;
     const tUse* _use = nullptr;

@@ -135,14 +135,9 @@ void tExpert::compile(tStatus2& status)
 {
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
-    _removeUnusedSubdevices(status);
     chooseStreamDirection(status);
     describePorts(status);
-    if (drivesLinesDirectly())
-        moveLinesToOwnPorts(_correlated, status);
-    else
-        moveLinesHome(_correlated, status);
-    _removeUnusedSubdevices(status);
+    if (drivesLinesDirectly()) moveLinesToOwnPorts(_correlated, status);
     tellOnboardBufferSize(status);
 
     tTMX5CDIODeviceExpert::compile(status);
@@ -154,17 +149,15 @@ void tExpert::compile(tStatus2& status)
 
 void tExpert::chooseStreamDirection(tStatus2& status)
 {
-    _ports->usesOnlyOnboardMemory = false;
-    if (_hasChannels() && _isOutput())
-    {
-        iChannelExpert& first = *channels().front();
-        _ports->usesOnlyOnboardMemory =
-            valueOfAttribute<uint32_t>(first, attributes::doUseOnlyOnboardMemory, status) != 0;
-    }
+    // The channels haven't agreed yet.
+    if (_isOutput())
+        _ports->usesOnlyOnboardMemory = std::ranges::any_of(channels(), [&](const auto& channel) {
+            iChannelExpert& holder = *channel;
+            return valueOfAttribute<uint32_t>(holder, attributes::doUseOnlyOnboardMemory, status) != 0;
+        });
 
     const int32_t timingType = _timing().timingType.currentValue;
     const bool detectsChanges = timingType == timingTypes::changeDetection;
-    _ports->streamDirection = tPortRecord::notStreamed;
     if (timingType != timingTypes::sampleClock && !detectsChanges)
         refuseOnboardMemory(status);
     else if (_isOutput())
@@ -189,20 +182,16 @@ void tExpert::refuseOnboardMemory(tStatus2& status) const
             .item(reportItem::requiredValue, uint32_t{0});
 }
 
-// The chassis's own ports count as those of the slots, from which an earlier compile has moved their lines.
 void tExpert::describePorts(tStatus2& status)
 {
     if (status.isError()) return;
-    const auto homeOf = [&](const tDigSubdeviceCaps& port) -> const tDigSubdeviceCaps& {
-        return port.kind == portKind::ownPort ? _correlated.capabilities->getSubdevices()[caps().digitalPorts] : port;
-    };
     const auto ports = _correlated.lineTree->subdevices();
-    const tDigSubdeviceCaps first = ports.empty() ? tDigSubdeviceCaps() : homeOf(*ports.front());
+    const tSubdeviceNode& first = *ports.front();
     uint32_t width = first.lineCount;
     for (size_t i = 1; i < ports.size() && _ports->streamDirection != tPortRecord::notStreamed; ++i)
     {
-        if (homeOf(*ports[i]).kind != first.kind) report(status, statuses::portKindsDiffer);
-        width = std::max(width, homeOf(*ports[i]).lineCount);
+        if (ports[i]->kind != first.kind) report(status, statuses::portKindsDiffer);
+        width = std::max(width, ports[i]->lineCount);
     }
     _buffers.portWidth.set(attributeState::setByExpert, width, status);
     _correlated.node->portWidth = width;
@@ -241,7 +230,7 @@ void tExpert::_finishSettings(tStatus2& status)
         layOutSegments(_correlated);
 }
 
-// By their slots. A module that has lost its channels has no place in a scan.
+// By their slots.
 void tExpert::numberSerialModules(tStatus2& status)
 {
     for (iDeviceExpert* module : _children)
@@ -254,8 +243,7 @@ void tExpert::numberSerialModules(tStatus2& status)
 
 void tExpert::configurePriming(tStatus2& status)
 {
-    if (status.isError()) return;
-    if (!_isOutput() || _outputTiming.isSinglePoint()) return _priming.withdraw(status);
+    if (status.isError() || !_isOutput() || _outputTiming.isSinglePoint()) return;
     tPrimingPlan plan{.isDynamic = _ports->streamDirection == tPortRecord::streamedOut,
                       .isDirect = drivesLinesDirectly(),
                       .timingControllerID = _outputTiming.getControllerID()};

@@ -36,7 +36,6 @@ void tExpert::configure(const tPrimingPlan& plan, tStatus2& status)
 {
     if (status.isError()) return;
     _parts->collector->registerProvider(*this, tNesting::outer, tNesting::inner, status);
-    (plan.isDynamic ? _static : _dynamic).uncommit(status);
 
     tSettingsManager<tRecord>& manager = plan.isDynamic ? _dynamic : _static;
     tRecord& record = manager.settings;
@@ -64,8 +63,6 @@ void tExpert::listLines(tRecord::tPrimingRecord& priming, tStatus2& status) cons
             if (slot < _parts->context().chassisCaps().slotPositions) linesOfSlots[slot] |= lines;
     }
 
-    priming.slotMask = 0;
-    priming.slotLines.clear();
     for (uint32_t slot = 0; slot < linesOfSlots.size(); ++slot)
     {
         if (linesOfSlots[slot] == 0) continue;
@@ -73,12 +70,6 @@ void tExpert::listLines(tRecord::tPrimingRecord& priming, tStatus2& status) cons
         priming.slotLines.append(linesOfSlots[slot]);
     }
     checkAllocation(priming.slotLines, status);
-}
-
-void tExpert::withdraw(tStatus2& status)
-{
-    _dynamic.uncommit(status);
-    _static.uncommit(status);
 }
 
 // Serial modules are primed at the start.

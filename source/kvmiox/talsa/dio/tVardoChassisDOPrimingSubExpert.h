@@ -29,7 +29,6 @@ public:
     void initialize(const tCDIOParts&, const tModuleExperts&, tStatus2&);
     // After the ports have got their records.
     void configure(const tPrimingPlan&, tStatus2&);
-    void withdraw(tStatus2&);
 
     uint32_t getDynamicID() const { return _dynamic.getSettingsID(); }
 

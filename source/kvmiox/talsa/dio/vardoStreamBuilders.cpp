@@ -68,11 +68,10 @@ std::array<uint32_t, 2> tInput::bytesBySegment() const
     return bytesOfSlots(_parts, _parts.node->serial ? 4 : 1);
 }
 
-// Also a task that has lost its channels has a word in each scan.
 uint32_t tInput::getRawDataWidth() const
 {
     const auto [first, second] = bytesBySegment();
-    return std::max(first + second, _wordBytes());
+    return first + second;
 }
 
 void tInput::compile(tStatus2& status)
@@ -88,14 +87,6 @@ void tInput::compile(tStatus2& status)
 void tInput::_applyChangeDetectionMasks(tEdgeMasks masks, tStatus2& status)
 {
     _changes.commit(std::move(masks), _timing->getSegment(), status);
-}
-
-void tInput::removeFromRuntime(tStatus2& status)
-{
-    if (status.isError()) return;
-    tTMX5CDIOInputStreamSettingsBuilder::removeFromRuntime(status);
-    _adaptors.release(status);
-    _changes.removeFromRuntime(status);
 }
 
 void tInput::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
@@ -156,7 +147,7 @@ std::array<uint32_t, 2> tOutput::bytesBySegment() const
 uint32_t tOutput::getRawDataWidth() const
 {
     const auto [first, second] = bytesBySegment();
-    return std::max(first + second, _wordBytes());
+    return first + second;
 }
 
 uint32_t tOutput::_fifoSizeInBytes() const
@@ -174,13 +165,6 @@ void tOutput::compile(tStatus2& status)
     _adaptors.rebuild(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
     _adaptors.commit(status);
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
-}
-
-void tOutput::removeFromRuntime(tStatus2& status)
-{
-    if (status.isError()) return;
-    tTMX5CDIOOutputStreamSettingsBuilder::removeFromRuntime(status);
-    _adaptors.release(status);
 }
 
 void tOutput::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
@@ -218,13 +202,6 @@ void tChanges::compile(tStatus2& status)
     event.settings.finite = _parts.node->isFinite();
     event.settings.samplesPerChannel = _parts.node->samplesPerChannel;
     _changes.commit(collectEdgeMasks(_parts, status), _timing->getSegment(), status);
-}
-
-void tChanges::removeFromRuntime(tStatus2& status)
-{
-    if (status.isError()) return;
-    tTMX5ProgIOChangeDetectionStreamSettingsBuilder::removeFromRuntime(status);
-    _changes.removeFromRuntime(status);
 }
 
 void tChanges::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)

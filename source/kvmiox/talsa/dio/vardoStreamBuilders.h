@@ -22,7 +22,6 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void compile(tStatus2&) override;
-    void removeFromRuntime(tStatus2&) override;
     uint32_t getRawDataWidth() const override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
@@ -47,7 +46,6 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void compile(tStatus2&) override;
-    void removeFromRuntime(tStatus2&) override;
     uint32_t getRawDataWidth() const override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
@@ -77,7 +75,6 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void compile(tStatus2&) override;
-    void removeFromRuntime(tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:

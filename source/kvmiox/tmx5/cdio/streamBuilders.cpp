@@ -73,11 +73,8 @@ void tEngineStream::compile(tStatus2& status)
     if (status.isError()) return;
     const bool isSinglePoint = _parts.node->isSinglePoint();
     if (isSinglePoint)
-    {
-        releaseTransfer(status);
         _terminal = {tEnvironmentID::userMode(), getRawDataWidth(), _singlePointID,
                      _direction->isInput ? tStreamFlavor::input : tStreamFlavor::output};
-    }
     else if (_parts.node->bufferSize == 0)
         report(status, statuses::clockedWithoutBuffer, _direction->sourceFile, _direction->noBufferLine);
     else if (streamsOverLink(_context()))
@@ -132,19 +129,6 @@ void tEngineStream::_tellChipAcquisition(tStatus2& status)
                {waitMode, node.waitMode},
                {sleepSeconds, node.sleepMilliseconds / 1000.0}},
               status);
-}
-
-void tEngineStream::releaseTransfer(tStatus2& status)
-{
-    if (status.isError()) return;
-    withOwnStatus(status, [&](tStatus2& own) { _transfer->uncommit(own); });
-    withOwnStatus(status, [&](tStatus2& own) { _chipAdaptor.uncommit(own); });
-    withOwnStatus(status, [&](tStatus2& own) { _dma->release(own); });
-}
-
-void tEngineStream::removeFromRuntime(tStatus2& status)
-{
-    releaseTransfer(status);
 }
 
 void tEngineStream::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
@@ -339,13 +323,6 @@ void tOutput::_configureTimingChip(tStatus2& status)
         status);
 }
 
-void tOutput::removeFromRuntime(tStatus2& status)
-{
-    if (status.isError()) return;
-    tEngineStream::removeFromRuntime(status);
-    withOwnStatus(status, [&](tStatus2& own) { _readBack.removeFromRuntime(own); });
-}
-
 void tOutput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
 {
     tEngineStream::addTerminals(terminals, handled, status);
@@ -361,13 +338,6 @@ void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
 void tChanges::compile(tStatus2& status)
 {
     collectEdgeMasks(_parts, status);
-}
-
-void tChanges::removeFromRuntime(tStatus2& status)
-{
-    if (status.isError()) return;
-    _parts.node->changeDetectionID = noRuntimePrimitiveID;
-    _readers.removeFromRuntime(status);
 }
 
 void tChanges::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)

@@ -54,7 +54,6 @@ public:
     ~tTMX5CDIOStreamSettingsBuilder() override;
 
     void compile(tStatus2&) override;
-    void removeFromRuntime(tStatus2&) override;
     void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
@@ -88,7 +87,6 @@ protected:
 
 private:
     void initializeTimingChip(tStatus2&);
-    void releaseTransfer(tStatus2&);
 
     const tDirection* _direction = nullptr;
 };
@@ -122,7 +120,6 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void compile(tStatus2&) override;
-    void removeFromRuntime(tStatus2&) override;
     void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
 
 protected:
@@ -148,7 +145,6 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void compile(tStatus2&) override;
-    void removeFromRuntime(tStatus2&) override;
     void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
 
 protected:

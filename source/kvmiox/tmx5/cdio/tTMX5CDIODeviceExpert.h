@@ -1,5 +1,5 @@
-// The expert of a digital task on a chassis with the timing chip. It has a timing expert for each direction, and at
-// every compile it chooses the way that the samples take, and the stream builder for it.
+// The expert of a digital task on a chassis with the timing chip. It has a timing expert for each direction, and its
+// compile chooses the way that the samples take, and the stream builder for it.
 #pragma once
 
 #include "kvmiox/cdio/tWithCorrelatedParts.h"
@@ -69,14 +69,13 @@ private:
     tChannelSetting<int32_t>& mechanism();
     uint32_t mechanismID() const;
 
-    void forgetLastTransfer(tStatus2&);
     void defaultMechanism();
     uint32_t chooseTransfer(tStatus2&);
     uint32_t chooseChangeDetectionTransfer(tStatus2&);
     void agreeOnChangeDetectionBuffer(tStatus2&);
     void takeExportedSignal(int32_t allowed, tStatus2&);
     void compileUnbuffered(tStatus2&);
-    void renewStreamBuilder(uint32_t transfer, tStatus2&);
+    void useTimedStreamBuilder(tStatus2&);
     void compileTimed(tStatus2&);
     void compileBufferedInput(tStatus2&);
     void compileBufferedOutput(tStatus2&);

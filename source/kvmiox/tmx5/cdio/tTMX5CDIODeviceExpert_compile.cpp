@@ -44,13 +44,12 @@ void tExpert::compile(tStatus2& status)
     auto* immediate = castTo<tCDIOImmedDigSettingsBuilder>(_immediateBuilder.get(), status);
     if (!immediate) return;
 
-    forgetLastTransfer(status);
     defaultMechanism();
-    const uint32_t transfer = chooseTransfer(status);
+    const uint32_t transfer = _correlated.node->kind = chooseTransfer(status);
     const bool hasEngine =
         transfer == digitalTransfer::sampleClocked || transfer == digitalTransfer::bufferedChangeDetection;
     immediate->timingControllerID = hasEngine ? _timing().getControllerID() : noRuntimePrimitiveID;
-    renewStreamBuilder(transfer, status);
+    if (transfer != digitalTransfer::onDemand) useTimedStreamBuilder(status);
     if (hasEngine) compileTimed(status);
     _timing().bindDeferredEngineResolution(status);
 
@@ -68,28 +67,6 @@ tChannelSetting<int32_t>& tExpert::mechanism()
 uint32_t tExpert::mechanismID() const
 {
     return _isOutput() ? id::doTransferMechanism : id::diTransferMechanism;
-}
-
-// What was chosen for other settings mustn't pass for the user's wish, or reach a builder.
-void tExpert::forgetLastTransfer(tStatus2& status)
-{
-    _buffer().size.setValueIfChanged(_buffer().size.userDesiredValue, status);
-    _buffer().waitMode.setValueIfChanged(_buffer().waitMode.userDesiredValue, status);
-    const tCDIODeviceNode fresh;
-    tCDIODeviceNode& node = *_correlated.node;
-    node.acquisitionType = fresh.acquisitionType;
-    node.bufferSize = fresh.bufferSize;
-    node.waitMode = fresh.waitMode;
-    node.sleepMilliseconds = fresh.sleepMilliseconds;
-    node.exportedSignalLine = fresh.exportedSignalLine;
-
-    _inputPoint.release(status);
-    _outputPoint.release(status);
-    _waiting.setSupervisorID(noRuntimePrimitiveID);
-    // The channels may all have been replaced by ones that go the other way.
-    if (!_isOutput()) return _outputTiming.releaseEngine(status);
-    _inputTiming.releaseEngine(status);
-    _inputTiming.releaseChangeRoutes(status);
 }
 
 void tExpert::defaultMechanism()
@@ -182,19 +159,16 @@ void tExpert::compileUnbuffered(tStatus2& status)
     settleWaitMode(status);
 }
 
-void tExpert::renewStreamBuilder(uint32_t transfer, tStatus2& status)
+void tExpert::useTimedStreamBuilder(tStatus2& status)
 {
-    if (status.isError() || _hasStreamBuilderFor(transfer)) return;
-
-    const bool isOnDemand = transfer == digitalTransfer::onDemand;
+    if (status.isError()) return;
     const tStreamBuilderNames names = _getStreamBuilderNames();
-    const char* name = transfer == digitalTransfer::unbufferedChangeDetection ? names.changeDetection
-                       : _isOutput()                                          ? names.output
-                                                                              : names.input;
-    std::unique_ptr<tTMX5StreamBuilder> made = isOnDemand ? nullptr : newInstanceOf<tTMX5StreamBuilder>(name, status);
+    const bool isUnbuffered = _correlated.node->kind == digitalTransfer::unbufferedChangeDetection;
+    const char* name = isUnbuffered ? names.changeDetection : _isOutput() ? names.output : names.input;
+    std::unique_ptr<tTMX5StreamBuilder> made = newInstanceOf<tTMX5StreamBuilder>(name, status);
     tTMX5StreamBuilder* timed = made.get();
     if (timed) timed->wire(_timing(), _isOutput() ? _outputPoint.getUserID() : _inputPoint.getUserID());
-    _useStreamBuilder(isOnDemand ? nKVDGX100::createOnDemandStreamBuilder(status) : std::move(made), transfer, status);
+    _useStreamBuilder(std::move(made), status);
     if (!status.isError()) _timedBuilder = timed;
 }
 

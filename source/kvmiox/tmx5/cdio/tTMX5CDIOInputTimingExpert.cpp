@@ -113,11 +113,7 @@ bool tTMX5CDIOInputTimingExpert::_needsEngine() const
 
 void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
 {
-    if (!detectsChanges())
-    {
-        releaseChangeRoutes(status);
-        return tTMX5CDIOTimingExpert::_chooseClockSource(status);
-    }
+    if (!detectsChanges()) return tTMX5CDIOTimingExpert::_chooseClockSource(status);
     tTextAttribute& source = _clock.source;
     if (source.isSetByUser())
         report(status, statuses::changeDetectionConflict, sourceFile, 1055)
@@ -140,13 +136,6 @@ void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
     _changesOntoLine.compile(other.qualifyTerminalName(terminalNames::changeDetectionEvent, status), othersLine,
                              status);
     _changesAcross.compile(othersLine, _names().qualifyTerminalName(+line, status), status);
-}
-
-void tTMX5CDIOInputTimingExpert::releaseChangeRoutes(tStatus2& status)
-{
-    _changeExport.release(status);
-    _changesOntoLine.release(status);
-    _changesAcross.release(status);
 }
 
 void tTMX5CDIOInputTimingExpert::_configureReferenceTrigger(tStatus2& status)
@@ -240,12 +229,6 @@ void tTMX5CDIOInputTimingExpert::fillControllerRecord(tStatus2& status)
     timing.requestCondition = _node->input.condition.value == values::inputDataTransferCondition::halfDepth;
     timing.engineIndex = _segment;
     timing.bothSegments = _bothSegments;
-}
-
-void tTMX5CDIOInputTimingExpert::_withdrawController(tStatus2& status)
-{
-    _controller.uncommit(status);
-    _routableResource.uncommit(status);
 }
 
 void tTMX5CDIOInputTimingExpert::_specifyTriggerFilters(tStatus2& status)

@@ -22,11 +22,9 @@ public:
     void setTransferID(uint32_t id) override { _controller.settings.controller.transferID = id; }
     void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
     void setRawDataWidth(uint32_t bytes) { _controller.settings.timing.clock.rawDataWidth = bytes; }
-    // As of the last compileTiming.
+    // After compileTiming.
     uint32_t getPretriggerSamples() const { return _pretriggerSamples; }
 
-    // Those of the change event need no engine, so releaseEngine leaves them.
-    void releaseChangeRoutes(tStatus2&);
     void addCommitControlOperations(tControlList&, tStatus2&) override;
     void addUncommitControlOperations(tControlList&, tStatus2&) override;
 
@@ -48,7 +46,6 @@ private:
     void _chooseClockSource(tStatus2&) override;
     void _configureReferenceTrigger(tStatus2&) override;
     void _commitController(bool isBuffered, tStatus2&) override;
-    void _withdrawController(tStatus2&) override;
     void _specifyTriggerFilters(tStatus2&) override;
     void _addRouteCommits(tControlList&, tStatus2&) override;
     void _addRouteUncommits(tControlList&, tStatus2&) override;

@@ -71,11 +71,10 @@ void tTMX5CDIOOutputTimingExpert::_finishInitialization(tStatus2& status)
     _rateCommittal.initialize(getControllerID(), *_context->task, &_timebase.rate(), &_divisor, status);
 }
 
-uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(bool isCompiling, tStatus2& status)
+uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(tStatus2& status)
 {
     if (isSinglePoint()) refuseLastEngineForSinglePoint(_requestedEngine, status, sourceFile, 724);
-    // Before the compile the node still tells what the channels wanted last time.
-    if (isCompiling && _node->usesOnlyOnboardMemory.value != 0)
+    if (_node->usesOnlyOnboardMemory.value != 0)
         return requireEngine(fastEngine, _requestedEngine, attributes::doUseOnlyOnboardMemory, 1u, status, sourceFile,
                              742);
     if (const double rate = _rate.userDesiredValue; rate > fastestOrdinaryRate)
@@ -85,9 +84,9 @@ uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(bool isCompiling, tStatus2& 
 
 void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)
 {
-    const bool canChange = _usesEngine && !_clockIsExternal;
-    if (canChange) _rateCommittal.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
-    _rate.committal = canChange && !status.isError() ? &_rateCommittal : nullptr;
+    if (!_usesEngine || _clockIsExternal) return;
+    _rateCommittal.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
+    _rate.committal = &_rateCommittal;
 }
 
 void tTMX5CDIOOutputTimingExpert::_commitController(bool isBuffered, tStatus2& status)

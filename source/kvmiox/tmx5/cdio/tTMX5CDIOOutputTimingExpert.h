@@ -29,10 +29,9 @@ private:
     void _bindController(tStatus2&) override;
     void _initializeParts(tStatus2&) override;
     void _finishInitialization(tStatus2&) override;
-    uint32_t _chooseEngine(bool isCompiling, tStatus2&) override;
+    uint32_t _chooseEngine(tStatus2&) override;
     void _onRateCoerced(tStatus2&) override;
     void _commitController(bool isBuffered, tStatus2&) override;
-    void _withdrawController(tStatus2& status) override { _controller.uncommit(status); }
     void _addRouteUncommits(tControlList&, tStatus2&) override;
 
     void fillSampleCounts(bool isBuffered, tStatus2&);

@@ -23,15 +23,13 @@ public:
 
     void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override;
 
-    // The analysis, after setSegment.
+    // The analysis, after setSegment. The compile repeats it, when it knows what the channels want.
     void selectTimingEngine(tStatus2&);
 
     // The compile, in this order. Only a buffered task or one of single points prepares routing.
     void compileTiming(bool isBuffered, tStatus2&);
     void prepareRouting(tStatus2&);
     void bindDeferredEngineResolution(tStatus2&);
-    // Takes all that needs an engine out of the task. compileTiming does so itself where there is no clock.
-    void releaseEngine(tStatus2&);
     // Modules enter their own routes from the engine here, and then have the deferred routes handed over.
     nKVMRX100::tDeferredRoutingSettings& timebaseRoutes() { return _clockRoutes.settings; }
     void commitDeferredRoutes(tStatus2&);
@@ -85,14 +83,13 @@ protected:
 
     // Whether an engine takes the samples, and which of a controller's; anyEngine leaves that to the driver.
     virtual bool _needsEngine() const;
-    virtual uint32_t _chooseEngine(bool /*isCompiling*/, tStatus2&) { return _requestedEngine.userDesiredValue; }
+    virtual uint32_t _chooseEngine(tStatus2&) { return _requestedEngine.userDesiredValue; }
 
     // The steps of compileTiming, in their order.
     virtual void _chooseClockSource(tStatus2&);
     virtual void _onRateCoerced(tStatus2&) {}
     virtual void _configureReferenceTrigger(tStatus2&) {}
     virtual void _commitController(bool isBuffered, tStatus2&) = 0;
-    virtual void _withdrawController(tStatus2&) = 0;
 
     // Unlike the way up, input and output each have an order of their own.
     virtual void _addRouteUncommits(tControlList&, tStatus2&) = 0;
@@ -108,9 +105,9 @@ private:
     bool _isAvailable(uint32_t id, tStatus2&) const override;
     bool isStartedByCommand() const;
 
-    void selectEngine(bool isCompiling, tStatus2&);
     void configureTriggers(tStatus2&);
     void checkRetriggering(tStatus2&);
+    void disableTimestamps(tStatus2&);
 
     // In ..._clock.cpp.
     void compileSampleClock(tStatus2&);

@@ -32,8 +32,6 @@ void tExpert::compileSampleClock(tStatus2& status)
         routeSampleClock(terminal, status);
         coerceRate(status);
     }
-    else
-        _clock.release(status);
     findMaximumRate(status);
     _onRateCoerced(status);
 }
@@ -62,7 +60,7 @@ void tExpert::_chooseClockSource(tStatus2& status)
 void tExpert::coerceTimebase(tStatus2& status)
 {
     const tWideView terminal = _engineTerminal(tEngineSignal::sampleClockTimebase, status);
-    if (!_usesEngine) return _timebase.releaseRoute(status);
+    if (!_usesEngine) return;
     if (_clockIsExternal) return _timebase.specifyMasterTimebaseRoute(terminal, status);
 
     const f64k rate = isSet(_divisor) ? f64k() : _rate.currentValue;
@@ -96,9 +94,7 @@ void tExpert::routeSampleClock(tWideView destination, tStatus2& status)
     tNarrowView group;
     if (_clockFilter.isEnabled(status) && !isFilterableUserTerminal(_clock.getSource(), *_context, status))
     {
-        if (_clock.matchesDefaultSource(_clock.getSource(), status))
-            _clockFilter.forgetSourceLine();
-        else
+        if (!_clock.matchesDefaultSource(_clock.getSource(), status))
             _clockFilter.setSource(_clock.getSource(), status);
         _clockFilter.setDestination(_clock.getDestination(), status);
         group = _clockFilter.passthroughGroup(status);

@@ -15,21 +15,12 @@ bool tTMX5CDIOTimingExpert::_needsEngine() const
 
 void tTMX5CDIOTimingExpert::selectTimingEngine(tStatus2& status)
 {
-    selectEngine(false, status);
-}
-
-void tTMX5CDIOTimingExpert::selectEngine(bool isCompiling, tStatus2& status)
-{
     if (!_context) report(status, statuses::missingObject);
     _refuseSinglePointOnDemand({_direction.sourceFile, _direction.lines.singlePointOnDemand}, status);
     if (status.isError()) return;
 
     _usesEngine = _needsEngine();
-    if (_context->numbersEngines())
-    {
-        _takeEngine(_usesEngine ? _chooseEngine(isCompiling, status) : 0, status);
-        _clock.source.retrieval = nullptr;
-    }
+    if (_context->numbersEngines()) _takeEngine(_usesEngine ? _chooseEngine(status) : 0, status);
     _triggerRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
     _timeSync.verifyTimestamps(status);
     _aimStartTrigger(status);
@@ -39,16 +30,13 @@ void tTMX5CDIOTimingExpert::compileTiming(bool isBuffered, tStatus2& status)
 {
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
-    _clearRoutes(status);
-    // What the last compile made of the rate mustn't decide this one.
-    _rate.setValueIfChanged(_rate.userDesiredValue, status);
     _timeSync.joinSyncDomain(status);
-    selectEngine(true, status);
+    selectTimingEngine(status);
 
     compileSampleClock(status);
     configureTriggers(status);
     _clockExport.exportToTerminals(_engineTerminal(tEngineSignal::sampleClock, status), 0, status);
-    if (!_usesEngine) return releaseEngine(status);
+    if (!_usesEngine) return disableTimestamps(status);
     _timeSync.commitTimestamps(status);
     _commitController(isBuffered, status);
 }
@@ -91,18 +79,13 @@ void tTMX5CDIOTimingExpert::checkRetriggering(tStatus2& status)
         refuseWith(acquisitionType.getID(), acquisitionType.currentValue, _direction.lines.retriggerNotFinite);
 }
 
-void tTMX5CDIOTimingExpert::releaseEngine(tStatus2& status)
+// Without an engine there are no events to stamp.
+void tTMX5CDIOTimingExpert::disableTimestamps(tStatus2& status)
 {
-    if (status.isError()) return;
-    _withdrawController(status);
-    _withdrawRoutes(status);
-    _startTrigger.releaseTimeTrigger(status);
-    _filterLines.releaseAll(status);
     for (const uint32_t enableID :
          {id::sampleClockTimestampEnable, id::startTriggerTimestampEnable, id::referenceTriggerTimestampEnable})
         if (auto* enable = optionalAttribute<uint32_t>(_attributes, enableID, status))
             enable->setValueIfChanged(0, status);
-    _timeSync.commitTimestamps(status);
 }
 
 void tTMX5CDIOTimingExpert::_refuseBlockSize(bool isBuffered, tStatus2& status)

@@ -69,6 +69,15 @@ inline void dropRange(tTestTask& task, uint32_t id)
     if (auto* choice = castTo<nKVEXL200::tAttribute<int32_t>>(attribute)) choice->range = nullptr;
 }
 
+// New experts hear of the direction only after they were completed, and each direction has a timing expert of its own.
+inline void tellDirection(tTestTask& task, int32_t type)
+{
+    for (const auto* channel : task.task.channels())
+        if (auto* attribute = castTo<nKVEXL200::tAttribute<int32_t>>(
+                channel->expert->queryChannelAttributePtr(attributes::channelType, task.status)))
+            attribute->set(attributeState::setByUser, type, task.status);
+}
+
 struct tRefusal
 {
     tSettings settings;
@@ -87,7 +96,11 @@ inline void expectRefusals(const char* chassis, const nKVEXL200::tChannelOptions
     {
         SCOPED_TRACE(std::string(chassis) + ", case " + std::to_string(&refusal - cases.data()));
         tTestTask task(u"mod1/port0", direction);
-        if (refusal.unrangedID) task.task.completeExpertsBy([&] { dropRange(task, refusal.unrangedID); });
+        if (refusal.unrangedID)
+            task.task.completeExpertsBy([&] {
+                tellDirection(task, direction.type);
+                dropRange(task, refusal.unrangedID);
+            });
         ASSERT_EQ(setAll(task.clock(1000, 100), refusal.settings).takeCode(), 0);
         const tStatus2 status = task.verify().takeStatus();
         EXPECT_EQ(status.code(), refusal.code);
