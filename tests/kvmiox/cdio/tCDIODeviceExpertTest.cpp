@@ -135,13 +135,14 @@ TEST(CorrelatedDigital, theChannelsOfATaskAgreeOnTheirTransfer)
 {
     const tBench bench;
     tTestTask task(u"rack1/_port0/line0:1", {.type = values::channelType::digitalInput, .name = u"pin"});
+    task.set(onChannels(u"pin0"), id::diTransferCondition, 10241);
     const tStatus2 refusal = task.set(onChannels(u"pin1"), id::diTransferCondition, 10237).verify().takeStatus();
     EXPECT_EQ(refusal.code(), -200106);
     EXPECT_EQ(refusal.line(), 187u);
     for (const char* part : {"43:attribute 8804", "pin1"}) EXPECT_TRUE(mentions(refusal, part));
 
-    // The same value, but on one channel it is the user's wish.
-    task.set(id::diTransferCondition, 10237).set(onChannels(u"pin1"), id::diUsbRequestCount, 4);
+    // What is set on one channel holds for all.
+    task.reset(id::diTransferCondition).set(onChannels(u"pin1"), id::diUsbRequestCount, 4);
     EXPECT_EQ(task.verify().takeCode(), -200455);
 }
 

@@ -1,6 +1,7 @@
 // When the lines of a digital task are sampled or change: rates, timebases, triggers, engines and timestamps.
 #include "digitalCases.h"
 #include "fixtures/taskRecords.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/syncRecords.h"
@@ -282,6 +283,16 @@ TEST(DigitalTiming, theRateOfAnOutputChangesWhileItRunsAndAlsoBetweenRuns)
 
     task.stop().unreserve().set(sampleClockSource, u"PFI0").write({{1, 2}}).start();
     EXPECT_EQ(task.set(sampleClockRate, 2000).takeCode(), -200557) << "a routed clock has no divisor to change";
+}
+
+TEST(DigitalTiming, aRateForTheRunningEngineLeavesTheDivisorThatTheUserHasSet)
+{
+    tTestBench bench{parallel};
+    tTestTask task(u"mod1/port0", lineOutputs);
+    task.clock(1000).set(sampleClockTimebaseDivisor, 400).commit().set(sampleClockRate, 1e6);
+    EXPECT_EQ(task.peek<double>(onTiming(), sampleClockRate), 1e6);
+    EXPECT_EQ(differenceFromNewTask(task.task), "");
+    EXPECT_EQ(task.peek<double>(onTiming(), sampleClockRate), 200e3);
 }
 
 TEST(DigitalTiming, aChassisKeepsAnEngineForEachDirection)

@@ -2,6 +2,7 @@
 #include "digitalCases.h"
 #include "fixtures/taskRecords.h"
 #include "fixtures/typedStreams.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/physicalChannels.h"
 #include "kvdvcu/physicalChannels.h"
@@ -133,6 +134,42 @@ TEST(DigitalTransfers, aChassisRefusesSinglePointsAlsoFromWhoeverPassesTheRange)
     EXPECT_EQ(refusal.code(), -200077);
     EXPECT_TRUE(descriptionText(refusal).starts_with(
         "43:attribute 4864 | 36:enum of 4864 12522 | 19:enum of 4864 [10178, 10123]"));
+}
+
+TEST(DigitalTransfers, whatIsSetOnAnyChannelHoldsForAllAndWhatOneTellsCanBeSetOnIt)
+{
+    const struct
+    {
+        const char* chassis;
+        bool isInput;
+        tSettings settings;
+        uint32_t id;
+        int32_t value;
+    } cases[] = {{usb, false, {}, doUseOnlyOnboardMemory, 1},
+                 {controller, false, {}, doUseOnlyOnboardMemory, 1},
+                 {usb, true, changeDetection, diTransferMechanism, mechanism::programmedIO},
+                 {usb, true, {}, diUsbRequestCount, 8},
+                 {usb, true, referenceEdge + tSettings{{pretriggerSamples, 10}}, diUsbRequestSize, 4096},
+                 {usb, false, onDemand, doTransferMechanism, mechanism::programmedIO},
+                 {controller, true, singlePoint, diTransferMechanism, mechanism::dma}};
+    for (const auto& c : cases)
+        for (const char16_t* channel : {u"mod1/port0", u"mod2/port0"})
+        {
+            SCOPED_TRACE(std::to_string(&c - cases) + (channel[3] == u'1' ? ", first" : ", second"));
+            tTestBench bench{c.chassis, parallel, parallel};
+            tTestTask task(u"mod1/port0, mod2/port0", c.isInput ? eachAnInput : eachAnOutput);
+            setAll(task.clock(1000, 100), c.settings).set(onChannels(channel), c.id, c.value).verify();
+            for (const char16_t* each : {u"mod1/port0", u"mod2/port0"})
+                EXPECT_EQ(task.get<int32_t>(onChannels(each), c.id), c.value);
+
+            const auto ofTransfer = c.isInput ? std::array{diTransferMechanism, diTransferCondition, diUsbRequestCount}
+                                              : std::array{doTransferMechanism, doTransferCondition, doUsbRequestCount};
+            for (const uint32_t id : ofTransfer)
+                if (task.attribute(onChannels(channel), id))
+                    task.set(onChannels(channel), id, task.get<int32_t>(onChannels(channel), id));
+            EXPECT_EQ(task.verify().takeCode(), 0);
+            EXPECT_EQ(differenceFromNewTask(task.task), "");
+        }
 }
 
 TEST(DigitalTransfers, theStreamIsToldTheTask)
@@ -303,7 +340,9 @@ TEST(DigitalTransfers, onlyATaskThatHasAClockIsWatchedForLossOfSynchronisation)
         tTestBench bench{controller, parallel};
         tTestTask task(u"mod1/port0", isInput ? lineInputs : lineOutputs);
         EXPECT_EQ(task.get<int32_t>(syncUnlockBehavior), values::syncUnlockBehavior::ignore);
-        task.clock(1000).verify();
+        // Nothing is in step before the task is verified, but asking for that changes nothing.
+        task.clock(1000).peek<uint32_t>(onDevice(), isInput ? inputSyncUnlocked : outputSyncUnlocked);
+        EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task.verify()).isInitiallyCoherent, 1u);
         const uint32_t engine = task.get<uint32_t>(timingControllerSettingsID);
         EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task).driverID, engine);
         EXPECT_EQ(task.get<uint32_t>(isInput ? inputSyncUnlocked : outputSyncUnlocked), 0u);
