@@ -78,7 +78,6 @@ public:
     // coerced up to whole periods; one that is negative or not finite is valueOutOfRange.
     void addFilterLine(const tTriggerFilterLineSpecification&, tStatus2&);
     void releaseFilterLine(uint32_t line, tStatus2&);
-    void releaseAllFilterLines() { _record.lines.clear(); }
     // Hands the record to the task, or withdraws it when no filter is on.
     void compile(tStatus2&);
 

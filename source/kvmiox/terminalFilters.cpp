@@ -67,14 +67,6 @@ void tFilterLines::commitAttachments(tStatus2& status)
         _attachments.commit(1, status);
 }
 
-void tFilterLines::releaseAll(tStatus2& status)
-{
-    if (isPresent()) _manager->releaseAllFilterLines();
-    clearAttachments(status);
-    compile(status);
-    commitAttachments(status);
-}
-
 void tFilterLines::addCommitControlOperations(tControlList& list, tStatus2& status) const
 {
     if (isPresent()) _manager->addCommitControlOperations(list, status);

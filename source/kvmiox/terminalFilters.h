@@ -30,8 +30,6 @@ public:
     void compile(tStatus2&);
     // Hands over the record by which filters are attached at run time, or withdraws it when there are none.
     void commitAttachments(tStatus2&);
-    // In place of the three, for a task that has nothing to filter any more.
-    void releaseAll(tStatus2&);
 
     void addCommitControlOperations(tControlList&, tStatus2&) const;
     void addUncommitControlOperations(tControlList&, tStatus2&) const;

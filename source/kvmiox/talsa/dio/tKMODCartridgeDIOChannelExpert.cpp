@@ -152,8 +152,7 @@ void tExpert::analyze(tStatus2& status)
     for (const auto& line : _lines) line->copyToChassis(status);
 }
 
-// An output can be read back, unless the flag asks for a true input. At every analysis, since a channel that was
-// verified without a type can still become an output.
+// An output can be read back, unless the flag asks for a true input.
 void tExpert::checkLinesCanServe(tStatus2& status)
 {
     const bool drives = isOutput(status);

@@ -36,7 +36,6 @@ void tExpert::configure(const tPrimingPlan& plan, tStatus2& status)
 {
     if (status.isError()) return;
     _parts->collector->registerProvider(*this, tNesting::outer, tNesting::inner, status);
-
     tSettingsManager<tRecord>& manager = plan.isDynamic ? _dynamic : _static;
     tRecord& record = manager.settings;
     record.priming.dynamic = plan.isDynamic;
