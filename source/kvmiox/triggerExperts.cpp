@@ -192,14 +192,9 @@ void tStartTriggerExpert::setEngineTerminal(tWideView name, tDeferredEnd source,
     _input.setDestination(name, status);
 
     if (_startsAtTime())
-    {
-        _input.release(status);
-        _export.release(status);
         _timeTrigger.attach(status);
-    }
     else
     {
-        releaseTimeTrigger(status);
         _routes->sourceDriverID = source.settingsID;
         _routes->sourceNameKind = source.kind;
     }

@@ -21,7 +21,6 @@ struct tAICurrentSubExpert
 {
     // One of tKFPXQ158Enums::shuntCode, or 0.
     uint32_t getShuntCode() const;
-    bool isVerified() const { return shuntValue.verified && shuntLocation.verified; }
 
     tDoubleAttribute shuntValue{attributes::currentShuntValue};
     tEnumAttribute shuntLocation{attributes::currentShuntLocation};

@@ -84,8 +84,7 @@ void tAIExcitationSubExpert::initialize(const tModuleAICaps& ai, tMIOAttributeMa
 
 void tAIExcitationSubExpert::coerceExcitation(const tMeasurement& measurement, tStatus2& status)
 {
-    if (status.isError() || (measurement == _coercedFor && areAllVerified(attributeList()))) return;
-    _coercedFor = {};
+    if (status.isError()) return;
     _chosen = excitations::empty;
     if (measurement.typeIndex == alwaysCurrentFed && voltageOrCurrent.userDesiredValue == quantities::voltage &&
         !voltageOrCurrent.isSetByUser())
@@ -105,8 +104,6 @@ void tAIExcitationSubExpert::coerceExcitation(const tMeasurement& measurement, t
     }
 
     checkIdleBehavior(status);
-    markVerified(attributeList(), status);
-    if (!status.isError()) _coercedFor = measurement;
 }
 
 void tAIExcitationSubExpert::chooseNone(tExcitationScale scale, tStatus2& status)

@@ -14,8 +14,6 @@ struct tExcitationScale
     bool scalesRange = false;
     double requested = 0;
     double coerced = 0;
-
-    bool operator==(const tExcitationScale&) const = default;
 };
 
 class tAIExcitationSubExpert
@@ -25,7 +23,6 @@ public:
 
     void initialize(const nKVMRX100::tModuleAICaps&, tMIOAttributeMap&, tStatus2&);
 
-    // Does nothing as long as the attributes stay verified and the measurement is the same.
     void coerceExcitation(const tMeasurement&, tStatus2&);
     const tEntry* chosenEntry() const { return _chosen; }
     const tExcitationScale& scale() const { return _scale; }
@@ -59,7 +56,6 @@ private:
     const nKVMRX100::tModuleAICaps* _ai = nullptr;
     const tEntry* _chosen = nKVMRX100::excitations::empty;
     tExcitationScale _scale;
-    tMeasurement _coercedFor;
 };
 
 }

@@ -99,7 +99,7 @@ void tAIFilterSubExpert::chooseRow(tBlock& block, tStatus2& status)
     block.rowIndex = firstRow(rows, block.response).value_or(*index);
 }
 
-// The cutoff is compared as it was asked for: an earlier verification has coerced that of some channels and not others.
+// The cutoff is compared as it was asked for, since that of the channels before this one has been coerced.
 void tAIFilterSubExpert::verifyModuleFilter(bool isFirst, tBlock& common, tStatus2& status)
 {
     if (status.isError() || _ai->filters.empty() || _ai->filterPerChannel) return;

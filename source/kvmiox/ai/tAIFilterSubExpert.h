@@ -17,7 +17,6 @@ public:
 
     void initialize(const nKVMRX100::tModuleAICaps&, tMIOAttributeMap&, tStatus2&);
 
-    bool isVerified() { return areAllVerified(attributeList()); }
     bool followsTimingMode() const { return _ai->timingModes && _ai->timingModes->filterFollowsMode; }
 
     tBlock coerceFilter(double sampleRate, tStatus2&);

@@ -81,32 +81,16 @@ void tAIIntervalSubExpert::initialize(const tExpertContext& context, tMIOAttribu
 {
     _context = &context;
     _ai = context.product->aiCaps.module;
-    _map = &map;
     _channel = &channel;
     _inputSource = &inputSource;
     map.addAttributes(attributeList(), status);
     rangeLow.committal = rangeHigh.committal = this;
 }
 
-bool tAIIntervalSubExpert::areVerified(std::initializer_list<uint32_t> ids, tStatus2& status) const
-{
-    return std::ranges::all_of(ids, [&](uint32_t id) {
-        const iAttribute* attribute = _map->getAttributePtr(id, status);
-        return !attribute || attribute->verified;
-    });
-}
-
-bool tAIIntervalSubExpert::isIntervalVerified(const tIntervalInputs& inputs, tStatus2& status)
-{
-    return _isCoerced && inputs == _inputs && areAllVerified(attributeList()) &&
-           areVerified({attributes::aiInputSource, attributes::bridgeConfiguration}, status);
-}
-
 void tAIIntervalSubExpert::coerceInterval(const tIntervalInputs& inputs, tStatus2& status)
 {
-    if (status.isError() || isIntervalVerified(inputs, status)) return;
+    if (status.isError()) return;
     _inputs = inputs;
-    _isCoerced = false;
 
     const tLimits wanted = request(status);
     tLimits limits = frontEnd().limits;
@@ -119,32 +103,14 @@ void tAIIntervalSubExpert::coerceInterval(const tIntervalInputs& inputs, tStatus
     const tLimits reached = inOrder(fromFrontEndUnits(intersection(limits, limitsOf(*range)), _inputs.scale.coerced));
     minimum.setValueIfChanged(reached.low, status);
     maximum.setValueIfChanged(reached.high, status);
-    markVerified(listOf(&rangeLow, &rangeHigh, &minimum, &maximum, &units, &lowerLimit, &upperLimit), status);
-    _isCoerced = !status.isError();
 }
 
+// For the ends of the range a task doesn't give its hardware up.
 void tAIIntervalSubExpert::commit(iAttribute& attribute, tStatus2& status)
 {
     if (_context->task->isRuntimeAvailable(status))
         report(status, statuses::attributeReadOnly, sourceFile, 392)
             .attribute(reportItem::attributeID, attribute.getID());
-
-    // While other settings are changing, the ranges to choose from aren't known: the next verification decides.
-    using namespace attributes;
-    const bool isSettled = _isCoerced && areVerified({aiMinimum, aiMaximum, aiUsageType, aiTerminalConfiguration,
-                                                      aiInputSource, bridgeConfiguration, quarterBridgeResistance,
-                                                      excitationSource, excitationValue, excitationValueForScaling},
-                                                     status);
-    if (status.isError() || !isSettled) return;
-    tStatus2 crossed;
-    const tLimits wanted = request(crossed);
-    if (crossed.isError()) return;
-
-    tLimits limits = _ai->inputLimits;
-    if (const tKFPXScaledRange* range = selectRange(wanted, limits, status))
-        takeRange(*range, status);
-    else
-        report(status, statuses::optionalValueUnset);
 }
 
 void tAIIntervalSubExpert::takeRange(const tKFPXScaledRange& range, tStatus2& status)

@@ -21,8 +21,6 @@ struct tIntervalInputs
     uint32_t bridgeCode = 0;
     uint32_t shuntCode = 0;
     std::optional<double> completionResistance{}; // of a quarter bridge that is completed in software
-
-    bool operator==(const tIntervalInputs&) const = default;
 };
 
 class tAIIntervalSubExpert final : nKVEXL200::iAttributeCommittalStrategy
@@ -32,7 +30,6 @@ public:
     void initialize(const tExpertContext&, tMIOAttributeMap&, tScalingChannelExpert&, const tTextAttribute& inputSource,
                     tStatus2&);
 
-    bool isIntervalVerified(const tIntervalInputs&, tStatus2&);
     void coerceInterval(const tIntervalInputs&, tStatus2&);
 
     // Null before the first coercion.
@@ -69,7 +66,6 @@ private:
     }
 
     void commit(iAttribute&, tStatus2&) override;
-    bool areVerified(std::initializer_list<uint32_t> ids, tStatus2&) const;
 
     double toFrontEndUnits(double) const;
     tLimits fromFrontEndUnits(const tLimits&, double excitation) const;
@@ -87,12 +83,10 @@ private:
 
     const tExpertContext* _context = nullptr;
     const nKVMRX100::tModuleAICaps* _ai = nullptr;
-    tMIOAttributeMap* _map = nullptr;
     tScalingChannelExpert* _channel = nullptr;
     const tTextAttribute* _inputSource = nullptr;
 
     tIntervalInputs _inputs;
-    bool _isCoerced = false; // for these inputs
     const nKVMRX100::tKFPXScaledRange* _chosen = nullptr;
     double _codeWidth = 0;
     bool _inverted = false;

@@ -88,7 +88,6 @@ void tAIPowerSubExpert::computePowerSettings(tAIScanningFrontEndSettings::tPower
     output.reset = _reset.userDesiredValue;
     output.readsTemperature = _readsTemperature.userDesiredValue;
 
-    markVerified(listOf(&_voltage, &_current, &_outputSetting, &_idleBehavior, &_sense, &_temperature), status);
     for (iAttribute* attribute : listOf(&_voltage, &_current, &_outputSetting, &_sense, &_codeMode, &_setting4118))
         attribute->committal = this;
 }
@@ -104,7 +103,6 @@ void tAIPowerSubExpert::setInputScaling(nKVEXS200::tInputPowerScaleExpression& e
 
 void tAIPowerSubExpert::commit(iAttribute& attribute, tStatus2& status)
 {
-    if (_task->isDeviceReadRefused(status)) report(status, statuses::commitWithoutHardware, sourceFile, 236);
     if (status.isError()) return;
     switch (attribute.getID())
     {

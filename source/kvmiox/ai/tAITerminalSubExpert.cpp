@@ -153,7 +153,7 @@ void tAITerminalSubExpert::coerceTerminalConfiguration(tStatus2& status)
         report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, physicalChannelName.getID());
 }
 
-// The current value won't do: a grounded bridge rewrites it afterwards, and the next verification would see a conflict.
+// The current value won't do: that of the channels before this one may have followed a grounded bridge.
 void tAITerminalSubExpert::getOrVerifyInputSource(bool isFirst, tCaseInsensitiveWString& common, tStatus2& status) const
 {
     if (status.isError()) return;

@@ -33,7 +33,6 @@ struct tMeasurement
     uint32_t accessory = 0;                         // a product number
 
     bool accessoryHasShunt() const;
-    bool operator==(const tMeasurement&) const = default;
 };
 
 class tAITerminalSubExpert

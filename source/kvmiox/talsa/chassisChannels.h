@@ -19,6 +19,17 @@ using tChassisChannels = tLinkedChannels<tChassisChannelExpert>;
 // The peer of every later one. Null when there is none.
 tChassisChannelExpert* firstOf(const tChassisChannels&);
 
+// What the user has told one channel about the task's transfer holds for those that were told nothing.
+template <class Channel, class T>
+void followUser(const tChassisChannels& channels, tAttribute<T> Channel::*attribute, tStatus2& status)
+{
+    const auto of = [&](const auto& channel) -> tAttribute<T>& { return static_cast<Channel&>(*channel).*attribute; };
+    const auto* told = std::ranges::find_if(channels, [&](const auto& channel) { return of(channel).isSetByUser(); });
+    if (told == channels.end()) return;
+    for (const auto& channel : channels)
+        if (!of(channel).isSetByUser()) of(channel).setValueIfChanged(of(*told).currentValue, status);
+}
+
 // Bit 0 is slot number 1.
 uint16_t slotMaskOf(const tChassisChannels&, tStatus2&);
 // 0 on a chassis with one segment.

@@ -9,10 +9,9 @@ namespace nKVMEX100
 
 class iKMODCartridgeAITimingExpert;
 
-// Analog edge, level or window. The attributes have to stay until the trigger is unregistered.
+// Analog edge, level or window. Its attributes outlive the analysis.
 struct tAnalogTriggerRegistration
 {
-    const void* key = nullptr;
     int32_t typeValue = 0; // the value of `type` that selects this trigger
     tEnumAttribute* type = nullptr;
     tTextAttribute* source = nullptr;
@@ -31,7 +30,6 @@ struct tMultiEdgeRegistration
     // Reports the lists that have another length. True when the status is free of errors afterwards.
     bool checkLengths(tStatus2&) const;
 
-    const void* key = nullptr;
     size_t sourceCount = 0;
     tEnumAttribute* type = nullptr;
     tTextAttribute* sources = nullptr;
@@ -53,11 +51,9 @@ public:
     // 0 for a module of no special kind.
     virtual uint32_t getModuleModelCode() const = 0;
 
-    // These replace what the same key registered before.
+    // Once in a verification, before the module analyses them.
     virtual void registerTrigger(const tAnalogTriggerRegistration&, tStatus2&) = 0;
     virtual void registerMultiEdgeTrigger(const tMultiEdgeRegistration&, tStatus2&) = 0;
-    virtual void unregisterTrigger(const void* key) = 0;
-
     // The route from the module's comparison, once its triggers are analysed. A pause trigger holds the engine while
     // the condition is met, and so wants the opposite of a comparator's output.
     virtual const tCaseInsensitiveWString& getTriggerTerminalName() const = 0;

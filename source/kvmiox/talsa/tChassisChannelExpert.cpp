@@ -29,7 +29,12 @@ void tChassisChannelExpert::_takeOverFrom(tChassisChannelExpert* peer, tStatus2&
         applyTransferValues({peer->mechanism.getValue(status), peer->condition.getValue(status),
                              peer->usbRequestSize.getValue(status), peer->usbRequestCount.getValue(status)},
                             status);
-    // Nobody watches the synchronisation of another host's chassis.
+    _heedRemoteChassis(status);
+}
+
+// Nobody watches the synchronisation of another host's chassis.
+void tChassisChannelExpert::_heedRemoteChassis(tStatus2& status)
+{
     if (_context->remote) _ignoreSyncLoss(status);
 }
 

@@ -48,6 +48,7 @@ protected:
     void _setUp(const tExpertContext&, tAttributeHash, const tCaseInsensitiveWString& name, iChannelExpert* parent,
                 tStatus2&);
     void _takeOverFrom(tChassisChannelExpert* peer, tStatus2&);
+    void _heedRemoteChassis(tStatus2&);
     void _ignoreSyncLoss(tStatus2&);
 
     const tExpertContext* _context = nullptr;

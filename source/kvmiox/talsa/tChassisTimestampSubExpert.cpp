@@ -64,8 +64,7 @@ void tChassisTimestampSubExpert::verify(tStatus2& status)
     if (!isPossible && _enable.isSetByUser() && _enable.userDesiredValue != 0)
         withConflict(withPremise(report(status, statuses::conflictingSettings), _enable.getID(), 1),
                      attributes::sampleTimingType, values::sampleTimingType::onDemand);
-    // One that is on by default comes back when the task changes so that it can have it.
-    _enable.setValueIfChanged(isPossible ? _enable.userDesiredValue : 0, status);
+    if (!isPossible) _enable.setValueIfChanged(0, status);
     if (_event.kind == values::timestampKind::sampleClock) chooseSource(status);
 }
 
@@ -96,15 +95,13 @@ void tChassisTimestampSubExpert::chooseSource(tStatus2& status)
 
 void tChassisTimestampSubExpert::commit(tStatus2& status)
 {
-    _deferredRoute.settings.clear(status);
-    if (!isEnabled(status)) return dropMeasurement(status);
+    if (!isEnabled(status)) return;
     const bool isExcluded = valueOfAttribute<uint32_t>(*_attributes, attributes::timeSyncExcluded, status) != 0;
     if (isExcluded && _timescale.getValue(status) == values::timescale::hostTime)
         report(status, statuses::notSupported);
     if (status.isError()) return;
 
     if (_source == tSource::measured) return commitMeasurement(status);
-    dropMeasurement(status);
     if (_source == tSource::external) return;
     _correlation.settings.timeSeconds = static_cast<uint64_t>(_value.currentValue.seconds);
     _correlation.settings.timeFraction = _value.currentValue.fraction;
@@ -119,7 +116,6 @@ void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
     if (!event) return;
     tCaseInsensitiveWString latch;
     _context->terminals->qualifyTerminalName(terminalNames::anyTimestamp, _context->chassis, latch, status);
-    _route.setSignalModifiers(0, status);
     _route.compile(event->currentValue, latch, status);
 
     auto& correlation = _correlation.settings;
@@ -132,15 +128,6 @@ void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
     _latch.commit(1, status);
     _correlation.commit(1, status);
     _deferredRoute.commit(1, status);
-}
-
-// A chassis has few latches, so a task that needs none must not keep one.
-void tChassisTimestampSubExpert::dropMeasurement(tStatus2& status)
-{
-    _route.releaseAtOnce(status);
-    _deferredRoute.uncommit(status);
-    _correlation.uncommit(status);
-    _latch.uncommit(status);
 }
 
 void tChassisTimestampSubExpert::addControlOperations(tPhase phase, tLatchOrder order, tControlList& list,

@@ -185,12 +185,7 @@ void tKMODCartridgeAnalogTriggerSubExpert::appendValidTriggerSources(uint32_t so
 void tKMODCartridgeAnalogTriggerSubExpert::registerTrigger(const tAnalogTriggerRegistration& trigger, tStatus2& status)
 {
     if (status.isError()) return;
-    tAnalogTriggerRegistration* known =
-        std::ranges::find(_registrations, trigger.key, &tAnalogTriggerRegistration::key);
-    if (known != _registrations.end())
-        *known = trigger;
-    else if (!_registrations.append(trigger))
-        report(status, statuses::outOfMemory);
+    if (!_registrations.append(trigger)) report(status, statuses::outOfMemory);
     if (!status.isError() && trigger.typeValue == values::triggerType::analogEdge) _latestEdge = trigger;
 }
 
@@ -198,15 +193,6 @@ void tKMODCartridgeAnalogTriggerSubExpert::registerMultiEdgeTrigger(const tMulti
                                                                     tStatus2& status)
 {
     if (!status.isError()) _multiEdge = trigger;
-}
-
-void tKMODCartridgeAnalogTriggerSubExpert::unregisterTrigger(const void* key)
-{
-    const auto* end = std::remove_if(_registrations.begin(), _registrations.end(),
-                                     [&](const tAnalogTriggerRegistration& trigger) { return trigger.key == key; });
-    _registrations.resize(static_cast<size_t>(end - _registrations.begin()));
-    if (_latestEdge.key == key) _latestEdge = {};
-    if (_multiEdge.key == key) _multiEdge = {};
 }
 
 uint32_t tKMODCartridgeAnalogTriggerSubExpert::getSignalModifiers(bool pauses, tStatus2& status) const
@@ -220,7 +206,7 @@ uint32_t tKMODCartridgeAnalogTriggerSubExpert::getSignalModifiers(bool pauses, t
 void tKMODCartridgeAnalogTriggerSubExpert::commitSettings(tStatus2& status)
 {
     if (status.isError()) return;
-    if (_kind == tKind::none || caps().sampleCompare) return _comparator.uncommit(status);
+    if (_kind == tKind::none || caps().sampleCompare) return;
     _comparator.settings.enabled = 1;
     _comparator.settings.acCoupled = _isACCoupled;
     if (_kind == tKind::level)
@@ -242,7 +228,6 @@ void tKMODCartridgeAnalogTriggerSubExpert::fillTriggerChannelEntries(tVector<nKV
                                                                      tStatus2& status) const
 {
     if (status.isError()) return;
-    entries.clear();
     const auto append = [&](const tCaseInsensitiveWString& source, const tCoercedLevel& level, int32_t slope) {
         entries.append(nKVMRX100::tTriggerChannelEntry{.scanCode = scanCodeOf(source, status),
                                                        .hysteresisCode = level.hysteresisCode,
@@ -250,11 +235,11 @@ void tKMODCartridgeAnalogTriggerSubExpert::fillTriggerChannelEntries(tVector<nKV
                                                        .slope = slope});
     };
 
-    tVector<tCaseInsensitiveWString> sources;
-    if (_latestEdge.key)
+    if (_latestEdge.type)
         append(_latestEdge.source->getValue(status), _level, _latestEdge.condition->getValue(status));
-    else if (findMultiEdgeSources(sources, status) && _multiEdge.checkLengths(status))
+    else if (_multiEdge.type && _multiEdge.checkLengths(status))
     {
+        const tVector<tCaseInsensitiveWString> sources = multiEdgeSources(status);
         if (_multiEdgeLevels.size() != sources.size()) report(status, statuses::internalFault);
         for (size_t i = 0; i < sources.size() && !status.isError(); ++i)
             append(sources[i], _multiEdgeLevels[i], _multiEdge.slopes->currentValue[i]);

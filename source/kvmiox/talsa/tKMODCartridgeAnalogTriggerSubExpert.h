@@ -38,12 +38,11 @@ public:
     uint32_t getModuleModelCode() const override;
     void registerTrigger(const tAnalogTriggerRegistration&, tStatus2&) override;
     void registerMultiEdgeTrigger(const tMultiEdgeRegistration&, tStatus2&) override;
-    void unregisterTrigger(const void* key) override;
     const tCaseInsensitiveWString& getTriggerTerminalName() const override { return _terminal; }
     uint32_t getSignalModifiers(bool pauses, tStatus2&) const override;
 
 private:
-    using tTriggers = std::span<const tAnalogTriggerRegistration* const>;
+    using tTriggers = std::span<const tAnalogTriggerRegistration>;
 
     enum class tKind
     {
@@ -59,8 +58,7 @@ private:
     uint32_t scanCodeOf(const tCaseInsensitiveWString& channel, tStatus2&) const;
 
     // In ..._analysis.cpp.
-    bool isInForce(const tAnalogTriggerRegistration&, tStatus2&) const;
-    bool findMultiEdgeSources(tVector<tCaseInsensitiveWString>&, tStatus2&) const;
+    tVector<tCaseInsensitiveWString> multiEdgeSources(tStatus2&) const;
     void checkCoupling(uint32_t id, int32_t coupling, tStatus2&) const;
     void shareComparator(tTriggers, tStatus2&);
     void coerceLevels(tTriggers, const tTriggerThresholds&, tStatus2&);

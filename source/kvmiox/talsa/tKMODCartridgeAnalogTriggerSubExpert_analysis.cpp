@@ -1,8 +1,4 @@
 // Whether the triggers that watch a module can share its one trigger, and at which levels.
-//
-// A module is analysed before the chassis looks at its triggers, and again afterwards. The first time it may still hold
-// triggers that the user has since switched off or moved elsewhere. These don't count: an error for their sake would
-// keep the chassis from ever taking them away.
 #include "kvmiox/talsa/tKMODCartridgeAnalogTriggerSubExpert.h"
 
 #include "kvaqxfu/channelNames.h"
@@ -72,12 +68,12 @@ struct tPair
     const tTrigger& other;
 };
 
-template <class Check> void forEachPair(const tGUID& module, std::span<const tTrigger* const> triggers, Check check)
+template <class Check> void forEachPair(const tGUID& module, std::span<const tTrigger> triggers, Check check)
 {
-    for (size_t i = 1; i < triggers.size(); ++i) check(tPair{module, *triggers[0], *triggers[i]});
+    for (size_t i = 1; i < triggers.size(); ++i) check(tPair{module, triggers[0], triggers[i]});
 }
 
-void checkOneSource(const tGUID& module, std::span<const tTrigger* const> triggers, tStatus2& status)
+void checkOneSource(const tGUID& module, std::span<const tTrigger> triggers, tStatus2& status)
 {
     forEachPair(module, triggers, [&](const tPair& pair) {
         pair.mustAgree(pair.first.source->userDesiredValue == pair.other.source->userDesiredValue, &tTrigger::source,
@@ -85,21 +81,14 @@ void checkOneSource(const tGUID& module, std::span<const tTrigger* const> trigge
     });
 }
 
-// A list that the user has reset is empty until the chassis fills it again.
-bool hasResetList(const tMultiEdgeRegistration& trigger)
-{
-    return std::ranges::any_of(listOf(trigger.couplings, trigger.hystereses, trigger.levels, trigger.slopes),
-                               [](const iAttribute* list) { return list->state == attributeState::installedDefault; });
-}
-
 // A module that compares samples finds only edges. It would never tell of a level or a window.
-void checkOnlyEdges(const tGUID& module, std::span<const tTrigger* const> triggers, tStatus2& status)
+void checkOnlyEdges(const tGUID& module, std::span<const tTrigger> triggers, tStatus2& status)
 {
-    for (const tTrigger* trigger : triggers)
-        if (trigger->typeValue != values::triggerType::analogEdge)
+    for (const tTrigger& trigger : triggers)
+        if (trigger.typeValue != values::triggerType::analogEdge)
             report(status, statuses::attributeNotSupported)
                 .item(reportItem::deviceGUID, module)
-                .setting(trigger->type->getID(), trigger->typeValue);
+                .setting(trigger.type->getID(), trigger.typeValue);
 }
 
 void checkFinite(bool isFinite, const tGUID& module, const tEnumAttribute& type, tStatus2& status)
@@ -115,19 +104,9 @@ void checkFinite(bool isFinite, const tGUID& module, const tEnumAttribute& type,
 
 }
 
-bool tKMODCartridgeAnalogTriggerSubExpert::isInForce(const tTrigger& trigger, tStatus2& status) const
+tVector<tCaseInsensitiveWString> tKMODCartridgeAnalogTriggerSubExpert::multiEdgeSources(tStatus2& status) const
 {
-    if (!trigger.key || trigger.type->userDesiredValue != trigger.typeValue) return false;
-    return findChannel(trigger.source->userDesiredValue) || isExtraSource(trigger.source->userDesiredValue, status);
-}
-
-bool tKMODCartridgeAnalogTriggerSubExpert::findMultiEdgeSources(tVector<tCaseInsensitiveWString>& names,
-                                                                tStatus2& status) const
-{
-    if (!_multiEdge.key || _multiEdge.type->userDesiredValue != values::triggerType::analogMultiEdge) return false;
-    names = nKVTAI100::parseColonSyntaxStringToVectorW(_multiEdge.sources->userDesiredValue, status);
-    return !status.isError() && names.size() == _multiEdge.sourceCount && !hasResetList(_multiEdge) &&
-           std::ranges::all_of(names, [&](const tCaseInsensitiveWString& name) { return findChannel(name); });
+    return nKVTAI100::parseColonSyntaxStringToVectorW(_multiEdge.sources->userDesiredValue, status);
 }
 
 void tKMODCartridgeAnalogTriggerSubExpert::checkCoupling(uint32_t id, int32_t coupling, tStatus2& status) const
@@ -141,16 +120,9 @@ void tKMODCartridgeAnalogTriggerSubExpert::checkCoupling(uint32_t id, int32_t co
 void tKMODCartridgeAnalogTriggerSubExpert::analyzeTriggers(bool isFinite, tStatus2& status)
 {
     if (status.isError()) return;
-    tVector<const tTrigger*> triggers;
-    for (const tTrigger& trigger : _registrations)
-        if (isInForce(trigger, status)) triggers.append(&trigger);
-    checkAllocation(triggers, status);
-    if (caps().sampleCompare) checkOnlyEdges(_context->device, triggers, status);
-
-    _kind = tKind::none;
-    tVector<tCaseInsensitiveWString> multiEdgeSources;
-    const bool hasEdge = isInForce(_latestEdge, status);
-    const bool hasMultiEdge = !hasEdge && findMultiEdgeSources(multiEdgeSources, status);
+    if (caps().sampleCompare) checkOnlyEdges(_context->device, _registrations, status);
+    const bool hasEdge = _latestEdge.type;
+    const bool hasMultiEdge = !hasEdge && _multiEdge.type;
     if (hasEdge) checkCoupling(_latestEdge.coupling->getID(), _latestEdge.coupling->getValue(status), status);
     if (hasMultiEdge)
         for (const int32_t coupling : _multiEdge.couplings->getValue(status))
@@ -159,22 +131,21 @@ void tKMODCartridgeAnalogTriggerSubExpert::analyzeTriggers(bool isFinite, tStatu
     if (caps().sampleCompare && hasEdge)
     {
         checkFinite(isFinite, _context->device, *_latestEdge.type, status);
-        checkOneSource(_context->device, triggers, status);
-        const tTrigger* const edge[] = {&_latestEdge};
-        coerceLevels(edge, {*_context, findChannel(_latestEdge.source->userDesiredValue), status}, status);
+        checkOneSource(_context->device, _registrations, status);
+        coerceLevels({&_latestEdge, 1}, {*_context, findChannel(_latestEdge.source->userDesiredValue), status}, status);
     }
     else if (caps().sampleCompare && hasMultiEdge)
     {
         checkFinite(isFinite, _context->device, *_multiEdge.type, status);
-        coerceMultiEdge(multiEdgeSources, status);
+        coerceMultiEdge(multiEdgeSources(status), status);
     }
-    else if (!triggers.empty())
-        shareComparator(triggers, status);
+    else if (!_registrations.empty())
+        shareComparator(_registrations, status);
 }
 
 void tKMODCartridgeAnalogTriggerSubExpert::shareComparator(tTriggers triggers, tStatus2& status)
 {
-    const tTrigger& first = *triggers.front();
+    const tTrigger& first = triggers.front();
     forEachPair(_context->device, triggers, [&](const tPair& pair) {
         pair.mustAgree(isWindow(pair.first) == isWindow(pair.other), &tTrigger::type, status);
     });
@@ -202,17 +173,17 @@ void tKMODCartridgeAnalogTriggerSubExpert::coerceLevels(tTriggers triggers, cons
                                                         tStatus2& status)
 {
     _kind = tKind::level;
-    _level = coerceLevelOf(*triggers.front(), thresholds, status);
+    _level = coerceLevelOf(triggers.front(), thresholds, status);
     forEachPair(_context->device, triggers, [&](const tPair& pair) {
         const tCoercedLevel other = coerceLevelOf(pair.other, thresholds, status);
         pair.mustAgree(other.above == _level.above, &tTrigger::condition, status);
         pair.mustAgree(other.comparatorCode == _level.comparatorCode, &tTrigger::level, status);
         pair.mustAgree(other.hysteresisCode == _level.hysteresisCode, &tTrigger::hysteresis, status);
     });
-    for (const tTrigger* trigger : triggers)
+    for (const tTrigger& trigger : triggers)
     {
-        trigger->level->setValueIfChanged(_level.level, status);
-        trigger->hysteresis->setValueIfChanged(_level.hysteresis, status);
+        trigger.level->setValueIfChanged(_level.level, status);
+        trigger.hysteresis->setValueIfChanged(_level.hysteresis, status);
     }
 }
 
@@ -220,17 +191,17 @@ void tKMODCartridgeAnalogTriggerSubExpert::coerceWindows(tTriggers triggers, con
                                                          tStatus2& status)
 {
     _kind = tKind::window;
-    _window = coerceWindowOf(*triggers.front(), thresholds, status);
+    _window = coerceWindowOf(triggers.front(), thresholds, status);
     forEachPair(_context->device, triggers, [&](const tPair& pair) {
         const tCoercedWindow other = coerceWindowOf(pair.other, thresholds, status);
         pair.mustAgree(other.condition == _window.condition, &tTrigger::condition, status);
         pair.mustAgree(other.upperCode == _window.upperCode, &tTrigger::top, status);
         pair.mustAgree(other.lowerCode == _window.lowerCode, &tTrigger::bottom, status);
     });
-    for (const tTrigger* trigger : triggers)
+    for (const tTrigger& trigger : triggers)
     {
-        trigger->top->setValueIfChanged(_window.top, status);
-        trigger->bottom->setValueIfChanged(_window.bottom, status);
+        trigger.top->setValueIfChanged(_window.top, status);
+        trigger.bottom->setValueIfChanged(_window.bottom, status);
     }
 }
 

@@ -31,12 +31,6 @@ void overruleMonitoringWish(nKVEXL200::iChannelExpert& channel, int32_t timingTy
     wish->setValueIfChanged(behavior::ignore, status);
 }
 
-void restoreWish(nKVEXL200::iChannelExpert& channel, tStatus2& status)
-{
-    if (auto* wish = optionalAttribute<int32_t>(channel, attributes::syncUnlockBehavior, status))
-        wish->setValueIfChanged(wish->userDesiredValue, status);
-}
-
 bool hasStayedInStep(tAttributeHolder timing, tStatus2& status)
 {
     const bool started = valueOfAttribute<uint32_t>(timing, attributes::syncDomainStarted, status) != 0;
@@ -51,7 +45,6 @@ void tSyncMonitor::initialize(const tExpertContext& context, const nKVRTL100::tE
 {
     if (status.isError()) return;
     _context = &context;
-    _excluded = false;
     if (!context.keepsTime()) return;
     _monitor.initialize(*context.task, environment, _monitor.settings.supervisorName, status);
     _monitor.settings.driverID = engineSettingsID;
@@ -88,14 +81,8 @@ void tSyncMonitor::verify(tAttributeHolder timing, std::initializer_list<int32_t
 {
     if (status.isError() || !canFallOutOfStep()) return;
     const auto timingType = valueOfAttribute<int32_t>(timing, attributes::sampleTimingType, status);
-    const bool isUnclocked = std::ranges::count(unclockedTypes, timingType) != 0;
-    for (size_t i = 0; i < channels.size(); ++i)
-    {
-        if (isUnclocked)
-            overruleMonitoringWish(channels[i].expert, timingType, status);
-        else if (!_context->remote)
-            restoreWish(channels[i].expert, status);
-    }
+    if (std::ranges::count(unclockedTypes, timingType) == 0) return;
+    for (size_t i = 0; i < channels.size(); ++i) overruleMonitoringWish(channels[i].expert, timingType, status);
 }
 
 void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing, tTimeSynchronisation& timeSync,
@@ -108,8 +95,7 @@ void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
     if (wanted && !takesPart()) report(status, statuses::notSupported);
     if (status.isError()) return;
     timeSync.setSyncUnlockBehavior(wanted ? behavior::monitor : behavior::ignore);
-    if (!wanted) return _monitor.uncommit(status);
-
+    if (!wanted) return;
     const bool started = valueOfAttribute<uint32_t>(timing, attributes::syncDomainStarted, status) != 0;
     _monitor.settings.isInitiallyCoherent = started && pair.unlocked.getValue(status) == 0;
     _monitor.settings.syncDomainName =

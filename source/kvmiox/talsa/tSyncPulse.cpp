@@ -116,12 +116,12 @@ void tSyncPulse::_chooseDeferredSource(tStatus2& status)
     if (status.isError()) return;
     routesOfChassis.settings.sourceDriverID = _sourceGeneratorID.userDesiredValue;
     routesOfChassis.settings.sourceNameKind = deferredRouteSource::syncPulseGenerator;
-    if (_context->keepsTime()) _isAtATime(status) ? timeTrigger.attach(status) : timeTrigger.giveBack(status);
+    if (usesTimeTrigger(status)) timeTrigger.attach(status);
 }
 
 void tSyncPulse::_exportFrom(tWideView line, tStatus2& status)
 {
-    if (_exportTerminals.getValue(status).empty()) return _exportRoute.release(status);
+    if (_exportTerminals.getValue(status).empty()) return;
     _exportRoute.setSource(line, status);
     _exportRoute.compile(status);
 }

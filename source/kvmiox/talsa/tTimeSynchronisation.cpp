@@ -64,9 +64,6 @@ void tTimeSynchronisation::joinSyncDomain(tStatus2& status)
     if (status.isError() || !keepsTime() || _context->simulated || _context->remote) return;
     if (_domainSuppressed.getValue(status) || _domainStarted.getValue(status) || _excluded.getValue(status)) return;
     _ownsSyncDomain = true;
-    if (const auto former = std::exchange(_ownDomain, {}))
-        tSyncDomainCoordinator::stopAndDeleteSyncDomain(*former, status);
-
     tCaseInsensitiveWString host, domain, domainTimescale, systemTimescale;
     _context->task->getHostName(host, status);
     const tNarrowString member = getPreferredChassisIPAddress(_context->chassisCaps(), _context->chassis, host, status);

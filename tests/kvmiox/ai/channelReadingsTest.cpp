@@ -155,7 +155,9 @@ TEST_F(PowerChannel, setpointsAreQuantizedAndSentWhileTheTaskRuns)
     const double codesPerAmpere = 1 / task.get<tVector<double>>(powerSecondReadbackScaling)[1];
     EXPECT_EQ(frontEndOf(task).power.voltageCode, codesPerVolt);
     EXPECT_EQ(frontEndOf(task).power.currentCode, 3 * codesPerAmpere);
-    EXPECT_EQ(task.set(powerFirstSetpoint, 2.0).takeCode(), statuses::commitWithoutHardware);
+    task.set(powerFirstSetpoint, 2.0).verify();
+    EXPECT_EQ(frontEndOf(task).power.voltageCode, 2 * codesPerVolt)
+        << "without hardware the next verification takes it";
 
     task.start().set(powerFirstSetpoint, 2 + 0.4 / codesPerVolt);
     EXPECT_EQ(lastSent(), std::pair(4112u, static_cast<uint32_t>(2 * codesPerVolt)));

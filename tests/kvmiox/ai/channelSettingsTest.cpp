@@ -448,18 +448,16 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
     });
 }
 
-TEST(ChannelSettings, anEndOfTheRangeIsCoercedAsItIsSetUnlessOtherSettingsAreChanging)
+TEST(ChannelSettings, anEndOfTheRangeIsCoercedByTheNextVerificationAndNotUnderATaskThatHoldsItsHardware)
 {
     withTask({"kMOD-Q159"}, {{aiMinimum, -1}, {aiMaximum, 1}}, [](tTestTask& task) {
-        task.verify().set(aiRangeHigh, 3);
+        EXPECT_EQ(task.verify().set(aiRangeHigh, 3).get<double>(aiRangeHigh), 4);
         EXPECT_EQ(task.peek<double>(onChannels(), aiRangeLow), -4);
-        expectRefusal(task.set(aiRangeHigh, 505).takeStatus(), -200077, "43:attribute 6165");
-        EXPECT_EQ(task.get<double>(aiRangeHigh), 4);
+        expectRefusal(task.set(aiRangeHigh, 505).verify().takeStatus(), -200077, "43:attribute 6165");
 
         apply(task, {{aiUsageType, rtd},
                      {excitationVoltageOrCurrent, amperes},
                      {excitationValue, 0.0005},
-                     {aiRangeHigh, 505},
                      {aiMinimum, 0},
                      {aiMaximum, 0.1}});
         EXPECT_EQ(task.get<double>(aiRangeHigh), 505);

@@ -173,7 +173,7 @@ tChoice tDistribution::chooseBySource()
         return {};
     }
     if (!_rate.isSetByUser())
-        _parts.timebase.implyRate(_rate, clock->rate, _status);
+        _rate.set(attributeState::setByExpert, clock->rate, _status);
     else if (const double wanted = requestedRate().getValue(_status); tTolerantDouble{clock->rate} != wanted)
         refuseMismatch(timebasePair, wanted);
     return {isOnChassis ? _masters.front() : nullptr, clock->rate, ofChassis};
@@ -287,7 +287,6 @@ void tDistribution::takeSampleClockFrom(const tModule& master, tWideView engineS
     tTextAttribute& source = _parts.clock.source;
     const tCaseInsensitiveWString ofMaster = terminalOf(master, terminalNames::aiSampleClock);
     check(source, ofMaster);
-    source.resetToDefault(_status);
     source.set(attributeState::setByExpert, ofMaster, _status);
     _parts.clock.activeEdge.setValueIfChanged(values::edge::falling, _status);
 

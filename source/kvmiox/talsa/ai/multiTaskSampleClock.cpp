@@ -20,14 +20,15 @@ bool namesNoChassisTimebase(const tAITimingParts& parts, const tTextAttribute& s
 
 bool isReferenceClockOfModule(const tAITimingParts& parts, tStatus2& status)
 {
-    return std::ranges::any_of(parts.modules.withReferenceClock, [&](const auto* module) {
-        return offersReferenceClock(*module, parts.timebase.getSecondSourceSelection(), status);
-    });
+    return anyHasChannels(parts.modules.withReferenceClock, status) &&
+           std::ranges::any_of(parts.modules.withReferenceClock, [&](const auto* module) {
+               return offersReferenceClock(*module, parts.timebase.getSecondSourceSelection(), status);
+           });
 }
 
 }
 
-void checkSampleClockIsFree(const tAITimingParts& parts, bool usesReferenceClock, tStatus2& status)
+void checkSampleClockIsFree(const tAITimingParts& parts, tStatus2& status)
 {
     constexpr int32_t byClock = values::sampleTimingType::sampleClock;
     const int32_t role = readSyncRole(parts.attributes, status);
@@ -48,7 +49,7 @@ void checkSampleClockIsFree(const tAITimingParts& parts, bool usesReferenceClock
                     .valueOf(reportItem::attributeAllowedValues, attributes::sampleTimingType, byClock));
     else if (namesOtherThanOnboardClock(parts.clock.source))
         explain(refuseSource(parts.clock.source).item(reportItem::attributeAllowedValues, terminalNames::onboardClock));
-    else if (!(usesReferenceClock && isReferenceClockOfModule(parts, status)) &&
+    else if (!isReferenceClockOfModule(parts, status) &&
              namesNoChassisTimebase(parts, parts.timebase.dsaSource, status))
         explain(refuseSource(parts.timebase.dsaSource));
     else if (namesNoChassisTimebase(parts, parts.timebase.source, status))

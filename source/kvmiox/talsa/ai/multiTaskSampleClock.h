@@ -8,7 +8,7 @@ namespace nKVMEX100
 {
 
 // Refuses a task that has pinned its own clocking.
-void checkSampleClockIsFree(const tAITimingParts&, bool usesReferenceClock, tStatus2&);
+void checkSampleClockIsFree(const tAITimingParts&, tStatus2&);
 // As JSON, into the attribute's current value.
 void describeTimingCaps(const tAITimingParts&, tTextAttribute& caps, tStatus2&);
 

@@ -46,12 +46,6 @@ void takeOver(const tTimedSignal& signal, tMIOAttributeMap& map, tStatus2& statu
     timescale->setValueIfChanged(values::timescale::domainTime, status);
 }
 
-void giveBack(const tTimedSignal& signal, tMIOAttributeMap& map, tStatus2& status)
-{
-    for (const uint32_t id : {signal.type, signal.timescale})
-        setCurrentValue<int32_t>(map, id, desiredValueOfAttribute<int32_t>(map, id, status), status);
-}
-
 tSSTimeAbsolute spanOf(double nanoseconds)
 {
     return nKVMRX100::makeTimeFromUnitCount(clampedCast<int64_t>(nanoseconds));
@@ -68,8 +62,6 @@ void tAbsoluteStartTime::initialize(tMIOAttributeMap& attributes, tStatus2& stat
 void tAbsoluteStartTime::verify(bool ownsSyncDomain, bool hasDeltaSigmaModules, tStatus2& status)
 {
     if (status.isError()) return;
-    if (_isInForce) giveBack(startTrigger, *_attributes, status);
-    if (_isInForce && _hasSyncPulse) giveBack(syncPulse, *_attributes, status);
     _isInForce = ownsSyncDomain && _time.isSetByUser();
     _hasSyncPulse = hasDeltaSigmaModules;
     if (!_isInForce) return;

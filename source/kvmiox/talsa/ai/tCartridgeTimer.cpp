@@ -220,16 +220,8 @@ void tCartridgeTimer::decide(const tAITimingParts& parts, tStatus2& status)
 
 void tCartridgeTimer::verifyRecords(const tAITimingParts& parts, tStatus2& status)
 {
-    if (status.isError()) return;
-    _recordCount = 0;
-    _firstDuration = _secondDuration = noDuration;
-    // A switch that an earlier verification has turned on would keep the stream endless.
+    if (status.isError() || !_isInUse) return;
     tMIOAttributeMap& map = parts.attributes;
-    for (const tTriggerIDs* ids : {&startTrigger, &referenceTrigger})
-        for (const uint32_t id : {ids->recordCount, ids->recordSwitch})
-            setCurrentValue<uint32_t>(map, id, desiredValueOfAttribute<uint32_t>(map, id, status), status);
-    if (!_isInUse) return;
-
     const auto samples = desiredValueOfAttribute<uint64_t>(map, attributes::samplesPerChannel, status);
     const uint32_t mostRecords = checkRecordLength(parts.modules.all, samples, status);
     const tTriggerWishes start(startTrigger, map, status);

@@ -36,15 +36,7 @@ void tCartridgeTimerRouting::chooseModule(const tAITimingParts& parts,
 void tCartridgeTimerRouting::commit(const tAITimingParts& parts, const tDeltaSigmaSyncPulse& syncPulse,
                                     bool hasReferenceTrigger, tStatus2& status)
 {
-    if (status.isError()) return;
-    if (!_module)
-    {
-        _timer.uncommit(status);
-        routing.uncommit(status);
-        timebaseRoute.release(status);
-        return;
-    }
-
+    if (status.isError() || !_module) return;
     const tExpertContext& slot = _module->getContext();
     _timer.settings.runtimeData.resource.assign(parts.context.device, nKVMRX100::resourceNames::cartridgeTimer,
                                                 static_cast<int32_t>(slot.slotIndex), status);

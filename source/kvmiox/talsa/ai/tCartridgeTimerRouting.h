@@ -19,10 +19,9 @@ public:
 
     // Takes the module with the trigger's source, else one in the engine's segment, else any that has channels.
     void chooseModule(const tAITimingParts&, const iKMODCartridgeAITimingExpert* withTriggerSource, tStatus2&);
-    void chooseNone() { _module = nullptr; }
     const iKMODCartridgeAITimingExpert* module() const { return _module; }
 
-    // Without a module, withdraws what it handed over before.
+    // Does nothing without a module.
     void commit(const tAITimingParts&, const tDeltaSigmaSyncPulse&, bool hasReferenceTrigger, tStatus2&);
 
     tSettingsManager<nKVMRX100::tSyncPulseAndTriggerRoutingSettings> routing;

@@ -82,7 +82,7 @@ public:
     const nKVMRX100::tFilterSettingsBlock& getFilterSettings() const { return _filterSettings; }
     const nKVMRX100::tKFPXScaledRange* getChosenRange() const { return _interval.chosenRange(); }
 
-    // Coerces excitation and range, unless nothing has changed.
+    // Coerces excitation and range.
     tRangeAndScaling computeRangeAndScaling(tStatus2&);
     // The scale between the channel and the user, if there is one.
     iChannelExpertScaler* getChildScaler(tStatus2& status) { return _childScaler(status); }
@@ -99,13 +99,6 @@ public:
     const nKVEXS200::iInputExpression* getInputExpression(bool& changed, tStatus2&) override;
 
 private:
-    enum class tExpressionState
-    {
-        stale,
-        rebuilt, // since the channels were last analysed
-        unchanged
-    };
-
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override;
 
     void addOwnAttributes(tStatus2&);
@@ -184,8 +177,6 @@ private:
     nKVEXS200::tInputLinearScaleExpression _excited;
     nKVEXS200::tInputPowerScaleExpression _powerReading;
     const nKVEXS200::iInputExpression* _expression = nullptr;
-    tExpressionState _expressionState = tExpressionState::stale;
-    double _gain = 1;
 };
 
 }

@@ -89,7 +89,6 @@ void tChannel::fillFrontEndRecord(tScanlistContext& module, tFrontEndChannel& re
     record.excitationIdleBehavior = _excitation.idleBehavior.getValue(status);
 
     offerColdJunctionConstants(status);
-    _map.markAllAttributes(status);
 }
 
 void tChannel::verifyAgainstScanlist(tScanlistContext& module, tStatus2& status)
@@ -247,7 +246,7 @@ void tChannel::checkAccessoryRules(const tMeasurement& measured, tStatus2& statu
 void tChannel::offerColdJunctionConstants(tStatus2& status)
 {
     const uint32_t count = coldJunctionConstantCount();
-    if (count == 0 || _coldJunctionReader || status.isError()) return;
+    if (count == 0 || status.isError()) return;
     _coldJunctionConstants.retrieval =
         &_coldJunctionReader.emplace(*_channels, _frontEndID, static_cast<uint16_t>(_context->slotIndex), count);
 }

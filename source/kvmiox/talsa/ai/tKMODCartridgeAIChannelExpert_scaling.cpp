@@ -39,7 +39,7 @@ tIntervalInputs tKMODCartridgeAIChannelExpert::intervalInputs(const tMeasurement
     const int32_t* terminals =
         std::ranges::find(terminalConfigurationAt, _terminal.terminalConfiguration.getValue(status));
     if (terminals == std::end(terminalConfigurationAt)) report(status, statuses::valueNotInTable);
-    const bool shuntCounts = _current.isVerified() || measured.caps->usageTypeList->contains(usagePosition::voltage);
+    const bool shuntCounts = measured.caps->usageTypeList->contains(usagePosition::voltage);
 
     tIntervalInputs inputs{.measurement = measured,
                            .excitation = _excitation.chosenEntry(),
@@ -61,16 +61,7 @@ tRangeAndScaling tKMODCartridgeAIChannelExpert::computeRangeAndScaling(tStatus2&
 
     const tMeasurement measured = measurement(status);
     _excitation.coerceExcitation(measured, status);
-    const tIntervalInputs inputs = intervalInputs(measured, status);
-    const bool wasVerified = _interval.isIntervalVerified(inputs, status);
-    _interval.coerceInterval(inputs, status);
-
-    // The calibration constants may depend on filter and timing mode too.
-    if (!wasVerified || status.isError() || !_filter.isVerified() || !_timingMode.verified ||
-        _timingMode.userDesiredValue == values::adcTimingMode::automatic ||
-        (!_autoZero.mode.verified && _ai->autoZeroCount >= 0))
-        _expressionState = tExpressionState::stale;
-
+    _interval.coerceInterval(intervalInputs(measured, status), status);
     if (status.isError()) return {};
     return {_interval.chosenRange(),
             {_interval.rangeLow.currentValue, _interval.rangeHigh.currentValue},
@@ -110,8 +101,6 @@ void tKMODCartridgeAIChannelExpert::setADCDataWidthAttribute(tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
-    // A stale one stays so: the verification that found it may never have come to be compiled.
-    if (_expressionState == tExpressionState::rebuilt) _expressionState = tExpressionState::unchanged;
 
     const bool isSigned = computeRangeAndScaling(status).interval.low < 0;
     const uint32_t format = rawSampleFormatOf(_ai->resolution, isSigned, _context->simulated);
@@ -127,13 +116,7 @@ void tKMODCartridgeAIChannelExpert::commitInputExpression(double gain, tStatus2&
         _parent->queryChannelExpertInterfaceChainToParent(staticGetClass<iInputProviderExpert>(), status), status);
     bool hasMoved = false;
     const iInputExpression* raw = chassis ? chassis->getInputExpression(hasMoved, status) : nullptr;
-    if (status.isError() || (!hasMoved && gain == _gain && _expressionState == tExpressionState::unchanged)) return;
-
-    _expressionState = tExpressionState::stale;
-    buildExpression(raw, gain, status);
-    if (status.isError()) return;
-    _expressionState = tExpressionState::rebuilt;
-    _gain = gain;
+    if (!status.isError()) buildExpression(raw, gain, status);
 }
 
 void tKMODCartridgeAIChannelExpert::buildExpression(const iInputExpression* raw, double gain, tStatus2& status)
@@ -172,7 +155,6 @@ void tKMODCartridgeAIChannelExpert::calibrate(double gain, tStatus2& status)
     if (!_retriever || status.isError()) return;
 
     tVector<double>& coefficients = _calibrated.coefficients;
-    coefficients.clear();
     _retriever->getScalingCoefficients(coefficients, *this, status);
     if (checkAllocation(coefficients, status) && coefficients.size() < 2) report(status, statuses::internalFault);
     if (status.isError()) return;
@@ -187,7 +169,7 @@ const iInputExpression* tKMODCartridgeAIChannelExpert::getInputExpression(bool& 
 {
     _autoZero.attachCompanionReading(changed, status);
     if (status.isError()) return nullptr;
-    if (_expressionState != tExpressionState::unchanged) changed = true;
+    changed = true;
     return _expression;
 }
 

@@ -111,7 +111,6 @@ void tExpert::createRetriever(tStatus2& status)
     if (!name)
         return withDroppedStatus([&](tStatus2& dropped) { _retriever->initialize({}, _context.product, dropped); });
     _retriever->initialize(_context.configuration, _context.product, status);
-    _retriever->load(status);
 }
 
 void tExpert::bindRecords(tStatus2& status)
@@ -177,8 +176,9 @@ void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& stat
 
 void tExpert::_analyzeChannels(tStatus2& status)
 {
+    // Here, and not when the task is made: the module may have been calibrated since.
+    _retriever->load(status);
     _digitizer.arrangeChannels(status);
-    _timing->sampleClock().beginVerification(status);
 }
 
 void tExpert::_analyzeTiming(tStatus2& status)

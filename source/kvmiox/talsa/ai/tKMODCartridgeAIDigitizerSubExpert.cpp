@@ -153,12 +153,11 @@ void tDigitizer::moveGroundReferenceFirst(tStatus2& status)
 double tDigitizer::computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2& status)
 {
     if (status.isError()) return 0;
-    _idleTicks = 0;
     const auto& hsi = _context->product->moduleCaps->hsi;
     const tIdleTimingCaps* caps = _context->product->aiCaps.module->idleTiming;
     if (!hsi || !caps || _scanlist.empty() || all == 0 || fewest == 0 || most == 0) return 0;
 
-    const double asked = desiredValueOfAttribute<double>(_scanlist.front(), id::aiDataRate, status);
+    const double asked = valueOfAttribute<double>(_scanlist.front(), id::aiDataRate, status);
     if ((*hsi)[1] > 3) report(status, statuses::unknownValue, sourceFile, 710);
     const tIdlePacing pacing{*caps, (*hsi)[1] + 1, static_cast<uint32_t>(_scanlist.size())};
     const double share = static_cast<double>(pacing.channels) / all * asked;
@@ -184,7 +183,6 @@ void tDigitizer::commitScanningFrontEnd(bool usesCartridgeTimer, double sampleRa
 void tDigitizer::fillChannels(double sampleRate, tStatus2& status)
 {
     auto& frontEnd = _frontEnd.settings.frontEnd;
-    frontEnd.channels.clear();
     frontEnd.channels.resize(_scanlist.size());
     if (!checkAllocation(frontEnd.channels, status)) return;
     tScanlistContext shared{.scanlist = {_scanlist.begin(), _scanlist.end()}};

@@ -164,21 +164,15 @@ void tExpert::commit(tStatus2& status)
     const auto& [clock, clockExport, syncPulse, syncPulseExport] = _deferredRoutes;
     for (tLentDeferredRoutes::tRecord* routes : {clock, clockExport, syncPulse, syncPulseExport})
         if (routes && !routes->settings.routes.empty()) routes->commit(1, status);
-    _module.attributes.markAllAttributes(status);
 }
 
 void tExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
-    if (!_usesCartridgeTimer)
-    {
-        const tWideView clock =
-            inputEngineTerminal(tEngineSignal::sampleClock, context.chassisCaps().engineScheme, engine, status);
-        return _actionBitRoute.compile(clock, slotTerminal(context, u"ActionBitZero", status), status);
-    }
-    _actionBitRoute.release(status);
-    _actionBitRoute.setSource({}, status);
-    _actionBitRoute.setDestination({}, status);
+    if (_usesCartridgeTimer) return;
+    const tWideView clock =
+        inputEngineTerminal(tEngineSignal::sampleClock, context.chassisCaps().engineScheme, engine, status);
+    _actionBitRoute.compile(clock, slotTerminal(context, u"ActionBitZero", status), status);
 }
 
 void tExpert::fillAcquisition(const iKMODCartridgeAITimingParent::tAcquisition& acquisition, tStatus2& status)

@@ -28,10 +28,10 @@ tChannel::tKMODChassisAIChannelExpert()
 
 void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
                      const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                     tChassisChannelExpert* peer, tStatus2& status)
+                     tStatus2& status)
 {
     _setUp(context, hashes::tKMODChassisAIChannelExpertAttributeHash{}, name, configuration, parent, status);
-    _attributes.addAttributes(listOf(&_dataRate, &_requestResult, &_requestCount, &_justification, &_rawSampleBits),
+    _attributes.addAttributes(listOf(&dataRate, &_requestResult, &requestCount, &_justification, &_rawSampleBits),
                               status);
     if (status.isError()) return;
 
@@ -41,10 +41,7 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
 
     runProductInstaller(tableColumn::aiChannel, *context.product, _attributes, status);
     if (const tInstaller* sensor = findSensorChannelInstaller(*_caps, status)) (*sensor)(_attributes, status);
-    _takeOverFrom(peer, status);
-    if (!peer) return;
-    _requestCount.setValueIfChanged(valueOfAttribute<uint32_t>(*peer, _requestCount.getID(), status), status);
-    _dataRate.setValueIfChanged(valueOfAttribute<double>(*peer, _dataRate.getID(), status), status);
+    _heedRemoteChassis(status);
 }
 
 iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
@@ -65,13 +62,13 @@ void tChannel::mergeTransferAttributes(tAITransferWishes& task, tStatus2& status
         _agree(mechanism, task.mechanism, isFirst, status);
         // Only the cartridge timer paces data.
         if (isFirst || task.condition == values::inputDataTransferCondition::cartridgeTimer)
-            _agree(_dataRate, task.dataRate, isFirst, status);
-        _agree(_requestCount, task.requestCount, isFirst, status);
+            _agree(dataRate, task.dataRate, isFirst, status);
+        _agree(requestCount, task.requestCount, isFirst, status);
         _agree(condition, task.condition, isFirst, status);
         _agree(usbRequestSize, task.usbRequestSize, isFirst, status);
         _agree(usbRequestCount, task.usbRequestCount, isFirst, status);
 
-        task.requestCountIsSet |= _requestCount.isSetByUser();
+        task.requestCountIsSet |= requestCount.isSetByUser();
         _noteWishes(task);
     }
     if (getRawSampleBytes(status) == 0) report(status, statuses::internalFault);
@@ -115,8 +112,8 @@ uint64_t tChannel::takePlace(tPlaceInScan& place, tStatus2& status)
 void tChannel::applyTransferValues(const tAITransferWishes& task, tStatus2& status)
 {
     tChassisChannelExpert::applyTransferValues(task, status);
-    _dataRate.setValueIfChanged(task.dataRate, status);
-    _requestCount.setValueIfChanged(task.requestCount, status);
+    dataRate.setValueIfChanged(task.dataRate, status);
+    requestCount.setValueIfChanged(task.requestCount, status);
     _requestResult.setValueIfChanged(task.requestResult, status);
 }
 

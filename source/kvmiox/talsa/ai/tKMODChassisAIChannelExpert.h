@@ -34,10 +34,8 @@ public:
 
     tKMODChassisAIChannelExpert();
 
-    // It starts with the transfer values of its peer, an earlier channel of the task.
     void setUp(const tExpertContext&, const tCaseInsensitiveWString& name,
-               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tChassisChannelExpert* peer,
-               tStatus2&);
+               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tStatus2&);
 
     using tChassisInputChannelExpert::queryChannelAttributePtr;
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
@@ -56,12 +54,12 @@ public:
     void applyTransferValues(const tAITransferWishes&, tStatus2&);
     void layOutInScan(uint32_t dataID, tPlaceInScan&, tStatus2&);
 
+    tDoubleAttribute dataRate{attributes::aiDataRate};
+    tU32Attribute requestCount{attributes::aiTransferRequestCount};
+
 private:
     const nKVMRX100::tChannelCaps* _caps = nullptr;
-
-    tDoubleAttribute _dataRate{attributes::aiDataRate};
     tU32Attribute _requestResult{attributes::aiTransferRequestResult};
-    tU32Attribute _requestCount{attributes::aiTransferRequestCount};
     tEnumAttribute _justification{attributes::aiDataJustification};
     tU32Attribute _rawSampleBits{attributes::aiRawSampleSize};
 

@@ -79,8 +79,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
     auto channel = takeNew(new tKMODChassisAIChannelExpert, status);
-    if (channel)
-        channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, firstOf(_channels), status);
+    if (channel) channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, status);
     return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status);
 }
 

@@ -30,6 +30,8 @@ void tDigitizer::moveGroundReferenceChannelFirst(tStatus2& status)
 
 tAITransferWishes tDigitizer::mergeTransferAttributes(tStatus2& status)
 {
+    followUser(_channels, &tKMODChassisAIChannelExpert::dataRate, status);
+    followUser(_channels, &tKMODChassisAIChannelExpert::requestCount, status);
     tAITransferWishes wishes;
     for (const auto& channel : _channels)
         if (!status.isError()) asAIChannel(channel).mergeTransferAttributes(wishes, status);

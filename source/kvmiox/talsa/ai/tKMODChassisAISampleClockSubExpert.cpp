@@ -20,11 +20,12 @@ f64k tKMODChassisAISampleClockSubExpert::getRequestedRate(tStatus2& status)
 {
     if (status.isError()) return {};
     if (isSet(multiTaskRate)) return multiTaskRate.userDesiredValue;
-    if (!isSet(divisor) || !conditions.moduleIsTimebase) return tInputSampleClock::getRequestedRate(status);
+    // A module that has a timebase of its own divides that one.
     for (const iKMODCartridgeAITimingExpert* module : *_modules)
-        if (const auto* caps = module->getContext().product->timebaseCaps; caps && caps->singleReference)
+        if (const auto* caps = module->getContext().product->timebaseCaps;
+            isSet(divisor) && caps && caps->singleReference)
             return caps->baseRate / divisor.userDesiredValue;
-    return {};
+    return tInputSampleClock::getRequestedRate(status);
 }
 
 void tKMODChassisAISampleClockSubExpert::verifyModules(tStatus2& status)

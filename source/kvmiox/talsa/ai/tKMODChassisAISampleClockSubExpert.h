@@ -27,7 +27,7 @@ public:
 
     f64k getRequestedRate(tStatus2&) override;
 
-    // Verifies the timebase and the modules' clocks too, and puts the channels into the order of the scan.
+    // Puts the channels into the order of the scan, and verifies the timebase and the modules' clocks too.
     void verify(tStatus2&);
     // Before it was rounded to a whole divisor.
     double getRateLimit() const { return _rateLimit; }
@@ -42,7 +42,7 @@ private:
     bool _isClockedByModule() const override { return conditions.clockedByModule; }
 
     const tVector<iKMODCartridgeAITimingExpert*>* _modules = nullptr;
-    double _rateLimit = 0;
+    double _rateLimit = std::numeric_limits<double>::max(); // until a verification knows it
 };
 
 }

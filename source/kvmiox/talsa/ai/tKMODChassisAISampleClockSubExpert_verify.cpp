@@ -98,7 +98,10 @@ private:
 
 void tKMODChassisAISampleClockSubExpert::verify(tStatus2& status)
 {
-    if (!status.isError()) tVerification(*this, *_around->context.product->aiCaps.chassis, status).run();
+    if (status.isError()) return;
+    // The offsets that the channels get rise along the scan.
+    orderChannels(_around->channels, status);
+    tVerification(*this, *_around->context.product->aiCaps.chassis, status).run();
 }
 
 void tKMODChassisAISampleClockSubExpert::tVerification::run()
@@ -115,7 +118,6 @@ void tKMODChassisAISampleClockSubExpert::tVerification::run()
     if (status.isError()) return;
     const tConversions conversions = conversionsWith(_rate.isSet() ? findExtraConvertTime() : mostExtraConvertTime);
     _publish(conversions, _coerceDelay());
-    orderChannels(_around.channels, status);
 }
 
 auto tKMODChassisAISampleClockSubExpert::tVerification::computeConversions() -> tConversions

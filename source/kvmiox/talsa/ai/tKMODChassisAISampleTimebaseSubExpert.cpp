@@ -46,21 +46,6 @@ f64k tSubExpert::requestedRate(const tDoubleAttribute& rateOfPair, const tTextAt
     return _requestedRate(rateOfPair, sourceOfPair, status);
 }
 
-void tSubExpert::implyRate(tDoubleAttribute& rateOfPair, double rateOfSource, tStatus2& status)
-{
-    rateOfPair.set(attributeState::setByExpert, rateOfSource, status);
-    _impliedRate = &rateOfPair;
-}
-
-void tSubExpert::forgetImpliedRate(tStatus2& status)
-{
-    if (status.isError()) return;
-    tDoubleAttribute* implied = std::exchange(_impliedRate, nullptr);
-    // The strategy of a task over several chassis sets a source and its rate.
-    const bool isOfStrategy = (implied == &dsaRate ? dsaSource : source).state == attributeState::setByExpert;
-    if (implied && !implied->isSetByUser() && !isOfStrategy) implied->resetToDefault(status);
-}
-
 void tSubExpert::verify(tStatus2& status)
 {
     if (status.isError()) return;

@@ -20,11 +20,6 @@ public:
     const tCaseInsensitiveWString& getSourceSelection() const { return selectionOf(source); }
     const tCaseInsensitiveWString& getSecondSourceSelection() const { return selectionOf(dsaSource); }
 
-    // Sets the rate of either pair to that of the source that it names. The next verification begins by forgetting it,
-    // since it would pass for the rate of whichever source is named then.
-    void implyRate(tDoubleAttribute& rateOfPair, double rateOfSource, tStatus2&);
-    void forgetImpliedRate(tStatus2&);
-
     void verify(tStatus2&) override;
     void commit(bool sampleClockIsExternal, tStatus2&) override;
 
@@ -42,8 +37,6 @@ private:
     const tCaseInsensitiveWString& selectionOf(const tTextAttribute& ofPair) const;
     f64k requestedRate(const tDoubleAttribute& rateOfPair, const tTextAttribute& sourceOfPair, tStatus2&) const;
     void takeAsGiven(const tDoubleAttribute& givenRate, const tTextAttribute& givenSource, tStatus2&);
-
-    tDoubleAttribute* _impliedRate = nullptr;
 };
 
 }

@@ -65,7 +65,7 @@ bool tKMODChassisAITimingExpert::_isAvailable(uint32_t attribute, tStatus2& stat
 void tKMODChassisAITimingExpert::_bringUpToDate(uint32_t attributeID, tStatus2& status)
 {
     if (attributeID == id::segmentIndex) selectSegment(status);
-    if (isOfSeveralTasks(attributeID)) checkSampleClockIsFree(parts(), _deltaSigma.usesReferenceClock, status);
+    if (isOfSeveralTasks(attributeID)) checkSampleClockIsFree(parts(), status);
     if (attributeID == id::multiTaskTimingCaps) describeTimingCaps(parts(), _multiTaskCaps, status);
 }
 

@@ -11,7 +11,6 @@ namespace code = controls::supervisor;
 void tKMODChassisAITimingExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
-    _clock.source.retrieval = nullptr;
     verifyAgainIfRateChanged(status);
     lendDeferredRoutes(status);
 
@@ -25,7 +24,6 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     fillSubsystemRecord(status);
     commitSyncPulse(status);
 
-    _attributes.markAllAttributes(status);
     _attachSourceRetrieval(_clock.source, status);
 }
 
@@ -42,8 +40,6 @@ void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
 // The modules hand these four over, once they have entered their own routes.
 void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
 {
-    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->settings.clear(status);
-    _syncPulse.clearRoutes(status);
     for (iKMODCartridgeAITimingExpert* module : _modules.all)
         module->lendDeferredRoutes(
             {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis}, status);

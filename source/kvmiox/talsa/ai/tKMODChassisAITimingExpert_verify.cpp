@@ -29,8 +29,6 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     _timeSync.joinSyncDomain(status);
     if (_context->chassisCaps().segments > 1) followSegment(selectSegment(status), status);
 
-    _clock.source.retrieval = nullptr;
-    _timebase.forgetImpliedRate(status);
     _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
     _triggerRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
     handTimingTypeToModules(status);
@@ -112,10 +110,9 @@ void tKMODChassisAITimingExpert::followSegment(bool bothSegments, tStatus2& stat
 
 void tKMODChassisAITimingExpert::handTimingTypeToModules(tStatus2& status)
 {
-    // Modules and timestamps go by it, so a rate has to make the task a clocked one before they are verified.
-    if (const f64k rate = _clock.getRequestedRate(status); rate.isSet() && anyHasChannels(_modules.all, status))
-        _defaultTimingType(rate, status);
-
+    // Delta-sigma modules know only the sample clock, and are refused without a rate.
+    const f64k rate = _clock.getRequestedRate(status);
+    if (rate.isSet() || !anyHasChannels(_modules.deltaSigma, status)) _defaultTimingType(rate, status);
     const tEnumAttribute& type = _acquisition.timingType;
     for (iKMODCartridgeAITimingExpert* module : _modules.all)
     {
@@ -157,15 +154,12 @@ void tKMODChassisAITimingExpert::clockDeltaSigmaModules(tWideView engineSampleCl
     _deltaSigma = distributeDeltaSigmaTimebase(parts(), engineSampleClock, status);
     if (_deltaSigma.usesReferenceClock && _timer.isInUse())
         _timerRouting.chooseModule(parts(), findTriggerSourceModule(status), status);
-    else
-        _timerRouting.chooseNone();
     if (_deltaSigma.hasChannels) _syncPulse.resolveSource(parts(), _timerRouting.module(), status);
 }
 
 void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, tStatus2& status)
 {
     if (!anyHasChannels(_modules.sampleClocked, status)) return;
-    _defaultTimingType(_clock.getRequestedRate(status), status);
     handToModules<int32_t>(_modules.sampleClocked, attributes::sampleClockActiveEdge, values::edge::rising, status);
     handToModules<tCaseInsensitiveWString>(_modules.sampleClocked, attributes::sampleClockSource,
                                            _qualified(engineSampleClock, status), status);
@@ -174,17 +168,13 @@ void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, 
 void tKMODChassisAITimingExpert::handTimebaseExportsToMaster(tStatus2& status)
 {
     const tTextListAttribute& exports = _timebase.exportTerminals;
-    const bool isWanted = namesAnyTerminal(exports.userDesiredValue);
-    bool isTaken = false;
-    for (iKMODCartridgeAITimingExpert* module : _modules.deltaSigma)
-        if (auto* its = optionalAttribute<tVector<tCaseInsensitiveWString>>(*module, exports.getID(), status))
-        {
-            // The others drop what an earlier verification gave them.
-            const bool takes = isWanted && module == _deltaSigma.master;
-            its->setValueIfChanged(takes ? exports.userDesiredValue : its->userDesiredValue, status);
-            isTaken |= takes;
-        }
-    if (isWanted && !isTaken)
+    if (!namesAnyTerminal(exports.userDesiredValue)) return;
+    auto* ofMaster = _deltaSigma.master ? optionalAttribute<tVector<tCaseInsensitiveWString>>(*_deltaSigma.master,
+                                                                                              exports.getID(), status)
+                                        : nullptr;
+    if (ofMaster)
+        ofMaster->setValueIfChanged(exports.userDesiredValue, status);
+    else
         report(status, statuses::attributeNotSupported).attribute(reportItem::firstAttributeID, exports.getID());
 }
 

@@ -49,8 +49,8 @@ protected:
     // Once its record has an ID.
     void _initializeSubsystem(nKVMRX100::tTalsaAISubsystemData&, uint32_t engineMask, tStatus2&);
 
-    // The steps of a compile, in their order. The first claims the engine, and lists the records that the modules name
-    // in that attribute.
+    // The steps of a compile, in their order. The first claims the engine, lists the records that the modules name in
+    // that attribute, and has the channels follow what the user has said of the transfer.
     void _beginCompile(nKVMRX100::tTalsaAISubsystemData&, std::string_view subsystemName, uint32_t engineCount,
                        uint32_t moduleRecordID, tStatus2&);
     // Into the transfer's parameters. Answers the timing type.

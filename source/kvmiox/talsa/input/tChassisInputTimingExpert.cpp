@@ -60,10 +60,9 @@ void tChassisInputTimingExpert::_defaultTimingType(f64k requestedRate, tStatus2&
 {
     using namespace values::sampleTimingType;
     tEnumAttribute& type = _acquisition.timingType;
-    const bool isStillOpen = _isOnDemandByDefault && !type.isSetByUser() && type.userDesiredValue == onDemand;
-    if (isSet(type) && !isStillOpen) return;
-    type.set(attributeState::setByExpert, requestedRate.isSet() ? sampleClock : onDemand, status);
-    _isOnDemandByDefault = type.userDesiredValue == onDemand;
+    const auto* divisor = typedAttribute<uint32_t>(_attributes, id::sampleClockTimebaseDivisor, status);
+    if (!divisor || isSet(type)) return;
+    type.set(attributeState::setByExpert, requestedRate.isSet() || isSet(*divisor) ? sampleClock : onDemand, status);
 }
 
 void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engine,
@@ -82,7 +81,6 @@ void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engi
     _triggerRoutes.settings.signalCode = signalCode;
     engine.exportedSignalKind = signalCode;
 
-    data.moduleTimingControllerIDs.clear();
     for (iTimingExpert* module : _moduleExperts)
     {
         const auto record = moduleValue<uint32_t>(*module, id::moduleTimingControllerSettingsID, status);

@@ -89,7 +89,6 @@ protected:
 private:
     const tPlaces _places;
     tVector<iTimingExpert*> _moduleExperts;
-    bool _isOnDemandByDefault = false;
     tU32Attribute _exportedSignalLine{attributes::exportedSignalLine};
     tEnumAttribute _exportedSignal{attributes::exportedSignal};
 };

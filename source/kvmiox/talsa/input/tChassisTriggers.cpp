@@ -159,6 +159,7 @@ void tChassisTrigger::initialize(const tTriggerServices& services, tStatus2& sta
 
     for (const tTriggerTypeRow& row : _role.types)
         if (auto type = createType(row, status)) _offers.append(tOffer{row.value, std::move(type)});
+    // A task that isn't clocked may never come to select one.
     if (checkAllocation(_offers, status)) _selected = findType(triggerType::none, status);
 }
 
@@ -204,7 +205,7 @@ void tChassisTrigger::resolveSelectedTrigger(tStatus2& status)
     }
     iKMODChassisTriggerSubExpert* chosen = findType(value, status);
     if (status.isError()) return;
-    if (chosen != _selected) std::exchange(_selected, chosen)->detach(status);
+    _selected = chosen;
     if (hasDurations()) coerceDurations(status);
     _selected->attach(status);
     publishTerminals(terminal, status);
@@ -247,12 +248,7 @@ void tChassisTrigger::configureFilter(tStatus2& status)
     const tTriggerTypeRow* row = rowOf(_role, selectedValue(status));
     if (!row) report(status, statuses::internalFault);
     if (status.isError()) return;
-    if (row->value != triggerType::digitalEdge && row->value != triggerType::digitalLevel)
-    {
-        _filter.release(status);
-        return _route.setPassthroughTerminalGroupName({}, status);
-    }
-
+    if (row->value != triggerType::digitalEdge && row->value != triggerType::digitalLevel) return;
     if (_filter.isEnabled(status))
     {
         _route.setPassthroughTerminalGroupName(_filter.passthroughGroup(status), status);

@@ -154,10 +154,7 @@ void tInputSampleClock::compileClockRoute(tStatus2& status)
 {
     tRoute& route = _routes[clockRoute];
     if (!_isClockedByModule())
-        return route.compile(source.getValue(status), engineTerminal(tEngineSignal::sampleClock, status), status);
-    route.release(status);
-    route.setSource({}, status);
-    route.setDestination({}, status);
+        route.compile(source.getValue(status), engineTerminal(tEngineSignal::sampleClock, status), status);
 }
 
 void tInputSampleClock::compilePulseRoute(tStatus2& status)
@@ -199,8 +196,6 @@ void tInputSampleClock::specifyFilter(tStatus2& status)
         filter.setSource(route.getSource(), status);
         filter.setDestinationCode(sampleClockInputCode);
     }
-    else
-        route.setPassthroughTerminalGroupName({}, status);
     filter.specify(source, true, status);
     filter.attachAtRunTime(route.getDestination(), status);
 }

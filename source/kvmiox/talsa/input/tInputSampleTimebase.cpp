@@ -27,7 +27,6 @@ void tInputSampleTimebase::initialize(const tExpertContext& context, tMIOAttribu
     terminal.setAllValues(tCaseInsensitiveWString(terminalNames::aiTimebase), status);
 
     const nKVMRX100::tTimebaseCaps& caps = *context.product->timebaseCaps;
-    _rates.clear();
     for (const uint32_t divisor : caps.divisors) _rates.append(caps.baseRate / divisor);
     checkAllocation(_rates, status);
     std::ranges::sort(_rates);

@@ -49,7 +49,6 @@ public:
     void configureRoute(tStatus2& status) override
     {
         _route->setSource(_owner.pauses ? terminalNames::high : terminalNames::software, status);
-        _route->setSignalModifiers(0, status);
         _route->compile(status);
     }
 };
@@ -90,13 +89,6 @@ class tAnalogTrigger : public tTriggerType
 public:
     using tTriggerType::tTriggerType;
 
-    void detach(tStatus2& status) override
-    {
-        if (status.isError()) return;
-        moveTo(nullptr);
-        tTriggerType::detach(status);
-    }
-
     void configureRoute(tStatus2& status) override
     {
         if (!_module) report(status, statuses::missingObject);
@@ -114,19 +106,12 @@ protected:
     // Null after an error.
     iKMODCartridgeAnalogTriggerSubExpert* _findModule(tStatus2& status)
     {
-        moveTo(findCartridgeAnalogTriggerSubExpert(*_owner.analogModules, _source, status));
-        return _module;
+        return _module = findCartridgeAnalogTriggerSubExpert(*_owner.analogModules, _source, status);
     }
 
     tTextAttribute _source{_row.source};
 
 private:
-    void moveTo(iKMODCartridgeAnalogTriggerSubExpert* module)
-    {
-        if (_module && _module != module) _module->unregisterTrigger(this);
-        _module = module;
-    }
-
     iKMODCartridgeAnalogTriggerSubExpert* _module = nullptr;
 };
 
@@ -145,8 +130,7 @@ public:
     {
         iKMODCartridgeAnalogTriggerSubExpert* module = _findModule(status);
         if (!module) return;
-        tAnalogTriggerRegistration trigger{.key = this,
-                                           .typeValue = _row.value,
+        tAnalogTriggerRegistration trigger{.typeValue = _row.value,
                                            .type = &_owner.type,
                                            .source = &_source,
                                            .coupling = &_coupling,
@@ -185,8 +169,8 @@ public:
         fillUnlessSet(_levels, count, 0.0, status);
         fillUnlessSet(_slopes, count, values::edge::rising, status);
 
-        const tMultiEdgeRegistration trigger{this,        count,        &_owner.type, &_source,
-                                             &_couplings, &_hystereses, &_levels,     &_slopes};
+        const tMultiEdgeRegistration trigger{count,        &_owner.type, &_source, &_couplings,
+                                             &_hystereses, &_levels,     &_slopes};
         trigger.checkLengths(status);
         if (auto* module = _findModule(status)) module->registerMultiEdgeTrigger(trigger, status);
     }

@@ -418,12 +418,14 @@ TEST(ChassisTiming, verifiesAgainWhenItsRateIsChangedJustBeforeTheCommit)
 {
     tTestBench bench{"kMOD-Q155"};
     tTestTask task(u"mod1/ai0");
-    task.clock(1e3, 100).verify();
     auto* timing = castTo<nKVMEX100::tKMODChassisAITimingExpert>(
-        task.task.getInterface<nKVEXL200::iTimingExpert>(task.status), task.status);
+        task.clock(1e3, 100).task.getInterface<nKVEXL200::iTimingExpert>(task.status), task.status);
     ASSERT_NE(timing, nullptr);
+    const auto nodes = task.task.experts().nodes();
+    for (size_t i = nodes.size(); i-- > 0;) nodes[i].expert->analyzeChannels(task.status);
+    nodes.front().expert->analyzeTiming(task.status);
     timing->sampleClock().rate.set(attributeState::setByExpert, 3e3, task.status);
-    timing->compile(task.status);
+    nodes.front().expert->compile(task.status);
     EXPECT_EQ(task.peek<uint32_t>(onTiming(), id::sampleClockTimebaseDivisor), 26666u);
 }
 
@@ -474,7 +476,6 @@ TEST(ChassisTiming, sharesAReferenceClockOnlyOfTheChassisOrOfItsModules)
         tTestTask task(u"mod1/ai0");
         task.clock(100e3)
             .set(id::dsaTimebaseSource, source)
-            .verify()
             .peek<double>(onTiming(), id::multiTaskSampleClockRate);
         const tStatus2 status = task.takeStatus();
         EXPECT_EQ(status.code(), code) << asciiOf(source);

@@ -231,8 +231,9 @@ TEST(ChassisCounters, refusalsTellTheirPlace)
     }
 
     tTestTask task(u"mod1/ctr0:1");
+    task.clock(1000).set(onChannels(u"mod1/ctr0"), ciTransferMechanism, mechanism::programmedIO);
     const tStatus2 status =
-        task.clock(1000).set(onChannels(u"mod1/ctr1"), ciTransferMechanism, mechanism::usbBulk).verify().takeStatus();
+        task.set(onChannels(u"mod1/ctr1"), ciTransferMechanism, mechanism::usbBulk).verify().takeStatus();
     EXPECT_EQ(std::pair(status.code(), status.line()), std::pair(statuses::channelsDiffer, 359u));
     EXPECT_EQ(task.set(startTriggerType, triggerType::analogEdge).verify().takeCode(),
               statuses::analogTriggerNotAvailable);

@@ -85,7 +85,6 @@ public:
     void initialize(tStatus2&) override;
     void coerce(tStatus2&) override;
     void commit(tStatus2&) override;
-    void beginVerification(tStatus2&) override;
 
 private:
     // What the user has asked of the channels' filters.

@@ -101,10 +101,8 @@ void tTimebase::commit(tStatus2& status)
     const bool isMaster = device == context.device && isOneOf(local, {aiTimebase, aiTimebaseHF, timebase12M8Hz});
     const auto& exports = _exportTerminals.getValue(status);
     if (isMaster && !exports.empty() && !exports.front().empty()) refuseExport(398, status);
-    // Also for a master, which may have been none at the last commit.
-    _routes[exportRoute].release(status);
     if (!isMaster) passOn(source, status);
-    if (isMaster || isDirect) return _routes[returnRoute].release(status);
+    if (isMaster || isDirect) return;
     _routes[returnRoute].setDestination(ownTerminal(), status);
     _routes[returnRoute].compile(status);
 }

@@ -28,12 +28,6 @@ void tClock::initialize(tStatus2& status)
     _routes.initialize(*_module.context, slotRow, &_module.attributes, status);
 }
 
-// The chassis hands back the longest delay of all modules. Counted as this module's own, it could never shrink.
-void tClock::beginVerification(tStatus2& status)
-{
-    if (_ownDelay.state == attributeState::setByExpert) _ownDelay.resetToDefault(status);
-}
-
 void tClock::coerce(tStatus2& status)
 {
     _usesCartridgeTimer = valueOfAttribute<int32_t>(_module.scanlist->front(), attributes::aiTransferCondition,

@@ -57,13 +57,14 @@ void tClock::coerce(tStatus2& status)
         _selectADCTimingMode(period - std::min(added, period), status);
     }
 
-    _scanMilliseconds = 0;
+    const bool isUnpaced = _runsAtOwnPace(status);
+    if (isUnpaced) planOwnPace(added, status);
     double highestRate = std::numeric_limits<double>::infinity();
     _module.scanlist->forEach(status, [&](tChannel& channel) {
         tDoubleAttribute* offset = typedAttribute<double>(channel, attributes::aiChannelOffset, status);
         if (offset && !offset->isSetByUser())
         {
-            const tConversion conversion = planConversion(channel, added, status);
+            const tConversion conversion = isUnpaced ? tConversion() : planConversion(channel, added, status);
             highestRate = std::min(highestRate, conversion.highestRate);
             offset->set(attributeState::setByExpert, conversion.delay, status);
         }
@@ -94,11 +95,6 @@ uint32_t tClock::addedTicks(tStatus2& status) const
 tClock::tConversion tClock::planConversion(tChannel& channel, uint32_t added, tStatus2& status)
 {
     const tModuleAICaps& caps = _module.caps();
-    if (_runsAtOwnPace(status))
-    {
-        planOwnPace(added, status);
-        return {};
-    }
     if (caps.channelTicks)
     {
         const uint32_t ticks = _ticksUntilConverted(channel);

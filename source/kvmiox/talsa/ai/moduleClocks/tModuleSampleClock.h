@@ -41,9 +41,7 @@ public:
     virtual ~tModuleSampleClock() = default;
 
     virtual void initialize(tStatus2&);
-    // Once in each verification, while the next two may come many times.
-    virtual void beginVerification(tStatus2&) {}
-    // Comes before the analog trigger is analysed, and coerce after it.
+    // Comes before the analog trigger is analysed, and coerce after it. Both may come many times in a verification.
     virtual void chooseADCTimingMode(tStatus2&) {}
     virtual void coerce(tStatus2&) = 0;
     virtual void setCollectors(nKVMRX100::tDeferredRoutingSettings& clock,
