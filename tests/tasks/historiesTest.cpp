@@ -134,6 +134,13 @@ const tHistory histories[] = {
          task.peek<std::string>(onChannels(), wiringLabel);
          EXPECT_NE(task.verify().peek<std::string>(onChannels(), wiringPositiveInput), "");
      }},
+    {"a filter has nothing to do once the module's own timer paces the task",
+     {"kMOD-Q227"},
+     u"mod1/ai0",
+     [](tTestBench&, tTestTask& task) {
+         task.clock(10e3, 100).set(sampleClockFilterEnable, 1).verify();
+         task.set(aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer).verify();
+     }},
     {"a delay that the user gives a module lasts",
      {"kMOD-Q227"},
      u"mod1/ai0",

@@ -129,7 +129,7 @@ void tInputSampleClock::commit(tStatus2& status)
     compileClockRoute(status);
     if (!_around->context.numbersEngines()) compilePulseRoute(status);
     compileExports(status);
-    if (_around->filterLines.isPresent()) specifyFilter(status);
+    if (_around->filterLines.isPresent() && !_isClockedByModule()) specifyFilter(status);
 }
 
 void tInputSampleClock::fillEngineRecord(tStatus2& status)
