@@ -49,18 +49,17 @@ struct tCounterChip
 class tCounterRoute
 {
 public:
-    // Gives the attribute's current value its device.
+    // One of these, and once. Gives the attribute's current value its device.
     void leadIn(const tCounterChip&, nKVEXL200::tAttribute<tCaseInsensitiveWString>& source, bool inverted,
                 std::span<const tCaseInsensitiveWString> inputs, tStatus2&);
     void leadOut(const tCounterChip&, tWideView output, nKVEXL200::tAttribute<tCaseInsensitiveWString>& destination,
                  tStatus2&);
-    void release(tStatus2&);
 
     void addCommitControlOperations(tOperations&, tStatus2&) const;
     void addUncommitControlOperations(tOperations&, tStatus2&) const;
 
 private:
-    bool prepare(const tCounterChip&, nKVEXL200::tAttribute<tCaseInsensitiveWString>& named, tStatus2&);
+    bool create(const tCounterChip&, nKVEXL200::tAttribute<tCaseInsensitiveWString>& named, tStatus2&);
 
     std::unique_ptr<nKVRTE220::tRouteSpecifier> _specifier;
 };
@@ -90,7 +89,8 @@ public:
     {
         return nullptr;
     }
-    // Beyond its type and usage, a channel has the attributes of that usage. Another usage starts with its defaults.
+    // Beyond its type and usage, a channel has the attributes of that usage. What the user has set of them stays when
+    // the usage changes.
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
     tObject* queryChannelExpertInterfaceChainToParent(const tClass&, tStatus2&) override;
     tObject* queryChannelExpertInterfaceChainToChild(const tClass&, tStatus2&) override;
@@ -212,7 +212,7 @@ protected:
 private:
     int32_t enumeration(uint32_t id) { return _table.at<int32_t>(id).currentValue; }
     void chooseTiming(tStatus2&);
-    void leadToCounters(tCounterRoute&, bool isUsed, uint32_t sourceID, bool inverted, const char* terminal, tStatus2&);
+    void leadToCounters(tCounterRoute&, uint32_t sourceID, bool inverted, const char* terminal, tStatus2&);
 
     const tCounterChip* _chip = nullptr;
     nKVTMX5R100::tCounterTiming _timing;

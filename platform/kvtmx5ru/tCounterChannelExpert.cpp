@@ -1,5 +1,6 @@
 #include "kvtmx5ru/counterExperts.h"
 
+#include "kvaqxfu/attributeScopes.h"
 #include "kvrte2u/tTerminalUtilities.h"
 #include "numbers/attributes.h"
 #include "numbers/controls.h"
@@ -40,6 +41,14 @@ bool isOfEveryUsage(uint32_t id)
 {
     return id == channelType || id == ciUsageType || id == coUsageType;
 }
+
+struct tUserSetting
+{
+    bool allocationFailed() const { return wish.allocationFailed(); }
+
+    iAttribute* attribute;
+    tFormerWish wish;
+};
 
 }
 
@@ -141,9 +150,13 @@ void tCounterChannelExpert::installUsage(tStatus2& status)
     const int32_t wanted = usage();
     if (status.isError() || wanted == _installedUsage) return;
     _installedUsage = 0;
-    _attributes.forEach([](iAttribute& attribute) {
-        if (!isOfEveryUsage(attribute.getID())) attribute.state = attributeState::untouched;
+    tVector<tUserSetting> ofUser;
+    _attributes.forEach([&](iAttribute& attribute) {
+        if (isOfEveryUsage(attribute.getID())) return;
+        if (attribute.isSetByUser()) ofUser.append({&attribute, tFormerWish(attribute, status)});
+        attribute.state = attributeState::untouched;
     });
+    checkAllocation(ofUser, status);
 
     using tInitializer = iCounterRVIInitializer;
     const auto input = [&](auto install) {
@@ -168,6 +181,8 @@ void tCounterChannelExpert::installUsage(tStatus2& status)
     // The others give two values for each sample, which a task can't read.
     default: report(status, statuses::notSupported).attributeWithValue(ciUsageType, wanted);
     }
+    for (tUserSetting& setting : ofUser)
+        if (setting.attribute->state != attributeState::untouched) setting.wish.restore(status);
     if (!status.isError()) _installedUsage = wanted;
 }
 

@@ -564,11 +564,9 @@ TEST(BorrowedCounters, putPulsesOutOnTheirModuleAndTellTheirTerminals)
     EXPECT_TRUE(lineOf(bench, 7).signal().nextEdge(tEdge::rising, before, before + 10s));
 
     tTestTask input(u"mod1/ctr0", {.usage = usage::period});
-    const nKVEXL200::iAttribute* terminal = input.attribute(onChannels(), periodTerminal);
     EXPECT_EQ(input.get<std::string>(periodTerminal), "/mod1/PFI1");
     EXPECT_EQ(input.set(periodMethod, values::frequencyMethod::countsInGate).get<std::string>(periodTerminal),
               "/mod1/PFI0");
-    EXPECT_EQ(input.attribute(onChannels(), periodTerminal), terminal);
     EXPECT_EQ(tTestTask(u"mod1/freqout", pulses).peek<std::string>(onChannels(), counterOutputTerminal), "/mod1/PFI2");
 }
 
@@ -591,4 +589,16 @@ TEST(BorrowedCounters, haveALineForEachInputOfTheirMeasurement)
 
     // The user's name is the module's, also when it comes after a verification.
     EXPECT_EQ(task.set(positionBTerminal, u"PFI6").get<std::string>(positionBTerminal), "/mod1/PFI6");
+}
+
+TEST(BorrowedCounters, keepTheUsersLineWhateverElseIsSetAfterIt)
+{
+    tTestBench bench{"kMOD-Q199"};
+    tTestTask input(u"mod1/ctr0", {.usage = usage::frequency});
+    setAll(input, {{frequencyTerminal, u"PFI5"}, {frequencyMethod, values::frequencyMethod::countsInGate}});
+    EXPECT_EQ(input.get<std::string>(frequencyTerminal), "/mod1/PFI5");
+
+    tTestTask output(u"mod1/ctr0", {.type = values::channelType::counterOutput});
+    setAll(output, {{counterOutputTerminal, u"PFI6"}, {coUsageType, values::counterOutputUsageType::pulseTime}});
+    EXPECT_EQ(output.get<std::string>(counterOutputTerminal), "/mod1/PFI6");
 }

@@ -31,7 +31,7 @@ public:
     // the trigger.
     virtual void setArmStartMaster(const iKMODCartridgeCITimingExpert*) = 0;
 
-    // Before every compile. The module enters its routes from the timing engine, and commits the record unless it is
+    // Before the compile. The module enters its routes from the timing engine, and commits the record unless it is
     // empty.
     virtual void lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) = 0;
 };

@@ -87,12 +87,11 @@ public:
     void pullTerminalOverrides(tStatus2&);
 
 private:
-    // One that an earlier purpose had is kept, without its counterpart: a caller may still hold it.
     struct tOverride : tPlatformAllocated
     {
         explicit tOverride(uint32_t id) : own(id) {}
         tTextAttribute own;
-        tTextAttribute* ofCounter = nullptr;
+        tTextAttribute* ofCounter = nullptr; // for one that only an earlier purpose had
     };
 
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override { return nullptr; }
@@ -204,8 +203,10 @@ void tChannel::install(const tDefaultTerminal& row, tStatus2& status)
     if (status.isError()) return;
     tOverride& override = *findOverride(row.attributeID);
     override.own.owner = _task;
-    override.own.setAllValues(fullTerminalName(*_context, _context->device, lines[_counter].view(), status), status);
-    override.own.verified = false;
+    // The user's own line stays, whatever the counter is set to do.
+    if (!override.own.isSetByUser())
+        override.own.setAllValues(fullTerminalName(*_context, _context->device, lines[_counter].view(), status),
+                                  status);
     override.ofCounter = ofCounter;
 }
 
@@ -214,7 +215,7 @@ void tChannel::pushTerminalOverrides(tStatus2& status)
     const tChannelNameStatusAppender guard(_name, status);
     refreshTerminalOverrides(status);
     for (const auto& each : _overrides)
-        if (each->ofCounter && !each->own.verified)
+        if (each->ofCounter)
             each->ofCounter->set(attributeState::setByExpert,
                                  fullTerminalName(*_context, _context->device, each->own.userDesiredValue, status),
                                  status);
@@ -224,9 +225,7 @@ void tChannel::pullTerminalOverrides(tStatus2& status)
 {
     const tChannelNameStatusAppender guard(_name, status);
     for (const auto& each : _overrides)
-        if (each->ofCounter && !each->own.verified)
-            each->own.setValueIfChanged(each->ofCounter->getValue(status), status);
-    for (const auto& each : _overrides) each->own.verified = !status.isError();
+        if (each->ofCounter) each->own.setValueIfChanged(each->ofCounter->getValue(status), status);
 }
 
 class tKMODCartridgeParallelCtrDeviceExpert final : public tModuleDeviceExpert

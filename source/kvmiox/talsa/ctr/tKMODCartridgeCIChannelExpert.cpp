@@ -75,11 +75,6 @@ bool tChannel::isStatusChannel() const
     return _physicalName == internalChannelNames::counterStatus;
 }
 
-bool tChannel::isHeldByTask(tStatus2& status) const
-{
-    return _channels->getChannelExpert(_name, status) == this;
-}
-
 tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2&)
 {
     const bool isOwn =
@@ -92,8 +87,6 @@ tKMODCounterBaseMeasurementExpert* tChannel::measurement(tStatus2& status)
     const int32_t wanted = _usage.userDesiredValue;
     if (!status.isError() && !isStatusChannel() && (!_measurement || _measuredUsage != wanted))
     {
-        // Both come from the measurement before.
-        _expression = nullptr;
         _wiring.reset();
         _measurement = tKMODCounterBaseMeasurementExpert::create(wanted, *_context, _counter, _shared, status);
         _measuredUsage = wanted;

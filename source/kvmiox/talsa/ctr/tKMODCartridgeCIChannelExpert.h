@@ -1,5 +1,5 @@
 // One counter of a counter module in a task, or the module's status channel. What it measures is up to its measurement
-// expert, which is made at the first question that nobody else can answer, and stays.
+// expert, which is made at the first question that nobody else can answer.
 #pragma once
 
 #include "kvaqxfu/streamProviders.h"
@@ -44,8 +44,6 @@ public:
 
     const tCaseInsensitiveWString& physicalName() const { return _physicalName; }
     bool isStatusChannel() const;
-    // A status channel outlives its place in the task.
-    bool isHeldByTask(tStatus2&) const;
 
     void analyzeChannel(tStatus2&);
     void compileCounterSettings(tCounterSettingsBlock&, const tCounterClock&, tStatus2&);

@@ -53,7 +53,6 @@ private:
     const tModuleCounterCaps& caps() const { return *_context.product->counterCaps.module; }
     uint32_t counterOf(tWideView physicalName, tStatus2&) const;
     void refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2&) const;
-    tChannel* keepStatusChannel(std::unique_ptr<tChannel>);
     void compileCounters(tVector<tLineUser>&, tStatus2&);
     void commitBlocks(tStatus2&);
 
@@ -62,7 +61,7 @@ private:
     tSettingsManager<tCISubsystemSettings> _subsystem;
     tModuleBlocks _blocks;
     tSettingsManager<tKMODCartridgeCICounterSettings> _counters;
-    std::unique_ptr<tChannel> _statusChannel;
+    tLinkedChannels<tChannel> _statusChannels; // none or one
     tLinkedChannels<tChannel> _channels;
 };
 
@@ -138,9 +137,8 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 
     auto channel = takeNew(new tChannel, status);
     if (channel) channel->setUp(_context, name, physical, counter, parent, status);
-    tChannel* kept = !status.isError() && channel->isStatusChannel()
-                         ? keepStatusChannel(std::move(channel))
-                         : keepChannel(_channels, std::move(channel), _parent, name, status, sourceFile);
+    tLinkedChannels<tChannel>& list = channel && channel->isStatusChannel() ? _statusChannels : _channels;
+    tChannel* kept = keepChannel(list, std::move(channel), _parent, name, status, sourceFile);
     _timing->setChannelCount(_channels.size(), status);
     return kept;
 }
@@ -167,23 +165,14 @@ void tExpert::refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physi
                 .item(reportItem::deviceGUID, _context.device);
     };
     for (const auto& other : _channels) refuseIfSame(*other);
-    // A second status channel destroys the first, so the task must have let go of that one.
-    if (_statusChannel && _statusChannel->isHeldByTask(status)) refuseIfSame(*_statusChannel);
+    for (const auto& other : _statusChannels) refuseIfSame(*other);
 }
 
-tChannel* tExpert::keepStatusChannel(std::unique_ptr<tChannel> channel)
-{
-    if (_statusChannel) _statusChannel->getParent()->setChildChannelExpert(nullptr);
-    _statusChannel = std::move(channel);
-    _statusChannel->getParent()->setChildChannelExpert(_statusChannel.get());
-    return _statusChannel.get();
-}
-
-// The status channel stays. A channel that goes has the task disable it, so the list has to be in order by then.
+// The last counter that goes has the task disable the status channel, so the list has to be in order by then.
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!_isReady(status) || !checkAllocation(name, status)) return;
-    takeChannel(_channels, name);
+    if (!takeChannel(_channels, name)) takeChannel(_statusChannels, name);
     _timing->setChannelCount(_channels.size(), status);
     disableParentChannel(_parent, name, status);
 }
@@ -195,7 +184,7 @@ void tExpert::_analyzeChannels(tStatus2& status)
     };
     for (const auto& channel : _channels) channel->analyzeChannel(status);
     for (const auto& channel : _channels) tellSlot(*channel);
-    if (_statusChannel) tellSlot(*_statusChannel);
+    for (const auto& channel : _statusChannels) tellSlot(*channel);
     _settingsID.setValueIfChanged(_channels.empty() ? noRuntimePrimitiveID : _counters.getSettingsID(), status);
 }
 
@@ -219,8 +208,9 @@ void tExpert::_compile(tStatus2& status)
     if (checkAllocation(users, status)) checkSharedLines(users, caps(), status);
 
     _counters.commit(0, status);
-    if (_statusChannel) _statusChannel->updateInputExpression(nullptr, status);
-    for (const auto& channel : _channels) channel->updateInputExpression(_statusChannel.get(), status);
+    tChannel* statusChannel = _statusChannels.empty() ? nullptr : _statusChannels.front().get();
+    if (statusChannel) statusChannel->updateInputExpression(nullptr, status);
+    for (const auto& channel : _channels) channel->updateInputExpression(statusChannel, status);
     commitBlocks(status);
 }
 
@@ -230,7 +220,6 @@ void tExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
     const bool sharesThreshold = !caps().firstThreshold.flag;
     tSharedThreshold threshold;
     tStatus2 disagreement; // told only when each channel is sound by itself
-    record.counters.clear();
     for (const auto& channel : _channels)
     {
         tCounterSettingsBlock block;
@@ -260,7 +249,7 @@ void tExpert::commitBlocks(tStatus2& status)
     _blocks.commit(status);
 
     _blocks.fifo.settings.frameBytes =
-        static_cast<uint16_t>(caps().sampleSize * (_channels.size() + (_statusChannel ? 1 : 0)));
+        static_cast<uint16_t>(caps().sampleSize * (_channels.size() + _statusChannels.size()));
     _blocks.fifo.settings.sampleBits = static_cast<uint8_t>(std::min(caps().sampleSize, 4u) * 8);
     _blocks.fifo.commit(0, status);
 }

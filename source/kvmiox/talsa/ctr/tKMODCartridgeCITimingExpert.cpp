@@ -166,23 +166,21 @@ void tExpert::routeArmStartTrigger(tStatus2& status)
 {
     _hasArmStartSource = findArmStartSourceOnModule(status);
     const bool fromChassis = _armedByChassis.getValue(status) != 0;
-    const bool fromOtherModule = isSetByChassis(_armSource) && !_hasArmStartSource && !fromChassis && _master;
     if (status.isError()) return;
-    const auto compileIf = [&](bool isNeeded, tRouteSet::tIndexes routes) {
-        isNeeded ? _routes.compile(routes, status) : _routes.release(routes, status);
-    };
-
-    if (_hasArmStartSource) _routes[oversample].setSource(slotTerminal(*_context, u"Timer", status), status);
-    if (fromOtherModule)
+    if (_hasArmStartSource)
+    {
+        _routes[oversample].setSource(slotTerminal(*_context, u"Timer", status), status);
+        _routes.compile({triggerToBackplane, readyToTimer, oversample}, status);
+    }
+    else if (_master)
     {
         const tExpertContext& master = _master->getContext();
         _routes[oversample].setSource(tTerminalNameBuilder(master, master.segment())
                                           .qualifyTerminalName(slotTerminal(master, u"Oversample", status), status),
                                       status);
+        _routes.compile({oversample}, status);
     }
-    compileIf(_hasArmStartSource, {triggerToBackplane, readyToTimer});
-    compileIf(_hasArmStartSource || fromOtherModule, {oversample});
-    compileIf(isSetByChassis(_armSource) || fromChassis, {armStart});
+    if (isSetByChassis(_armSource) || fromChassis) _routes.compile({armStart}, status);
 }
 
 std::optional<nKVMRX100::tCounterInput> tExpert::fillArmStart(nKVMRX100::tCounterConfigurationList& record,
@@ -195,7 +193,6 @@ std::optional<nKVMRX100::tCounterInput> tExpert::fillArmStart(nKVMRX100::tCounte
     record.armStartRisingEdge = isSetByChassis(_armEdge) && _armEdge.getValue(status) != values::edge::falling;
     record.armStartFilterState = isFiltered ? filterOn : filterOff;
     record.armStartFilterCount = isFiltered ? roundUpToUInt32(ticks / ticksPerFilterStep) : 0;
-    record.armStartTerminal = 0;
     if (isSetByChassis(_armSource))
         record.armStartTerminal = _armedByChassis.currentValue ? armedByChassis : armedByOtherModule;
     if (!_hasArmStartSource) return {};

@@ -26,12 +26,6 @@ tCaseInsensitiveWString lineOfSlot(const iKMODCartridgeCITimingExpert& module, t
     return name;
 }
 
-template <class T> void takeBack(iKMODCartridgeCITimingExpert& module, uint32_t attributeID, tStatus2& status)
-{
-    tAttribute<T>* attribute = optionalAttribute<T>(module, attributeID, status);
-    if (attribute && attribute->state == attributeState::setByExpert) attribute->resetToDefault(status);
-}
-
 }
 
 void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
@@ -67,24 +61,9 @@ bool tSubExpert::isTimed() const
 void tSubExpert::verify(tStatus2& status)
 {
     if (status.isError()) return;
-    forgetEarlierSource(status);
-    if (_context->keepsTime()) _timeTrigger.verify(isTimed(), status);
+    if (isTimed()) _timeTrigger.attach(status);
     if (comesFromTerminal()) handSourceToModules(status);
     if (!_master) handToModules<uint32_t>(*_modules, id::armStartFromBackplane, 1, status);
-}
-
-void tSubExpert::forgetEarlierSource(tStatus2& status)
-{
-    _master = nullptr;
-    for (iKMODCartridgeCITimingExpert* module : *_modules)
-    {
-        module->setArmStartMaster(nullptr);
-        takeBack<uint32_t>(*module, id::armStartFromBackplane, status);
-        takeBack<int32_t>(*module, _edge.getID(), status);
-        takeBack<tCaseInsensitiveWString>(*module, _source.getID(), status);
-        takeBack<uint32_t>(*module, _filter.enable.getID(), status);
-        takeBack<double>(*module, _filter.minimumPulseWidth.getID(), status);
-    }
 }
 
 void tSubExpert::handSourceToModules(tStatus2& status)
@@ -93,7 +72,7 @@ void tSubExpert::handSourceToModules(tStatus2& status)
     tGUID owner;
     tNarrowString local;
     _context->terminals->splitTerminalName(source, owner, local, status);
-    // One that has lost its channels makes no routes.
+    // One of which the task only has the status channel makes no routes.
     for (iKMODCartridgeCITimingExpert* module : *_modules)
         if (!_master && module->getContext().device == owner &&
             valueOfAttribute<uint32_t>(*module, id::moduleChannelCount, status) != 0)
@@ -106,33 +85,19 @@ void tSubExpert::handSourceToModules(tStatus2& status)
 
 void tSubExpert::compile(tStatus2& status)
 {
-    if (status.isError()) return;
-    if (_modules->empty()) return releaseRoutes(status);
-
+    if (status.isError() || _modules->empty()) return;
     const tCaseInsensitiveWString timerLine = lineOfSlot(*_modules->front(), u"Timer", status);
     _terminal.setValueIfChanged(lineOfSlot(*_modules->front(), u"Oversample", status), status);
-    _filter.release(status);
-    if (_master)
-    {
-        handFilterToMaster(status);
-        return releaseRoutes(status);
-    }
+    if (_master) return handFilterToMaster(status);
 
     if (isTimed())
     {
-        _sourceRoute.release(status);
         _timeTrigger.route.setDestination(timerLine, status);
         _timeTrigger.compile(status);
     }
     else
         routeToTimerLine(timerLine, status);
     fanOut(timerLine, status);
-}
-
-void tSubExpert::releaseRoutes(tStatus2& status)
-{
-    _fanOutRoute.release(status);
-    _sourceRoute.release(status);
 }
 
 // The module has a filter of its own, which runs on its timebase and on no other.
@@ -174,14 +139,13 @@ void tSubExpert::routeToTimerLine(const tCaseInsensitiveWString& timerLine, tSta
     route.attachAttributeToSource(
         isTold ? static_cast<int32_t>(_source.getID()) : nKVMRX100::tRouteOptions::noAttribute, status);
 
-    const bool isFiltered = isTold && _filter.enable.getValue(status) != 0;
-    if (isFiltered)
+    if (isTold && _filter.enable.getValue(status) != 0)
     {
         _filter.setSource(route.getSource(), status);
         _filter.setDestination(route.getDestination(), status);
         _filter.specify(_source, false, status);
+        route.setPassthroughTerminalGroupName(_filter.passthroughGroup(status), status);
     }
-    route.setPassthroughTerminalGroupName(isFiltered ? _filter.passthroughGroup(status) : tNarrowView(), status);
     route.compile(status);
 }
 

@@ -28,16 +28,14 @@ public:
 private:
     bool isTimed() const;
     bool comesFromTerminal() const { return !isTimed() && _source.isSetByUser(); }
-    void forgetEarlierSource(tStatus2&);
     void handSourceToModules(tStatus2&);
     void handFilterToMaster(tStatus2&);
-    void releaseRoutes(tStatus2&);
     void routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2&);
     void fanOut(const tCaseInsensitiveWString& timerLine, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     const tVector<iKMODCartridgeCITimingExpert*>* _modules = nullptr;
-    // The module that has the source, as of the last verification.
+    // The module that has the source.
     iKMODCartridgeCITimingExpert* _master = nullptr;
 
     tTextAttribute _terminal{attributes::armStartTriggerTerminal};

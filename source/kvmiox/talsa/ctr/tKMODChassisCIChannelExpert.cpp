@@ -28,12 +28,12 @@ tChannel::tKMODChassisCIChannelExpert()
 
 void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
                      const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                     tChassisChannelExpert* peer, tStatus2& status)
+                     tStatus2& status)
 {
     _setUp(context, hashes::tKMODChassisCIChannelExpertAttributeHash{}, name, configuration, parent, status);
     _attributes.addAttribute(_fixedFlag, status);
     runProductInstaller(tableColumn::ciChannel, *context.product, _attributes, status);
-    _takeOverFrom(peer, status);
+    _takeOverFrom(nullptr, status);
 }
 
 bool tChannel::isStatusChannel() const

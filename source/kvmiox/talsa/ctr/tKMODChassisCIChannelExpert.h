@@ -16,10 +16,8 @@ public:
 
     tKMODChassisCIChannelExpert();
 
-    // It starts with the transfer values of its peer, the first counter of the task.
     void setUp(const tExpertContext&, const tCaseInsensitiveWString& name,
-               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tChassisChannelExpert* peer,
-               tStatus2&);
+               const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tStatus2&);
 
     bool isStatusChannel() const;
     bool hasWideSamples(tStatus2&);

@@ -57,18 +57,14 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     iChannelExpert* parent = createParentChannel(_parent, name, place, status);
     if (status.isError()) return nullptr;
     auto channel = takeNew(new tChannel, status);
-    if (channel)
-        channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, firstOf(_channels), status);
+    if (channel) channel->setUp(_context, name, place.getPhysicalChannelConfigurationRef(), parent, status);
     tChassisChannels& list = channel && channel->isStatusChannel() ? _statusChannels : _channels;
     return keepChannel<tChassisChannelExpert>(list, std::move(channel), _parent, name, status);
 }
 
 void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (!checkAllocation(name, status) || takeChannel(_channels, name)) return;
-    const auto* abandoned = std::ranges::find_if(
-        _statusChannels, [&](const auto& channel) { return !channel->getChild() && channel->getName() == name; });
-    if (abandoned != _statusChannels.end()) _statusChannels.erase(abandoned);
+    if (!checkAllocation(name, status) || takeChannel(_channels, name) || takeChannel(_statusChannels, name)) return;
     if (_parent) _parent->disableChannel(name, status);
 }
 
@@ -123,7 +119,6 @@ void tExpert::tCompilation::run()
     e._beginCompile(_record.data, nKVMRX100::resourceNames::ciSubsystem, _context.chassisCaps().counterCount,
                     id::counterSettingsID, status);
     describeCounters();
-    e._filterLines.clearAttachments(status);
     e._timing.compile(status);
 
     for (const auto step :
@@ -148,7 +143,6 @@ void tExpert::tCompilation::run()
 void tExpert::tCompilation::describeCounters()
 {
     tVector<nKVMRX100::tCounterConfiguration>& entries = _record.subsystem.counters.counters;
-    entries.clear();
     for (const auto& counter : e._channels)
     {
         asCIChannel(counter).mergeTransferAttributes(_wishes, status);
@@ -209,7 +203,6 @@ void tExpert::tCompilation::refuseBufferConflicts()
             .attribute(reportItem::attributeID, id::ciUsbRequestSize);
 }
 
-// Defaults go into the current values only: the next compile mustn't take them for the user's.
 void tExpert::tCompilation::settleBuffer()
 {
     const bool isEndless = e._timing.isEndless(status);
@@ -238,7 +231,7 @@ void tExpert::tCompilation::orderScan()
         const uint32_t slot = counter.getSlotNumber();
         if (i + 1 < e._channels.size() && e._channels[i + 1]->getSlotNumber() == slot) continue;
         for (const auto& other : e._statusChannels)
-            if (other->getChild() && other->getSlotNumber() == slot) _scan.append(&asCIChannel(other));
+            if (other->getSlotNumber() == slot) _scan.append(&asCIChannel(other));
     }
     if (!checkAllocation(_scan, status)) return;
 
@@ -253,8 +246,8 @@ void tExpert::tCompilation::orderScan()
 
 void tExpert::tCompilation::activateTransfer()
 {
-    iDataTransferSubExpert& polled = e._polled;
-    e._pickTransfer(isOnDemand() ? polled : e._dma, {&e._dma, &e._polled}, status);
+    e._transfer = &e._dma;
+    if (isOnDemand()) e._transfer = &e._polled;
     _record.subsystem.mode.transferKind = isOnDemand() ? dataTransfer::polled : streamedTransferKind(_context);
     _record.subsystem.mode.segment = e._timing.getSegmentIndex();
     e._compileTransfer(_wishes, status);

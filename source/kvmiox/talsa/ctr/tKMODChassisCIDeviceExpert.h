@@ -22,7 +22,6 @@ public:
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
                                              const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
-    // A status channel stays as long as its module keeps it.
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     void analyzeChannels(tStatus2&) override {}
     void analyzeTiming(tStatus2&) override;

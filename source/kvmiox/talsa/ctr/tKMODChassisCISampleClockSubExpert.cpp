@@ -66,13 +66,9 @@ void tSubExpert::tVerification::run()
     at({{delayNeedsTimebaseRate, 700}, {internalFault, 706}, {convertDelayTooShort, 752}, {convertDelayTooLong, 773}},
        [&] { delay = _coerceDelay(); });
     at({{internalFault, 788}}, [&] { _publish(_computeConversions(), delay); });
-    if (status.isError()) return;
-    sortByInsertion(_around.channels, [](const auto& a, const auto& b) {
-        return asCIChannel(a).getSlotNumber() < asCIChannel(b).getSlotNumber();
-    });
 }
 
-// Without a value they go back to their default.
+// Without a value they go back to their default, whatever the user has told them.
 void tSubExpert::tVerification::tellModules(uint32_t id, f64k value)
 {
     if (value.isSet()) return handToModules<double>(_modules, id, value.getValue(status), status);
@@ -88,8 +84,6 @@ void tSubExpert::tVerification::refreshModules(tStatus2& theirStatus)
 
 void tSubExpert::tVerification::findHighestRate()
 {
-    tellModules(attributes::sampleClockRate, {});
-    tellModules(attributes::maximumSampleClockRate, {});
     refreshModules(status);
     _highestRate = _computeConversions().highestScanRate;
     for (iKMODCartridgeCITimingExpert* module : _modules)
@@ -145,8 +139,11 @@ void tSubExpert::initialize(const tSurroundings& around, const tVector<iKMODCart
 
 void tSubExpert::verify(int32_t timingType, tStatus2& status)
 {
-    if (!status.isError())
-        tVerification(*this, *_around->context.product->counterCaps.chassis, timingType, status).run();
+    if (status.isError()) return;
+    // First, so that the channels' offsets follow the order of their samples.
+    sortByInsertion(_around->channels,
+                    [](const auto& a, const auto& b) { return a->getSlotNumber() < b->getSlotNumber(); });
+    tVerification(*this, *_around->context.product->counterCaps.chassis, timingType, status).run();
 }
 
 void tSubExpert::commit(tStatus2& status)

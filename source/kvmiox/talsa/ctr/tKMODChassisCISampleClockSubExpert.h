@@ -14,7 +14,7 @@ class tKMODChassisCISampleClockSubExpert final : public tInputSampleClock
 public:
     // Only once. The modules may come later.
     void initialize(const tSurroundings&, const tVector<iKMODCartridgeCITimingExpert*>& modules, tStatus2&);
-    // Verifies the timebase and the modules' clocks too, and sorts the channels by slot.
+    // Sorts the channels by slot, and verifies the timebase and the modules' clocks too.
     void verify(int32_t timingType, tStatus2&);
     void commit(tStatus2&);
 

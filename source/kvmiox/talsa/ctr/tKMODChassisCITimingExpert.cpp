@@ -79,11 +79,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     if (!_checkInitialized(status)) return;
     _timeSync.joinSyncDomain(status);
     if (_context->chassisCaps().segments > 1) selectSegment(status);
-    _clock.source.retrieval = nullptr;
     _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
-
-    const tEnumAttribute& timingType = _acquisition.timingType;
-    if (isSet(timingType)) handToModules<int32_t>(_modules, timingType.getID(), timingType.userDesiredValue, status);
     if (!anyModuleHasChannels(status)) return;
     clockModules(status);
     if (namesAnyTerminal(_timebase.exportTerminals.userDesiredValue))
@@ -93,7 +89,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     _armStart.verify(status);
     _triggers.verify(status);
     _timeSync.verifyTimestamps(status);
-    _clock.verify(timingType.userDesiredValue, status);
+    _clock.verify(_acquisition.timingType.userDesiredValue, status);
     verifySampleCounts(status);
     _attachEngineRetrieval(!isSet(_requestedEngine), status);
 }
@@ -124,7 +120,7 @@ bool tExpert::anyModuleHasChannels(tStatus2& status)
 void tExpert::clockModules(tStatus2& status)
 {
     _defaultTimingType(_clock.getRequestedRate(status), status);
-    // Also one that was only just chosen: the modules go by it when they compile.
+    // The modules go by it when they compile.
     handToModules<int32_t>(_modules, id::sampleTimingType, _acquisition.timingType.userDesiredValue, status);
     handToModules<int32_t>(_modules, id::sampleClockActiveEdge, values::edge::rising, status);
     handToModules<tCaseInsensitiveWString>(_modules, id::sampleClockSource,
@@ -149,9 +145,6 @@ void tExpert::verifySampleCounts(tStatus2& status)
 void tExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
-    _clock.source.retrieval = nullptr;
-    _triggerRoutes.settings.clear(status);
-    _startRoutes.settings.clear(status);
     // The modules hand the record over, once they have entered their own routes.
     for (iKMODCartridgeCITimingExpert* module : _modules) module->lendDeferredRoutes(_triggerRoutes, status);
 

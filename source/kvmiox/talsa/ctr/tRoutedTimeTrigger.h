@@ -24,21 +24,17 @@ public:
         _trigger.initialize(context, attributes, route, record.settings, status);
     }
 
-    // One that isn't wanted gives back what it holds.
-    void verify(bool isWanted, tStatus2& status)
+    // Only for a trigger that is to come at a time. Without this, the rest does nothing.
+    void attach(tStatus2& status)
     {
-        _isWanted = isWanted;
-        if (isWanted) return _trigger.attach(status);
-        _trigger.detach(status);
-        route.releaseAtOnce(status);
-        record.uncommit(status);
+        _isWanted = true;
+        _trigger.attach(status);
     }
 
     // The owner has set the route's destinations.
     void compile(tStatus2& status)
     {
         if (!_isWanted) return;
-        record.settings.clear(status);
         _trigger.configureRoute(status);
         record.commit(1, status);
     }

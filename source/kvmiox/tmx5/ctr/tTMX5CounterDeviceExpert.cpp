@@ -151,10 +151,8 @@ void tExpert::compile(tStatus2& status)
     if (status.isError() || !keepsTime()) return;
 
     _syncMonitor.setEngine(_channels.front()->getPrimitiveID());
-    // The monitor starts from the state of the domain, whatever the user was last told.
-    tSyncUnlockAttributes untold(id::inputSyncUnlocked, id::inputSyncUnlockedChannels);
     withPlaces(status, sourceFile, {{statuses::notSupported, 260}}, [&] {
-        _syncMonitor.compile(untold, timing(), timeAwareTiming().timeSynchronisation(), _channels, status);
+        _syncMonitor.compile(_syncUnlock[0], timing(), timeAwareTiming().timeSynchronisation(), _channels, status);
     });
 }
 

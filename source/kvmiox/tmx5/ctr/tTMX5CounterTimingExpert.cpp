@@ -75,8 +75,8 @@ void tExpert::analyzeTiming(tStatus2& status)
     const bool startIsTimed = triggerType(startTriggerType) == values::triggerType::time;
     const bool armIsTimed = triggerType(armStartTriggerType) == values::triggerType::time;
     if (startIsTimed && armIsTimed) checkArmComesFirst(status);
-    _start.verify(startIsTimed, status);
-    _armStart.verify(armIsTimed, status);
+    if (startIsTimed) _start.attach(status);
+    if (armIsTimed) _armStart.attach(status);
 
     if (valueOfAttribute<uint32_t>(_attributes, sampleClockTimestampEnable, status) != 0)
         report(status, statuses::sampleClockTimestampsEnabled, sourceFile, 634);

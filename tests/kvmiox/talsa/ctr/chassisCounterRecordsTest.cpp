@@ -187,6 +187,18 @@ TEST(ChassisCounterRecords, haveTheSynchronisationWatchedWhileACounterWantsIt)
     EXPECT_EQ(refusal(), std::pair(statuses::conflictingSettings, 815u));
 }
 
+TEST(ChassisCounterRecords, areNotChangedByTheQuestionWhetherTheChassisIsInStep)
+{
+    tTestBench bench{timeAware, counters};
+    for (const char16_t* channel : {u"mod1/ctr0", u"rack1/_ctr0"})
+    {
+        tTestTask task(channel, {.usage = values::usageTypeCI::countEdges});
+        EXPECT_EQ(task.peek<uint32_t>(onDevice(), inputSyncUnlocked), 1u);
+        task.clock(100).set(sampleClockSource, u"PFI3").verify();
+        EXPECT_EQ(theRecord<tKMODChassisSyncMonitorSettings>(task).isInitiallyCoherent, 1u);
+    }
+}
+
 TEST(ChassisCounterRecords, aChannelStoresWhatItsUserSetOnModuleAndChassisOnce)
 {
     tTestBench bench{counters};

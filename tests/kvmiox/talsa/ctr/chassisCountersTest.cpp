@@ -2,6 +2,7 @@
 #include "fixtures/taskRecords.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/syncRecords.h"
@@ -120,12 +121,17 @@ TEST(ChassisCounters, theClockIsDividedFromTheFastestTimebaseThatReachesIt)
     }
 }
 
-TEST(ChassisCounters, aRateThatComesAfterAVerificationMakesTheTaskAClockedOne)
+TEST(ChassisCounters, areClockedAsLongAsTheyAreToldARate)
 {
+    namespace type = values::sampleTimingType;
     tTestBench bench{counters};
     tTestTask task(u"mod1/ctr0");
-    EXPECT_EQ(task.get<int32_t>(sampleTimingType), values::sampleTimingType::onDemand);
+    EXPECT_EQ(task.get<int32_t>(sampleTimingType), type::onDemand);
     EXPECT_EQ(task.set(sampleClockRate, 500.0).get<double>(sampleClockRate), 500);
+    EXPECT_EQ(task.get<int32_t>(sampleTimingType), type::sampleClock);
+    EXPECT_EQ(task.reset(sampleClockRate).get<int32_t>(sampleTimingType), type::onDemand);
+    EXPECT_EQ(differenceFromNewTask(task.task), "");
+    EXPECT_EQ(task.read(), tSamples{{0}});
 }
 
 TEST(ChassisCounters, channelsAreTakenInTheOrderOfTheirOffsets)
@@ -142,6 +148,15 @@ TEST(ChassisCounters, channelsAreTakenInTheOrderOfTheirOffsets)
     EXPECT_NEAR(task.get<double>(onChannels(u"mod1/ctr1"), aiChannelOffset), 3e-6, 1e-12);
     EXPECT_NEAR(task.get<double>(onChannels(u"mod1/ctr2"), aiChannelOffset), 3e-6 + 26 / 80e6, 1e-12);
     EXPECT_NEAR(task.get<double>(onChannels(u"mod1/ctr0"), aiChannelOffset), 3e-6 + 52 / 80e6, 1e-12);
+}
+
+TEST(ChassisCounters, offsetsFollowTheOrderInWhichTheSlotsAreTaken)
+{
+    tTestBench bench{counters, counters};
+    tTestTask task(u"mod2/ctr0, mod1/ctr0");
+    task.clock(1000);
+    EXPECT_LT(task.get<double>(onChannels(u"mod1/ctr0"), aiChannelOffset),
+              task.get<double>(onChannels(u"mod2/ctr0"), aiChannelOffset));
 }
 
 TEST(ChassisCounters, refusalsTellTheirPlace)
@@ -353,8 +368,7 @@ TEST(ChassisCounters, theArmStartTriggerArmsAllModulesTogetherWhereverItComesFro
     }
 }
 
-// Its expert stays in the task, and is even the first.
-TEST(ChassisCounters, aModuleWhoseChannelWasRefusedTakesNoPart)
+TEST(ChassisCounters, aModuleWhoseChannelWasRefusedIsLeftToOtherTasks)
 {
     for (const char* chassis : {"kMOD-Q123", "kMOD-Q135"})
     {
@@ -370,6 +384,11 @@ TEST(ChassisCounters, aModuleWhoseChannelWasRefusedTakesNoPart)
         task.begin();
         task.toggle("mod1", "PFI3", {1});
         EXPECT_EQ(task.read(3, 1), (tSamples{{0, 1, 3}}));
+
+        tCountingTask other(bench, u"mod1/ctr0");
+        other.clock(500, 3);
+        other.begin();
+        EXPECT_EQ(other.read(3, 1), (tSamples{{0, 2, 4}}));
     }
 }
 

@@ -219,7 +219,7 @@ TEST(CounterModuleExperts, tellThePinsOfAnInput)
     EXPECT_EQ(task.takeCode(), -89000) << "only three measurements tell their input";
 }
 
-TEST(CounterModuleExperts, replaceAStatusChannelOnlyWhenTheTaskHasGivenItUp)
+TEST(CounterModuleExperts, haveOneStatusChannelWhoeverAskedForIt)
 {
     tTestBench bench{eightCounters};
     const auto expectTimeOutIsTold = [&](tTestTask& task) {

@@ -3,6 +3,7 @@
 #include "fixtures/genericDigital.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
+#include "fuzz/tasks/comparison.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/userSideRecords.h"
 #include "kvmiorlp/measurementTypes.h"
@@ -256,6 +257,22 @@ TEST_F(TimingChipCounters, makePulsesOfTheShapeAskedFor)
         task.stop();
         waitUntil(at(20));
     }
+}
+
+TEST_F(TimingChipCounters, keepWhatTheirNewUsageHasToo)
+{
+    tTestTask task(u"rack1/_ctr0", {.type = values::channelType::counterOutput});
+    setAll(task, {{pulseOutputIdleLevel, values::level::high},
+                  {counterOutputTimebaseSource, u"100kHzTimebase"},
+                  {pulseOutputDutyCycle, 0.1}});
+    for (const int32_t usage : {output::pulseTicks, output::pulseTime, output::pulseFrequency})
+    {
+        task.set(coUsageType, usage);
+        EXPECT_EQ(task.get<int32_t>(pulseOutputIdleLevel), values::level::high) << usage;
+        EXPECT_EQ(task.get<std::string>(counterOutputTimebaseSource), "/rack1/100kHzTimebase") << usage;
+        EXPECT_EQ(differenceFromNewTask(task.task), "") << usage;
+    }
+    EXPECT_EQ(task.get<double>(pulseOutputDutyCycle), 0.1);
 }
 
 TEST_F(TimingChipCounters, refuseWhatTheyCannotDo)
