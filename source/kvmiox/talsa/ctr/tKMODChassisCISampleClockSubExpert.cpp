@@ -4,7 +4,6 @@
 #include "kvmiox/reportPlaces.h"
 #include "kvmiox/talsa/chassisTiming.h"
 #include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
-#include "kvmiox/talsa/ctr/tKMODChassisCIChannelExpert.h"
 #include "kvmiox/talsa/input/tSampleClockVerification.h"
 
 namespace nKVMEX100
