@@ -50,7 +50,7 @@ void tTask::setAttribute(const tAttributeScope& scope, uint32_t id, const nKVVLU
     if (!isRunning() && isRuntimeAvailable(status) && !canSetOnHardware(scope, id, status)) unreserve(status);
     const bool isHeld = isRuntimeAvailable(status);
     // The offset of a sensor is taken off each value that is read, so experts needn't hear of it.
-    if (!isHeld && !tTaskChannels::isSensorOffset(id)) provideExperts(tExpertUse::asked, status);
+    if (!isHeld) provideExperts(tTaskChannels::isSensorOffset(id) ? tExpertUse::verified : tExpertUse::asked, status);
 
     tVector<tFormerWish> former;
     tVector<tTaskWish> wishes;

@@ -16,11 +16,6 @@ uint32_t slotIndexOf(tChannelExpert& channel, tStatus2& status)
 
 }
 
-tChassisChannelExpert* firstOf(const tChassisChannels& channels)
-{
-    return channels.empty() ? nullptr : channels.front().get();
-}
-
 uint16_t slotMaskOf(const tChassisChannels& channels, tStatus2& status)
 {
     uint32_t mask = 0;

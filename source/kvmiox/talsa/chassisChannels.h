@@ -16,9 +16,6 @@ namespace nKVMEX100
 
 using tChassisChannels = tLinkedChannels<tChassisChannelExpert>;
 
-// The peer of every later one. Null when there is none.
-tChassisChannelExpert* firstOf(const tChassisChannels&);
-
 // What the user has told one channel about the task's transfer holds for those that were told nothing.
 template <class Channel, class T>
 void followUser(const tChassisChannels& channels, tAttribute<T> Channel::*attribute, tStatus2& status)

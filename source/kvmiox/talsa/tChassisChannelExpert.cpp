@@ -22,16 +22,6 @@ void tChassisChannelExpert::_setUp(const tExpertContext& context, tAttributeHash
                               status);
 }
 
-void tChassisChannelExpert::_takeOverFrom(tChassisChannelExpert* peer, tStatus2& status)
-{
-    if (status.isError()) return;
-    if (peer)
-        applyTransferValues({peer->mechanism.getValue(status), peer->condition.getValue(status),
-                             peer->usbRequestSize.getValue(status), peer->usbRequestCount.getValue(status)},
-                            status);
-    _heedRemoteChassis(status);
-}
-
 // Nobody watches the synchronisation of another host's chassis.
 void tChassisChannelExpert::_heedRemoteChassis(tStatus2& status)
 {

@@ -44,10 +44,9 @@ protected:
 
     explicit tChassisChannelExpert(const tAttributeIDs&);
 
-    // Before and after the installer. A channel starts with the transfer values of its peer, if it has one.
+    // Before and after the installer.
     void _setUp(const tExpertContext&, tAttributeHash, const tCaseInsensitiveWString& name, iChannelExpert* parent,
                 tStatus2&);
-    void _takeOverFrom(tChassisChannelExpert* peer, tStatus2&);
     void _heedRemoteChassis(tStatus2&);
     void _ignoreSyncLoss(tStatus2&);
 

@@ -33,7 +33,7 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     _dacID.setAllValues(nKVRTL100::noRuntimePrimitiveID, status);
     for (tEnumAttribute* attribute : {&_rawFormat, &_routeMode}) attribute->setAllValues(0, status);
     for (tU32Attribute* attribute : {&_hasIdleOutput, &_slotNumber}) attribute->setAllValues(0, status);
-    _takeOverFrom(nullptr, status);
+    _heedRemoteChassis(status);
 }
 
 tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2& status)

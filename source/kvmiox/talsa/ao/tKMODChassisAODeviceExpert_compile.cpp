@@ -69,8 +69,7 @@ template <class T> bool tExpert::shareWish(tAttribute<T> tChassisChannelExpert::
         if (!wish) wish = &its;
         if (its.currentValue != wish->currentValue) refuseDifference(*channel, its.getID(), status);
     }
-    for (const auto& channel : _channels)
-        if (wish) ((*channel).*member).setValueIfChanged(wish->currentValue, status);
+    followUser(_channels, member, status);
     return wish != nullptr;
 }
 

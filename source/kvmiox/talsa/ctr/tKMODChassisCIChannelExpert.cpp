@@ -33,7 +33,7 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     _setUp(context, hashes::tKMODChassisCIChannelExpertAttributeHash{}, name, configuration, parent, status);
     _attributes.addAttribute(_fixedFlag, status);
     runProductInstaller(tableColumn::ciChannel, *context.product, _attributes, status);
-    _takeOverFrom(nullptr, status);
+    _heedRemoteChassis(status);
 }
 
 bool tChannel::isStatusChannel() const
