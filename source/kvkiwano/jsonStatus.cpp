@@ -4,6 +4,7 @@
 #include "kvkiwano/jsonValidator.h"
 
 #include <bit>
+#include <cstring>
 
 namespace nKVKIWANO_1_0
 {
@@ -33,9 +34,15 @@ char* growText(char* position, void* argument)
     const uint32_t before = record.capacity;
     // Doubles all but terminator and end mark. The callback is the record owner's, so its work is checked.
     const bool grew = requestCapacity(record, 2 * uint64_t{before} - 2) && record.capacity > before;
-    return grew && validateJson(record.text) ? record.text + offset : nullptr;
+    const bool isWhole = grew && jsonStatusText(record).size() < record.capacity && validateJson(record.text);
+    return isWhole ? record.text + offset : nullptr;
 }
 
+}
+
+std::string_view jsonStatusText(const tJsonStatus& record)
+{
+    return record.text ? std::string_view(record.text, strnlen(record.text, record.capacity)) : std::string_view();
 }
 
 bool jsonStatusGrow(tJsonStatus* record, uint32_t capacity)
@@ -50,7 +57,10 @@ bool jsonStatusGrow(tJsonStatus* record, uint32_t capacity)
         int32_t code = 0;
         text = static_cast<char*>(_memNewUsingCRT(capacity, 0, code));
         if (!text) return false;
-        jsonBufferInit(text, capacity, record->text ? record->text : "{}");
+        const std::string_view old = record->text ? jsonStatusText(*record) : "{}";
+        // Even an old text without a terminator leaves room for one, and for the end mark.
+        *std::ranges::copy(old.substr(0, capacity - 2), text).out = 0;
+        jsonBufferInit(text, capacity, nullptr);
     }
     _memDelete(std::exchange(record->text, text));
     record->capacity = capacity;

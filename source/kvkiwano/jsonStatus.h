@@ -7,6 +7,9 @@
 namespace nKVKIWANO_1_0
 {
 
+// The record's text. Others write it too, so it ends with its buffer where the terminator is missing.
+std::string_view jsonStatusText(const tJsonStatus&);
+
 // The usual grow callback: powers of two from 512 bytes on. It never shrinks a buffer.
 bool jsonStatusGrow(tJsonStatus*, uint32_t capacity);
 

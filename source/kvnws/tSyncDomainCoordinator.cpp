@@ -85,7 +85,7 @@ void reportSyncError(int32_t code, const tJsonStatus& service, tStatus2& status,
     if (getGlobalDriverParameter(driverParameters::addRawSyncInfoToErrorDescription, tRead::cached, dropped) == 0)
         return;
     tCaseInsensitiveWString text;
-    convertMultiByteToWide(service.text ? service.text : "", text, dropped);
+    convertMultiByteToWide(jsonStatusText(service), text, dropped);
     if (!dropped.isError()) explanation.item(reportItem::syncServiceText, text);
 }
 

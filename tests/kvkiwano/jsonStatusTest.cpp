@@ -58,6 +58,17 @@ TEST(JsonStatus, growsInPowersOfTwoAndNeverShrinks)
     EXPECT_EQ(nAllocationScript::blocksInUse(), blocksBefore);
 }
 
+TEST(JsonStatus, endsWithItsBufferWhereSomebodyOverwroteTheTerminator)
+{
+    tScopedJsonStatus record;
+    jsonStatusGrow(&record, 512);
+    std::strcpy(record.text, R"({"a":1}, and what follows the buffer)");
+    record.capacity = 7;
+    EXPECT_EQ(jsonStatusText(record), R"({"a":1})");
+    jsonStatusGrow(&record, 8);
+    EXPECT_EQ(jsonStatusText(record), R"({"a":1})");
+}
+
 // Grows within its own bytes, to exactly what is asked for.
 struct tExactRecord : tJsonStatus
 {
