@@ -236,7 +236,10 @@ void tKMODCartridgeAnalogTriggerSubExpert::fillTriggerChannelEntries(tVector<nKV
     };
 
     if (_latestEdge.type)
-        append(_latestEdge.source->getValue(status), _level, _latestEdge.condition->getValue(status));
+    {
+        const tCaseInsensitiveWString& source = _latestEdge.source->getValue(status);
+        append(source, _level, _latestEdge.condition->getValue(status));
+    }
     else if (_multiEdge.type && _multiEdge.checkLengths(status))
     {
         const tVector<tCaseInsensitiveWString> sources = multiEdgeSources(status);

@@ -34,8 +34,8 @@ tCoercedLevel coerceLevelOf(const tTrigger& trigger, const tTriggerThresholds& t
     const bool isEdge = trigger.typeValue == values::triggerType::analogEdge;
     const bool above =
         trigger.condition->userDesiredValue == (isEdge ? values::edge::rising : values::levelCondition::above);
-    return thresholds.coerceLevel(above, requestOf(*trigger.level, status), requestOf(*trigger.hysteresis, status),
-                                  status);
+    const tRequest level = requestOf(*trigger.level, status);
+    return thresholds.coerceLevel(above, level, requestOf(*trigger.hysteresis, status), status);
 }
 
 // An edge into or out of a window is the beginning of being inside or outside.
@@ -44,8 +44,8 @@ tCoercedWindow coerceWindowOf(const tTrigger& trigger, const tTriggerThresholds&
     int32_t condition = trigger.condition->userDesiredValue;
     if (condition == values::windowCondition::triggerInsideWindow) condition = values::windowCondition::insideWindow;
     if (condition == values::windowCondition::triggerOutsideWindow) condition = values::windowCondition::outsideWindow;
-    return thresholds.coerceWindow(condition, requestOf(*trigger.top, status), requestOf(*trigger.bottom, status),
-                                   status);
+    const tRequest top = requestOf(*trigger.top, status);
+    return thresholds.coerceWindow(condition, top, requestOf(*trigger.bottom, status), status);
 }
 
 // Two triggers, and the report that they differ in one of their attributes.

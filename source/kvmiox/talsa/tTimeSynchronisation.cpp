@@ -115,8 +115,8 @@ void tTimeSynchronisation::checkStartFollowsSyncPulse(tStatus2& status)
 {
     const auto desired = [&](uint32_t id) { return desiredValueOfAttribute<int32_t>(*_attributes, id, status); };
     if (desired(attributes::startTriggerType) != values::triggerType::time) return;
-    if (desired(attributes::startTriggerTimescale) != desired(attributes::syncPulseTimescale))
-        report(status, statuses::timescalesDiffer);
+    const int32_t timescale = desired(attributes::startTriggerTimescale);
+    if (timescale != desired(attributes::syncPulseTimescale)) report(status, statuses::timescalesDiffer);
     // A chassis that began the task alone has a domain of its own, but the times are now those of the strategy.
     if (!_ownsSyncDomain || _domainStarted.state == attributeState::setByExpert) return;
 

@@ -82,8 +82,9 @@ void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& st
     if (status.isError() || !_isInForce) return;
     if (valueOfAttribute<uint32_t>(*_attributes, attributes::timeSyncExcluded, status) != 0)
         report(status, statuses::notSupported);
+    const tSSTimeAbsolute firstTimestamp = commitFirstSampleTime(status);
     const tSSTimeAbsolute firstSample =
-        addTime(commitFirstSampleTime(status), spanOf(std::floor(_offset.getValue(status) * 1e9 + 0.5)), status);
+        addTime(firstTimestamp, spanOf(std::floor(_offset.getValue(status) * 1e9 + 0.5)), status);
     const auto setEarlier = [&](uint32_t id, double nanoseconds) {
         setByExpert<tSSTimeAbsolute>(*_attributes, id, subtractTime(firstSample, spanOf(nanoseconds), status), status);
     };
@@ -96,8 +97,8 @@ void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& st
     };
     const double halfPeriod = std::ceil(1e9 / sampleRate.getValue(status) * 0.5);
     setEarlier(startTrigger.time, halfPeriod);
-    setEarlier(syncPulse.time,
-               nanosecondsOf(attributes::moduleDelay) + nanosecondsOf(attributes::addedModuleDelay) + 2 * halfPeriod);
+    const double moduleDelay = nanosecondsOf(attributes::moduleDelay);
+    setEarlier(syncPulse.time, moduleDelay + nanosecondsOf(attributes::addedModuleDelay) + 2 * halfPeriod);
 }
 
 // Makes the start time the timestamp of the first sample, in that one's timescale. Answers it in the domain's.

@@ -16,7 +16,8 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
 
     _syncPulse.distributeAddedDelay(parts(), status);
     _clock.commit(status);
-    _startTime.commit(_clock.getCoercedRate(status), _timebase.getCoercedRate(status), status);
+    const f64k sampleRate = _clock.getCoercedRate(status);
+    _startTime.commit(sampleRate, _timebase.getCoercedRate(status), status);
     _triggers.commit(status);
     _startRoutes.commit(1, status);
     commitTimestamps(status);

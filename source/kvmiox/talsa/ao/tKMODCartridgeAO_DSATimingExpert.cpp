@@ -191,7 +191,8 @@ void tTiming::computePulseWidths(tStatus2& status)
 
 void tTiming::alignOutputDelay(tStatus2& status)
 {
-    const double lead = _taskDelay.getValue(status) - _ownDelay.getValue(status);
+    const double taskDelay = _taskDelay.getValue(status);
+    const double lead = taskDelay - _ownDelay.getValue(status);
     if (status.isError()) return;
     auto& timing = _controller.settings.timing;
     timing.delayCount = roundUpToUInt32(timing.delayCount + std::max(lead * chassisRate(), 0.0));

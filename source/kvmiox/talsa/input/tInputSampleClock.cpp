@@ -95,8 +95,10 @@ f64k tInputSampleClock::getCoercedRate(tStatus2& status)
 f64k tInputSampleClock::getDelayInTimebaseTicks(tStatus2& status)
 {
     if (status.isError()) return {};
-    return convertDelay(delay.getValue(status), _around->timebase.getCoercedRate(status), getCoercedRate(status),
-                        delayUnits.getValue(status), values::digitalWidthUnits::timebaseTicks, status);
+    const double value = delay.getValue(status);
+    const f64k timebaseRate = _around->timebase.getCoercedRate(status), sampleRate = getCoercedRate(status);
+    return convertDelay(value, timebaseRate, sampleRate, delayUnits.getValue(status),
+                        values::digitalWidthUnits::timebaseTicks, status);
 }
 
 bool tInputSampleClock::isEngineTimebaseTerminal(tWideView name, tStatus2& status) const
@@ -152,9 +154,9 @@ void tInputSampleClock::fillEngineRecord(tStatus2& status)
 
 void tInputSampleClock::compileClockRoute(tStatus2& status)
 {
-    tRoute& route = _routes[clockRoute];
-    if (!_isClockedByModule())
-        route.compile(source.getValue(status), engineTerminal(tEngineSignal::sampleClock, status), status);
+    if (_isClockedByModule()) return;
+    const tCaseInsensitiveWString& from = source.getValue(status);
+    _routes[clockRoute].compile(from, engineTerminal(tEngineSignal::sampleClock, status), status);
 }
 
 void tInputSampleClock::compilePulseRoute(tStatus2& status)
@@ -163,8 +165,8 @@ void tInputSampleClock::compilePulseRoute(tStatus2& status)
     const int32_t wanted = pulseSource.getValue(status);
     if (wanted != sampleStart && wanted != scanInProgress) report(status, statuses::internalFault);
     const tEngineSignal signal = wanted == sampleStart ? tEngineSignal::sampleStart : tEngineSignal::scanInProgress;
-    _routes[pulseRoute].compile(engineTerminal(signal, status), engineTerminal(tEngineSignal::samplePulse, status),
-                                status);
+    const tWideView from = engineTerminal(signal, status);
+    _routes[pulseRoute].compile(from, engineTerminal(tEngineSignal::samplePulse, status), status);
 }
 
 // A terminal from which the clock comes has it already, and a route back to it would be a loop.

@@ -161,7 +161,10 @@ void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& sta
     if (_hasSyncPulse)
         times = timesAroundSyncPulse(delay, halfPeriod, status);
     else if (_hasAbsoluteStart)
-        times.start = later(timeOfFirstSample(status), -startDelayOfMaster(status), status);
+    {
+        const tSSTimeAbsolute firstSample = timeOfFirstSample(status);
+        times.start = later(firstSample, -startDelayOfMaster(status), status);
+    }
     else
         times.start = desiredValueOfAttribute<tSSTimeAbsolute>(master(), attributes::startTriggerTime, status);
 

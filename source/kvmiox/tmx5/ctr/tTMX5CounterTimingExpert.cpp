@@ -119,8 +119,8 @@ void tExpert::refuseTimestampsWithoutEvents(tStatus2& status)
 // A counter that isn't armed yet would miss its start.
 void tExpert::checkArmComesFirst(tStatus2& status)
 {
-    if (valueOfAttribute<int32_t>(_attributes, startTriggerTimescale, status) !=
-        valueOfAttribute<int32_t>(_attributes, armStartTriggerTimescale, status))
+    const auto timescale = valueOfAttribute<int32_t>(_attributes, startTriggerTimescale, status);
+    if (timescale != valueOfAttribute<int32_t>(_attributes, armStartTriggerTimescale, status))
         report(status, statuses::timescalesDiffer, sourceFile, 588);
     const auto arm = desiredValueOfAttribute<tSSTimeAbsolute>(_attributes, armStartTriggerTime, status);
     const auto start = desiredValueOfAttribute<tSSTimeAbsolute>(_attributes, startTriggerTime, status);

@@ -74,7 +74,8 @@ double tConvertClock::convertDelay(double value, int32_t from, int32_t to, tStat
 
 double tConvertClock::getDelay(int32_t unit, tStatus2& status)
 {
-    return convertDelay(_delay.getValue(status), _delayUnits.getValue(status), unit, status);
+    const double delay = _delay.getValue(status);
+    return convertDelay(delay, _delayUnits.getValue(status), unit, status);
 }
 
 void tConvertClock::coerce(tStatus2& status)
