@@ -5,26 +5,48 @@
 #include "sim/networkChassis.h"
 #include "sim/storeEntries.h"
 
+#include <shared_mutex>
+
 using namespace nKVDVC100;
 using namespace nSimulation;
 
 namespace nKVRSC100
 {
 
-static constinit std::recursive_mutex sessionLock;
+namespace
+{
 
-tStorageSession::tStorageSession(tWideView host, tStatus2& status)
+constinit std::shared_mutex storeInUse;
+
+thread_local uint32_t usesByThread = 0;
+thread_local bool isThreadWriting = false;
+
+}
+
+tStoreLock::tStoreLock(tPurpose purpose)
+{
+    if (usesByThread++ > 0) return;
+    isThreadWriting = purpose == writing;
+    isThreadWriting ? storeInUse.lock() : storeInUse.lock_shared();
+}
+
+tStoreLock::~tStoreLock()
+{
+    if (--usesByThread == 0) isThreadWriting ? storeInUse.unlock() : storeInUse.unlock_shared();
+}
+
+tStorageReader::tStorageReader(tWideView host, tStoreLock::tPurpose purpose, tStatus2& status)
 {
     if (checkAllocation(host, status)) report(status, admitStoreRequest("getSession"));
     if (status.isError()) return;
     _store = tStore::open(host.units());
     if (_store)
-        _lock = std::unique_lock(sessionLock);
+        _lock.emplace(purpose);
     else
         report(status, statuses::storeReadFailed).item(reportItem::hostName, host);
 }
 
-tNarrowString tStorageSession::getHostURL(tStatus2& status) const
+tNarrowString tStorageReader::getHostURL(tStatus2& status) const
 {
     if (!_store) report(status, statuses::missingObject);
     if (status.isError()) return {};
@@ -33,8 +55,8 @@ tNarrowString tStorageSession::getHostURL(tStatus2& status) const
     return url;
 }
 
-void tStorageSession::_read(const tGUID& device, const char* request, const std::function<void(tDevice&)>& read,
-                            tStatus2& status) const
+void tStorageReader::_read(const tGUID& device, const char* request, const std::function<void(tDevice&)>& read,
+                           tStatus2& status) const
 {
     if (!_store) report(status, statuses::missingObject);
     if (status.isError()) return;
@@ -83,7 +105,7 @@ void tStorageSession::setBlob(const tGUID& device, const tGUID& capability, uint
     _write(device, "setBlob", change, status);
 }
 
-tGUID tStorageSession::getObjectGUIDFromName(tWideView name, tStatus2& status) const
+tGUID tStorageReader::getObjectGUIDFromName(tWideView name, tStatus2& status) const
 {
     if (!_store) report(status, statuses::missingObject);
     if (!checkAllocation(name, status)) return {};
@@ -97,8 +119,8 @@ tGUID tStorageSession::getObjectGUIDFromName(tWideView name, tStatus2& status) c
     return guid;
 }
 
-tVector<tCaseInsensitiveWString> tStorageSession::getAttributeStringVtr(const tGUID& device, uint32_t id,
-                                                                        tStatus2& status) const
+tVector<tCaseInsensitiveWString> tStorageReader::getAttributeStringVtr(const tGUID& device, uint32_t id,
+                                                                       tStatus2& status) const
 {
     tVector<tCaseInsensitiveWString> texts;
     const auto list = [&](tDevice& entry) {
@@ -110,7 +132,7 @@ tVector<tCaseInsensitiveWString> tStorageSession::getAttributeStringVtr(const tG
     return texts;
 }
 
-tGUID tStorageSession::getConnectedAccessory(const tGUID& device, uint32_t connector, tStatus2& status) const
+tGUID tStorageReader::getConnectedAccessory(const tGUID& device, uint32_t connector, tStatus2& status) const
 {
     tGUID accessory;
     const auto find = [&](tDevice&) {
@@ -122,7 +144,7 @@ tGUID tStorageSession::getConnectedAccessory(const tGUID& device, uint32_t conne
     return accessory;
 }
 
-tVector<uint32_t> tStorageSession::getSupportedClassIDs(const tGUID& device, tStatus2& status) const
+tVector<uint32_t> tStorageReader::getSupportedClassIDs(const tGUID& device, tStatus2& status) const
 {
     tVector<uint32_t> ids;
     const auto list = [&](tDevice& entry) { ids.assign(entry.states.get<tSupportedAccessories>().classIDs); };
@@ -131,7 +153,7 @@ tVector<uint32_t> tStorageSession::getSupportedClassIDs(const tGUID& device, tSt
     return ids;
 }
 
-tCaseInsensitiveWString tStorageSession::getAccessoryClassName(uint32_t classID, tStatus2& status) const
+tCaseInsensitiveWString tStorageReader::getAccessoryClassName(uint32_t classID, tStatus2& status) const
 {
     if (!_store) report(status, statuses::missingObject);
     if (status.isError()) return {};
@@ -165,7 +187,7 @@ tGUID tStorageSession::createAccessory(uint32_t classID, const tGUID& device, ui
     return status.isError() ? tGUID() : guid;
 }
 
-tCaseInsensitiveWString tStorageSession::getName(const tGUID& device, tStatus2& status) const
+tCaseInsensitiveWString tStorageReader::getName(const tGUID& device, tStatus2& status) const
 {
     tCaseInsensitiveWString name;
     _read(
@@ -174,7 +196,7 @@ tCaseInsensitiveWString tStorageSession::getName(const tGUID& device, tStatus2& 
     return name;
 }
 
-tVector<tGUID> tStorageSession::getChildren(const tGUID& device, tStatus2& status) const
+tVector<tGUID> tStorageReader::getChildren(const tGUID& device, tStatus2& status) const
 {
     tVector<tGUID> modules;
     const auto list = [&](tDevice&) {
@@ -186,7 +208,7 @@ tVector<tGUID> tStorageSession::getChildren(const tGUID& device, tStatus2& statu
     return modules;
 }
 
-uint32_t tStorageSession::getAttributeU32(const tGUID& device, uint32_t id, tStatus2& status) const
+uint32_t tStorageReader::getAttributeU32(const tGUID& device, uint32_t id, tStatus2& status) const
 {
     uint32_t value = 0;
     const auto read = [&](tDevice& entry) { value = entry.properties.contains(id) ? entry.properties.at(id) : 0; };

@@ -1,12 +1,11 @@
-// A use of a host's store during which no other thread changes it. What is written counts from save on, and is
-// forgotten without it.
+// Uses of a host's store during which no other thread changes it.
 #pragma once
 
 #include "kvdiagu/tReport.h"
 #include "kvobxu/tGUID.h"
 
 #include <functional>
-#include <mutex>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -23,11 +22,28 @@ struct tDevice;
 namespace nKVRSC100
 {
 
-class tStorageSession
+// Readers share the store, and a writer has it for itself. The first use of a thread decides for those within it: so a
+// thread that reads can also write, and never waits for itself.
+class tStoreLock
 {
 public:
-    // The empty host is this computer. A thread may have several sessions at once.
-    tStorageSession(tWideView host, tStatus2&);
+    enum tPurpose
+    {
+        reading,
+        writing
+    };
+
+    explicit tStoreLock(tPurpose);
+    tStoreLock(const tStoreLock&) = delete;
+    tStoreLock& operator=(const tStoreLock&) = delete;
+    ~tStoreLock();
+};
+
+class tStorageReader
+{
+public:
+    // The empty host is this computer. A thread may have several at once.
+    tStorageReader(tWideView host, tStatus2& status) : tStorageReader(host, tStoreLock::reading, status) {}
 
     // The loopback address for this computer.
     tNarrowString getHostURL(tStatus2&) const;
@@ -45,6 +61,26 @@ public:
     // The classes of accessories that fit the device, and what a class is called.
     tVector<uint32_t> getSupportedClassIDs(const tGUID& device, tStatus2&) const;
     tCaseInsensitiveWString getAccessoryClassName(uint32_t classID, tStatus2&) const;
+
+protected:
+    tStorageReader(tWideView host, tStoreLock::tPurpose, tStatus2&);
+
+    // As one request to the store. A device that it doesn't have is storeEntryNotFound.
+    void _read(const tGUID& device, const char* request, const std::function<void(nSimulation::tDevice&)>&,
+               tStatus2&) const;
+
+    std::shared_ptr<const nKVDVC100::tStore> _store;
+
+private:
+    std::optional<tStoreLock> _lock;
+};
+
+// What is written counts from save on, and is forgotten without it.
+class tStorageSession : public tStorageReader
+{
+public:
+    tStorageSession(tWideView host, tStatus2& status) : tStorageReader(host, tStoreLock::writing, status) {}
+
     tGUID createAccessory(uint32_t classID, const tGUID& device, uint32_t connector, tStatus2&);
 
     void setAttributeU32(const tGUID& device, uint32_t id, uint32_t value, tStatus2&);
@@ -54,14 +90,10 @@ public:
     void save(tStatus2&);
 
 private:
-    // Both as one request to the store. A device that it doesn't have is storeEntryNotFound.
-    void _read(const tGUID& device, const char* request, const std::function<void(nSimulation::tDevice&)>&,
-               tStatus2&) const;
+    // As one request too.
     void _write(const tGUID& device, const char* request, std::function<void(nSimulation::tDevice&)>, tStatus2&);
 
     std::vector<std::pair<tGUID, std::function<void(nSimulation::tDevice&)>>> _unsaved;
-    std::unique_lock<std::recursive_mutex> _lock;
-    std::shared_ptr<const nKVDVC100::tStore> _store;
 };
 
 }

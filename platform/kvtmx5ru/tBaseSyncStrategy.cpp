@@ -92,7 +92,7 @@ size_t tBaseSyncStrategy::ownerOfTerminal(tWideView terminal, tStatus2& status) 
     _terminals->splitTerminalNameForDevice(terminal, master().guid, owner, local, status);
     tCaseInsensitiveWString host;
     _task->getTask().getHostName(host, status);
-    const nKVRSC100::tStorageSession store(host, status);
+    const nKVRSC100::tStorageReader store(host, status);
     for (size_t i = 0; i < devices().size() && !status.isError(); ++i)
         if (devices()[i].guid == owner || std::ranges::count(store.getChildren(devices()[i].guid, status), owner))
             return i;

@@ -67,7 +67,7 @@ void sendStoredSyncConnections(const tGUID& module, tNarrowView host, tStatus2& 
 {
     tCaseInsensitiveWString wideHost;
     convertMultiByteToWide(host, wideHost, status);
-    const nKVRSC100::tStorageSession session(wideHost, status);
+    const nKVRSC100::tStorageReader session(wideHost, status);
     tKMODSyncConnectionHelper helper(module, host, status);
     helper.addEntries(
         session.getAttributeStringVtr(module, storeProperty::syncConnections, status),

@@ -6,6 +6,7 @@
 #include "kvkiwano/textConversions.h"
 #include "kvrtk/driverParameters.h"
 
+using nKVRSC100::tStorageReader;
 using nKVRSC100::tStorageSession;
 
 namespace nKVMRX100
@@ -19,7 +20,7 @@ tModuleDetectionWatch::tModuleDetectionWatch(tNarrowView host, const tGUID& chas
 
 tVector<tGUID> tModuleDetectionWatch::_listModules(tWhich which, tStatus2& status) const
 {
-    tVector<tGUID> modules = tStorageSession(_host, status).getChildren(_chassis, status);
+    tVector<tGUID> modules = tStorageReader(_host, status).getChildren(_chassis, status);
     if (which == all) return modules;
 
     const auto configuration = readStoreOf(_host, status);

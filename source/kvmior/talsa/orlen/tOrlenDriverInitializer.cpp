@@ -8,6 +8,7 @@
 #include "kvmior/talsa/vexon/tKMODChassisDriverInitializer.h"
 #include "numbers/values.h"
 
+using nKVRSC100::tStorageReader;
 using nKVRSC100::tStorageSession;
 using nKVRTL120::tDriverProxy;
 
@@ -33,7 +34,7 @@ void bindToDeviceTree(const tGUID& chassis, tStatus2& status)
     iDeviceTreeNode* node = nKVKIWANO_1_0::queryDeviceTree(chassis, status);
     if (!node) report(status, statuses::systemEntryNotFound);
     const uint32_t value =
-        tStorageSession({}, status).getAttributeU32(chassis, storeProperty::deviceTreeNodeValue, status);
+        tStorageReader({}, status).getAttributeU32(chassis, storeProperty::deviceTreeNodeValue, status);
     if (status.isError()) return;
     int32_t code = 0;
     node->setNodeValue(valueOfTheStore, value, code);

@@ -81,7 +81,7 @@ tCaseInsensitiveWString tKMODBaseSyncStrategy::findSyncModule(tStatus2& status) 
 {
     tCaseInsensitiveWString host;
     task().getTask().getHostName(host, status);
-    const nKVRSC100::tStorageSession store(host, status);
+    const nKVRSC100::tStorageReader store(host, status);
     for (const tGUID& module : store.getChildren(master().guid, status))
         if (store.getAttributeU32(module, attributes::syncCapable, status) != 0 &&
             hasCableForSignals(store.getAttributeStringVtr(module, attributes::syncConnections, status)))
