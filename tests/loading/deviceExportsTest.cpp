@@ -15,7 +15,7 @@ TEST_F(DeviceExports, aNameIsToldOnlyWhereItFitsWithItsTerminator)
     EXPECT_EQ(length, 4u);
 
     std::u16string storage = u"xxxxxxx";
-    tPlainString<char16_t> name{storage.data(), storage.data(), false, storage.data() + 4};
+    tPlainWideText name{storage.data(), storage.data(), false, storage.data() + 4};
     EXPORTED(getDeviceNameByGUID)(&device, &name, &status);
     EXPECT_EQ(takeCode(), -229862);
     EXPECT_EQ(storage, u"xxxxxxx");
@@ -25,7 +25,7 @@ TEST_F(DeviceExports, aNameIsToldOnlyWhereItFitsWithItsTerminator)
     EXPECT_EQ(name.end - name.begin, 4);
     EXPECT_EQ(takeCode(), 0);
 
-    tPlainString<char16_t> withoutStorage{};
+    tPlainWideText withoutStorage{};
     EXPORTED(getDeviceNameByGUID)(&device, &withoutStorage, &status);
     EXPECT_EQ(takeCode(), -229862);
     const tPlainGUID stranger{{1}};

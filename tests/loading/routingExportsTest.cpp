@@ -1,3 +1,4 @@
+#include "kvfwku/tDriverBroker.h"
 #include "kvobxu/tClass.h"
 #include "kvrte2u/topographies.h"
 #include "loading/tUtility.h"
@@ -16,7 +17,7 @@ struct RoutingExports : tUtility
 {
     uint32_t add(uint32_t session, const char16_t* from, const char16_t* to, tPlainStatus& record)
     {
-        const tText<char16_t> source(from), destination(to);
+        const tStored<tPlainWideText> source(from), destination(to);
         uint32_t route = 99;
         EXPORTED(addRoute)(session, &source, &destination, 0, &route, &record);
         return route;
@@ -34,7 +35,7 @@ struct RoutingExports : tUtility
 
 struct tTerminalList : tTerminalCallback
 {
-    static void take(tTerminalCallback* self, const tPlainString<char16_t>* name, tPlainStatus* record)
+    static void take(tTerminalCallback* self, const tPlainWideText* name, tPlainStatus* record)
     {
         auto& list = *static_cast<tTerminalList*>(self);
         list.names.emplace(name->begin, name->end);
@@ -61,7 +62,7 @@ std::unique_ptr<nKVRTE230::iReferenceCountingTopography> topography(std::string_
 TEST_F(RoutingExports, routesExistFromCommitToUncommitAndChangeOnlyOutsideOfThat)
 {
     const uint32_t session = sessionWithRoute();
-    const tText<char> from("Trigger"), to("PFI1");
+    const tStored<tPlainText> from("Trigger"), to("PFI1");
     const tPlainGUID rackID = guidOf(rack), moduleID = guidOf(module);
     uint32_t second = 0;
     EXPORTED(addRouteWithGUID)(session, &moduleID, &from, &rackID, &to, 2, &second, &status);
@@ -140,9 +141,23 @@ TEST_F(RoutingExports, unknownHandlesAndRoutesAndEmptySessionsAreRefused)
     EXPECT_EQ(takeCode(), -224623);
     EXPORTED(removeRoute)(1, 12345, &status);
     EXPECT_EQ(takeCode(), -229851);
+}
+
+TEST_F(RoutingExports, ofTwoWrongArgumentsTheFirstIsReported)
+{
+    const uint32_t session = EXPORTED(createRoutingSession)(&status);
+    const tPlainGUID device = guidOf(rack);
+    const tPlainWideText wide{nullptr, nullptr, true, nullptr};
+    const tPlainText narrow{nullptr, nullptr, true, nullptr};
     uint32_t route = 0;
-    EXPORTED(addRoute)(1, nullptr, nullptr, 0, &route, &status);
+    EXPORTED(addRoute)(session, nullptr, &wide, 0, &route, &status);
     EXPECT_EQ(takeCode(), -50004);
+    EXPORTED(addRoute)(session, &wide, nullptr, 0, &route, &status);
+    EXPECT_EQ(takeCode(), -50352);
+    EXPORTED(addRouteWithGUID)(session, nullptr, &narrow, &device, &narrow, 0, &route, &status);
+    EXPECT_EQ(takeCode(), -50004);
+    EXPORTED(addRouteWithGUID)(session, &device, &narrow, nullptr, &narrow, 0, &route, &status);
+    EXPECT_EQ(takeCode(), -50352);
 }
 
 TEST_F(RoutingExports, aCallersErrorStopsAnExportAndAWarningDoesNot)
@@ -243,6 +258,41 @@ TEST_F(RoutingExports, terminalsOfEveryDeviceAreListedUntilTheCallbackFails)
     EXPECT_EQ(takeCode(), 0);
     EXPECT_FALSE(withoutRack.names.contains("/rack/80MHzTimebase"));
     EXPECT_TRUE(withoutRack.names.contains("/mod1/Oversample"));
+
+    tTerminalCallback withoutOperations{};
+    EXPORTED(queryRTETerminals)(0, &withoutOperations, &status);
+    EXPECT_EQ(takeCode(), -50004);
+}
+
+// The callback of the first terminal has another thread list them all, and then changes the store itself.
+struct tCuriousCallback : tTerminalCallback
+{
+    static void take(tTerminalCallback* self, const tPlainWideText*, tPlainStatus* record)
+    {
+        auto& callback = *static_cast<tCuriousCallback*>(self);
+        if (!std::exchange(callback.isFirst, false)) return;
+        std::jthread([&] { callback.query(0, &callback.list, record); }).join();
+        callback.reset(&callback.chassis, record);
+    }
+    static constexpr tTerminalCallbackOperations table{nullptr, take};
+
+    decltype(queryRTETerminals)* query;
+    decltype(deviceReset)* reset;
+    tPlainGUID chassis;
+    tTerminalList list{};
+    bool isFirst = true;
+};
+
+TEST_F(RoutingExports, aCallbackCanWaitForAThreadThatAlsoReadsTheStore)
+{
+    nSimulation::tDevice& far = addChassis(simulation, productNamed("kMOD-Q136"), "far");
+    withDroppedStatus([&](tStatus2& own) { nKVRTL120::tDriverBroker::startDriver(far.guid, own); });
+    tCuriousCallback callback{
+        {&tCuriousCallback::table}, EXPORTED(queryRTETerminals), EXPORTED(deviceReset), guidOf(far)};
+    EXPORTED(queryRTETerminals)(0, &callback, &status);
+    EXPECT_EQ(takeCode(), 0);
+    EXPECT_TRUE(callback.list.names.contains("/mod1/Oversample"));
+    withDroppedStatus([&](tStatus2& own) { nKVRTL120::tDriverBroker::stopDriver(far.guid, own); });
 }
 
 TEST_F(Topographies, allInflateAndEveryProductHasOne)

@@ -12,18 +12,21 @@
 // The export of that name, found as a utility finds it.
 #define EXPORTED(name) find<decltype(::name)>(#name)
 
-template <class Unit> struct tText : tPlainString<Unit>
+// A plain text with its storage.
+template <class Plain> struct tStored : Plain
 {
-    explicit tText(std::basic_string<Unit> text) : units(std::move(text))
+    using tUnits = std::basic_string<std::remove_pointer_t<decltype(Plain::begin)>>;
+
+    explicit tStored(tUnits text) : units(std::move(text))
     {
         this->begin = units.data();
         this->end = units.data() + units.size();
         this->allocationFailed = false;
         this->endOfStorage = this->end + 1;
     }
-    tText(const tText&) = delete;
+    tStored(const tStored&) = delete;
 
-    std::basic_string<Unit> units;
+    tUnits units;
 };
 
 class tUtility : public testing::Test

@@ -108,7 +108,7 @@ void getDeviceNameSize(const tPlainGUID* device, uint32_t* length, tPlainStatus*
     });
 }
 
-void getDeviceNameByGUID(const tPlainGUID* device, tPlainString<char16_t>* name, tPlainStatus* record)
+void getDeviceNameByGUID(const tPlainGUID* device, tPlainWideText* name, tPlainStatus* record)
 {
     withStatusRecord(record, [&](tStatus2& status) {
         checkPointer(name, status);

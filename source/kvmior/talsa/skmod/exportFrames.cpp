@@ -9,7 +9,7 @@ namespace nKVMRX100
 namespace
 {
 
-template <class View, class Unit> View checkedView(const tPlainString<Unit>* text, tStatus2& status)
+template <class View> View checkedView(const auto* text, tStatus2& status)
 {
     if (!checkPointer(text, status)) return {};
     if (text->allocationFailed) report(status, statuses::outOfMemory);
@@ -38,12 +38,12 @@ bool checkPointer(const void* pointer, tStatus2& status)
     return !status.isError();
 }
 
-tWideView viewOf(const tPlainString<char16_t>* text, tStatus2& status)
+tWideView viewOf(const tPlainWideText* text, tStatus2& status)
 {
     return checkedView<tWideView>(text, status);
 }
 
-tNarrowView viewOf(const tPlainString<char>* text, tStatus2& status)
+tNarrowView viewOf(const tPlainText* text, tStatus2& status)
 {
     return checkedView<tNarrowView>(text, status);
 }

@@ -23,8 +23,8 @@ template <class Work> void withStatusRecord(tPlainStatus* record, Work work)
 bool checkPointer(const void*, tStatus2&);
 
 // Empty, and null, after an error.
-tWideView viewOf(const tPlainString<char16_t>*, tStatus2&);
-tNarrowView viewOf(const tPlainString<char>*, tStatus2&);
+tWideView viewOf(const tPlainWideText*, tStatus2&);
+tNarrowView viewOf(const tPlainText*, tStatus2&);
 tGUID guidOf(const tPlainGUID*, tStatus2&);
 
 // The configuration that stays open from its first use until the library is unloaded.

@@ -14,8 +14,7 @@ constinit tRoutingSessionManager sessions;
 template <class Work> void withSession(uint32_t handle, tPlainStatus* record, Work work)
 {
     withStatusRecord(record, [&](tStatus2& status) {
-        const auto locked = sessions.lockSession(handle, status);
-        if (locked.session) work(*locked.session, status);
+        if (const auto session = sessions.useSession(handle, status)) work(*session, status);
     });
 }
 
@@ -23,7 +22,7 @@ void handOver(tCaseInsensitiveWString& terminal, tTerminalCallback& callback, tS
 {
     if (status.isError()) return;
     char16_t* end = terminal.data() + terminal.size();
-    const tPlainString<char16_t> name{terminal.data(), end, false, end + 1};
+    const tPlainWideText name{terminal.data(), end, false, end + 1};
     tPlainStatus record;
     callback.operations->takeTerminal(&callback, &name, &record);
     statusRecordMerge(status, record);
@@ -31,8 +30,8 @@ void handOver(tCaseInsensitiveWString& terminal, tTerminalCallback& callback, tS
 
 void queryTerminals(uint32_t selector, tTerminalCallback* callback, tStatus2& status)
 {
-    if (!checkPointer(callback, status)) return;
-    const nKVRSC100::tStorageSession store({}, status);
+    if (!checkPointer(callback, status) || !checkPointer(callback->operations, status)) return;
+    const nKVRSC100::tStorageReader store({}, status);
     const nKVDVC100::tDVHConfiguration* configuration = getDVHConfigInstance(status);
     tNarrowString host = store.getHostURL(status);
     if (status.isError()) return;
@@ -63,26 +62,28 @@ void destroyRoutingSession(uint32_t handle, tPlainStatus* record)
     withStatusRecord(record, [&](tStatus2& status) { sessions.destroySession(handle, status); });
 }
 
-void addRoute(uint32_t handle, const tPlainString<char16_t>* source, const tPlainString<char16_t>* destination,
+void addRoute(uint32_t handle, const tPlainWideText* source, const tPlainWideText* destination,
               uint32_t signalModifiers, uint32_t* route, tPlainStatus* record)
 {
     if (route) *route = 0;
     withSession(handle, record, [&](tRoutingSession& session, tStatus2& status) {
         if (!checkPointer(route, status)) return;
-        *route = session.addRoute({viewOf(source, status)}, {viewOf(destination, status)}, signalModifiers, status);
+        const tRoutingSession::tTerminal from{viewOf(source, status)}, to{viewOf(destination, status)};
+        *route = session.addRoute(from, to, signalModifiers, status);
     });
 }
 
-void addRouteWithGUID(uint32_t handle, const tPlainGUID* sourceDevice, const tPlainString<char>* source,
-                      const tPlainGUID* destinationDevice, const tPlainString<char>* destination,
-                      uint32_t signalModifiers, uint32_t* route, tPlainStatus* record)
+void addRouteWithGUID(uint32_t handle, const tPlainGUID* sourceDevice, const tPlainText* source,
+                      const tPlainGUID* destinationDevice, const tPlainText* destination, uint32_t signalModifiers,
+                      uint32_t* route, tPlainStatus* record)
 {
     withSession(handle, record, [&](tRoutingSession& session, tStatus2& status) {
         if (!checkPointer(route, status)) return;
-        *route =
-            session.addRoute({.device = guidOf(sourceDevice, status), .localName = viewOf(source, status)},
-                             {.device = guidOf(destinationDevice, status), .localName = viewOf(destination, status)},
-                             signalModifiers, status);
+        const tRoutingSession::tTerminal from{.device = guidOf(sourceDevice, status),
+                                              .localName = viewOf(source, status)};
+        const tRoutingSession::tTerminal to{.device = guidOf(destinationDevice, status),
+                                            .localName = viewOf(destination, status)};
+        *route = session.addRoute(from, to, signalModifiers, status);
     });
 }
 

@@ -4,7 +4,7 @@
 #include "kvmior/tPrivateRuntime.h"
 #include "kvrte2u/tRouteSpecifier.h"
 
-#include <mutex>
+#include <condition_variable>
 
 namespace nKVMRX100
 {
@@ -32,8 +32,9 @@ public:
     void commit(tStatus2&);
     void uncommit(tStatus2&);
 
-    // Held by whoever uses the session.
-    std::mutex lock;
+    // These two are the session manager's.
+    bool isInUse = false;
+    std::condition_variable released;
 
 private:
     enum class tState

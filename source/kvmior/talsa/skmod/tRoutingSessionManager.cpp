@@ -59,23 +59,34 @@ uint32_t tRoutingSessionManager::createSession(tStatus2& status)
 
 void tRoutingSessionManager::destroySession(uint32_t handle, tStatus2& status)
 {
-    std::unique_lock guard(_lock);
-    tEntry* entry = findSession(handle, status);
-    if (!entry) return;
-    const std::unique_ptr<tRoutingSession> session = std::move(entry->session);
+    // Goes last: its routes come down while others use their sessions, and those who waited for it were told.
+    std::unique_ptr<tRoutingSession> session;
+    const tUsedSession lastUse = useSession(handle, status);
+    if (!lastUse) return;
+    const std::lock_guard guard(_lock);
+    tEntry* entry = find(handle);
+    session = std::move(entry->session);
     _sessions.erase(entry);
-    guard.unlock();
-
-    // Nobody finds it any more, but somebody may still be at work on it.
-    const std::lock_guard lastUse(session->lock);
 }
 
-auto tRoutingSessionManager::lockSession(uint32_t handle, tStatus2& status) -> tLockedSession
+auto tRoutingSessionManager::useSession(uint32_t handle, tStatus2& status) -> tUsedSession
+{
+    std::unique_lock guard(_lock);
+    // It may be destroyed while we wait.
+    while (const tEntry* entry = findSession(handle, status))
+    {
+        tRoutingSession& session = *entry->session;
+        if (!std::exchange(session.isInUse, true)) return tUsedSession(&session, tRelease{this});
+        session.released.wait(guard);
+    }
+    return {};
+}
+
+void tRoutingSessionManager::release(tRoutingSession& session)
 {
     const std::lock_guard guard(_lock);
-    const tEntry* entry = findSession(handle, status);
-    if (!entry) return {};
-    return {entry->session.get(), std::unique_lock(entry->session->lock)};
+    session.isInUse = false;
+    session.released.notify_all();
 }
 
 }

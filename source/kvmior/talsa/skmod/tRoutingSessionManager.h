@@ -9,12 +9,14 @@ namespace nKVMRX100
 class tRoutingSessionManager
 {
 public:
-    // Keeps every other thread from the session as long as it exists.
-    struct tLockedSession
+    struct tRelease
     {
-        tRoutingSession* session = nullptr;
-        std::unique_lock<std::mutex> lock{};
+        void operator()(tRoutingSession* session) const { manager->release(*session); }
+
+        tRoutingSessionManager* manager = nullptr;
     };
+    // Keeps every other thread from the session as long as it exists.
+    using tUsedSession = std::unique_ptr<tRoutingSession, tRelease>;
 
     explicit constexpr tRoutingSessionManager(uint32_t firstHandle = 1) : _nextHandle(firstHandle) {}
     // Destroys the sessions that are left, from the highest handle down.
@@ -22,9 +24,9 @@ public:
 
     // 0 after an error. No handle comes twice before the count has wrapped.
     uint32_t createSession(tStatus2&);
+    // Both wait for the session's present user. Null after an error.
     void destroySession(uint32_t handle, tStatus2&);
-    // Without a session after an error.
-    tLockedSession lockSession(uint32_t handle, tStatus2&);
+    tUsedSession useSession(uint32_t handle, tStatus2&);
 
 private:
     struct tEntry
@@ -37,8 +39,9 @@ private:
     tEntry* find(uint32_t handle);
     tEntry* findSession(uint32_t handle, tStatus2&);
     uint32_t nextHandle(tStatus2&);
+    void release(tRoutingSession&);
 
-    // Taken before the lock of a session, and never held during work on one.
+    // Never held during work on a session.
     std::mutex _lock;
     tVector<tEntry> _sessions; // ascending
     uint32_t _nextHandle;
