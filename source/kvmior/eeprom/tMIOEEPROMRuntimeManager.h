@@ -56,6 +56,7 @@ public:
     void readEEPROMImage(std::span<uint8_t> fromItsStart, tStatus2&);
     // Begins and ends the reading itself.
     void readWholeImage(tVector<uint8_t>&, tStatus2&);
+    void checkAddresses(uint32_t first, size_t count, tStatus2& status) { _inCopy(first, count, status); }
     // Byte by byte. What isn't read is all ones, as in a blank EEPROM.
     uint16_t readWord(uint32_t address, tStatus2&);
     uint64_t readU64BigEndian(uint32_t address, bool fromDevice, tStatus2&);

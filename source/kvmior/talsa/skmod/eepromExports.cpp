@@ -59,6 +59,7 @@ int32_t writeAndCommit(const char* name, uint32_t address, const uint8_t* bytes,
     tStatus2 arguments = checkBuffer(bytes, count);
     if (uint64_t{address} + count > tEEPROM::addressCount) report(arguments, statuses::eepromAddressOutOfRange);
     return withModuleEEPROM(name, failedEnd, arguments, [&](tEEPROM& eeprom, tStatus2& status) {
+        eeprom.checkAddresses(address, count, status);
         eeprom.beginWrite(status);
         for (uint32_t i = 0; i < count && !status.isError(); ++i)
             eeprom.writeEEPROM(controls::primitive::writeEEPROMBytes, address + i, {bytes + i, 1}, status);
