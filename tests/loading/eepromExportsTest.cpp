@@ -2,7 +2,6 @@
 #include "loading/tUtility.h"
 
 #include <numeric>
-#include <regex>
 
 using nSimulation::tBytes;
 using tCodes = std::vector<uint32_t>;
@@ -81,6 +80,9 @@ TEST_F(EEPROMExports, wrongNamesAndAddressesChangeNothing)
     EXPECT_EQ(EXPORTED(writeEEPROM)("mod1", 1024, 1), -50013);
     EXPECT_EQ(EXPORTED(setEEPROM)("mod1", 65536, two), -50013);
     EXPECT_EQ(EXPORTED(readEEPROM_MultiByte)("mod1", 1023, two, 2), -50013);
+    simulation.clearLog();
+    EXPECT_EQ(EXPORTED(writeEEPROM_MultiByte)("mod1", 1023, two, 2), -50013);
+    EXPECT_EQ(takeOperations(), tCodes{263});
     EXPECT_EQ(eeprom, before);
 }
 
@@ -103,16 +105,12 @@ TEST_F(EEPROMExports, anyRefusalLeavesNothingBehind)
                                      [&] { return EXPORTED(writeEEPROM)("mod1", 900, 1); });
 }
 
-// Templates of the standard library are weak symbols, which the language makes visible.
-TEST(Exports, areTheseAndNoOtherFunction)
+TEST(Exports, areTheseAndNoOtherSymbol)
 {
     std::set<std::string> found;
-    const std::regex ofStandardLibrary("^_Z+N?[KRO]*(S[ta]|9__gnu_cxx)");
     FILE* symbols = popen(NM " --dynamic --defined-only --portability " LIBRARY_PATH, "r");
     ASSERT_NE(symbols, nullptr);
-    for (char name[4096], kind; fscanf(symbols, "%4095s %c%*[^\n]", name, &kind) == 2;)
-        if (kind == 'T' || kind == 'i' || (kind == 'W' && !std::regex_search(name, ofStandardLibrary)))
-            found.insert(name);
+    for (char name[4096]; fscanf(symbols, "%4095s%*[^\n]", name) == 1;) found.insert(name);
     EXPECT_EQ(pclose(symbols), 0);
     // clang-format off
     EXPECT_EQ(found, (std::set<std::string>{
