@@ -41,7 +41,8 @@ typedef struct tTerminalCallbackOperations
 {
     void (*neverCalled)(void);
     // The name is only lent. An error in the record ends the query. Until that ends, no other thread can change the
-    // configuration store: so don't wait here for one that starts a driver, or connects or resets a network chassis.
+    // configuration store: so don't wait here for one that starts a driver, connects or resets a network chassis, or
+    // writes an EEPROM.
     void (*takeTerminal)(tTerminalCallback* self, const tPlainWideText* name, tPlainStatus*);
 } tTerminalCallbackOperations;
 
