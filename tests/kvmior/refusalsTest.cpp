@@ -74,6 +74,13 @@ const tOperations ofChassis = joined(
     ofClients, {{"buffer sizes", through<nKVCHC100::iDMAEndpointBufferSizeAccessor>([](auto& client, tStatus2& status) {
                      tVector<uint32_t> sizes;
                      client.getDMAEndpointBufferSizes(sizes, status);
+                 })},
+                {"temperatures", through<iDriverClient>([](auto& client, tStatus2& status) {
+                     auto* sensors = interfaceOf<nKVTDM100::iDeviceTempSensor>(client, status);
+                     tVector<double> degrees;
+                     if (sensors) return sensors->readTemperatures(degrees, status);
+                     // To offer none is an answer too.
+                     report(status, statuses::missingObject);
                  })}});
 
 const tOperations ofNetworkChassis = joined(
