@@ -20,7 +20,6 @@ tVector<uint32_t> getDMAEndpointBufferSizes(const tGUID& chassis, const tCaseIns
         return 0;
     };
     report(status, store->lookUpIn(chassis, statuses::deviceNotFound, "getEndpointBufferSizes", 0, read));
-    if (known.empty()) known.push_back(byteCount::defaultDMABuffer);
 
     tVector<uint32_t> sizes;
     for (const uint32_t size : known) sizes.append(size);

@@ -9,7 +9,7 @@
 namespace nKVCHC100::tDMAEndpointBufferSizeAccessor
 {
 
-// Bytes; at least one size, except after an error. The empty host is this computer.
+// Bytes. The empty host is this computer.
 tVector<uint32_t> getDMAEndpointBufferSizes(const tGUID& chassis, const tCaseInsensitiveWString& host, tStatus2&);
 
 }

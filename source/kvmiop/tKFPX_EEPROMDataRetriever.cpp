@@ -1,6 +1,7 @@
 #include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 
 #include "kvdiagu/tReport.h"
+#include "kvrtk/driverParameters.h"
 
 #include <array>
 
@@ -301,7 +302,6 @@ tEEPROMLocation tKFPX_EEPROMDataRetriever::locateSection(tEEPROMSection section,
 
 void tKFPX_EEPROMDataRetriever::verifySection(tEEPROMSection section, tStatus2& status) const
 {
-    if (_overridesErrors) return;
     const tEEPROMLocation place = locateSection(section, status);
     if (status.isError()) return;
     const uint32_t end = place.address + place.size;
@@ -319,6 +319,27 @@ void tKFPX_EEPROMDataRetriever::verifySection(tEEPROMSection section, tStatus2& 
 void tKFPX_EEPROMDataRetriever::reportUnreadableEEPROM(tStatus2& status) const
 {
     if (!_overridesErrors) report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, _device);
+}
+
+bool readsDamagedEEPROMs(tStatus2& status)
+{
+    using namespace nKVRTK100;
+    return getGlobalDriverParameter(driverParameters::overrideEEPROMLoadingError, tRead::cached, status) != 0;
+}
+
+tEEPROMLocation locateConstants(std::span<const uint8_t> image, const tGUID& device, tStatus2& status)
+{
+    constexpr auto constants = tEEPROMSection::selfCalibrationData;
+    const tKFPXVectorEEPROMData data(image, status);
+    tKFPX_EEPROMDataRetriever reader(&data, static_cast<uint32_t>(image.size()), false, device, status);
+    reader.overrideLoadingErrors(readsDamagedEEPROMs(status));
+    reader.parseHeader(status);
+    const tEEPROMLocation place = reader.locateSection(constants, status);
+    // Also with the override: there is no place to fall back on.
+    if (!place.isInCalibrationArea || uint64_t{place.address} + place.size >= image.size())
+        report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, device);
+    reader.verifySection(constants, status);
+    return status.isError() ? tEEPROMLocation() : place;
 }
 
 }

@@ -158,7 +158,7 @@ public:
 
     // Without its checksum.
     tEEPROMLocation locateSection(tEEPROMSection, tStatus2&) const;
-    // A checksum that differs is only a warning.
+    // A checksum that differs is only a warning, which nothing overrides.
     void verifySection(tEEPROMSection, tStatus2&) const;
 
     void reportUnreadableEEPROM(tStatus2&) const;
@@ -180,5 +180,13 @@ private:
     tGUID _device;
     tContents _contents;
 };
+
+// Whether the administrator wants a damaged EEPROM to be read all the same. Whoever decides which of two images is the
+// sound one must not go by that.
+bool readsDamagedEEPROMs(tStatus2&);
+
+// Where a whole image has the constants that are in use: those of the last self-calibration, which an external
+// calibration replaces too.
+tEEPROMLocation locateConstants(std::span<const uint8_t> image, const tGUID& device, tStatus2&);
 
 }

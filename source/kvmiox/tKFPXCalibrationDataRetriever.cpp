@@ -48,18 +48,14 @@ void tKFPXCalibrationDataRetriever::load(tStatus2& status)
     if (_isSimulated || _product->powerCaps) return;
 
     const tVector<uint8_t> bytes = _storedImage(status);
-    const nKVMDP100::tKFPXVectorEEPROMData image(bytes, status);
-    withOwnStatus(status, [&, isReady = !status.isError()](tStatus2& own) {
-        if (!isReady) return;
-        nKVMDP100::tKFPX_EEPROMDataRetriever reader(&image, static_cast<uint32_t>(bytes.size()), false, _device, own);
-        reader.parseHeader(own);
-        reader.verifySection(nKVMDP100::tEEPROMSection::selfCalibrationData, own);
-        const auto place = reader.locateSection(nKVMDP100::tEEPROMSection::selfCalibrationData, own);
-        if (!own.isError()) _calibrationData.appendAll(std::span(bytes).subspan(place.address, place.size));
+    if (status.isError()) return;
+    withOwnStatus(status, [&](tStatus2& own) {
+        const auto place = nKVMDP100::locateConstants(bytes, _device, own);
+        _calibrationData.appendAll(std::span(bytes).subspan(place.address, place.size));
         // To the user an image that points beyond its own end is as unreadable as any other.
         if (own.code() != statuses::imageAddressOutOfRange) return;
         own = {};
-        reader.reportUnreadableEEPROM(own);
+        _reportUnreadable(own);
     });
     checkAllocation(_calibrationData, status);
 }

@@ -49,10 +49,10 @@ void readLayout(std::span<const uint8_t> bytes, bool overridesErrors)
     }
 }
 
-void locateItems(std::span<const uint8_t> bytes)
+void locateItems(std::span<const uint8_t> bytes, bool mayBeDamaged)
 {
     tStatus2 status;
-    const nKVMRX100::tKFPXContentMap map(bytes, {}, status);
+    const nKVMRX100::tKFPXContentMap map(bytes, {}, mayBeDamaged, status);
     const auto expectWithin = [&](const nKVMRX100::tEEPROMItem& item) {
         expect(uint64_t{item.address} + item.size <= bytes.size());
     };
@@ -97,7 +97,8 @@ void retrieveConstants(std::span<const uint8_t> bytes)
 void fuzzEepromImage(std::span<const uint8_t> bytes)
 {
     retrieveConstants(bytes);
-    locateItems(bytes);
+    locateItems(bytes, false);
+    locateItems(bytes, true);
     if (bytes.empty()) return;
     readLayout(bytes, false);
     readLayout(bytes, true);

@@ -378,6 +378,8 @@ TEST(AttributeReflector, describesDigitalLines)
         {usbChassis, deviceDOHasSinglePoint, "0u", u"_slot2/port0"},
         {usbChassis, deviceDITimingEngineCount, "1u"},
         {controller, deviceDOTimingEngineCount, "8u"},
+        {parallelInput, deviceDITimingEngineCount, "1u"},
+        {fourLines, deviceDOTimingEngineCount, "1u", u"", controller},
     });
 
     tProductDescriptor product = productWithID(fourLines);

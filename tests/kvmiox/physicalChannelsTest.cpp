@@ -1,6 +1,7 @@
 // What the library tells the store of a device's channels: the suppliers and the mapper.
 #include "fixtures/products.h"
 #include "fixtures/refusedAllocations.h"
+#include "fixtures/storedConstants.h"
 #include "fixtures/tasks.h"
 #include "kvaqxfu/channelNames.h"
 #include "kvdvcu/channelDirectory.h"
@@ -212,6 +213,25 @@ TEST(PhysicalChannels, ofAnalogInputsPassTheirAccessories)
     }
 }
 
+TEST(PhysicalChannels, ofAnalogInputsNeedTheStoreToKnowTheVariant)
+{
+    const std::pair<int32_t, void (*)(tDevice&)> cases[] = {
+        {-200324, [](tDevice& module) { storedImage(module).resize(7); }},
+        {-50401, [](tDevice& module) { module.capabilities.begin()->second.clear(); }},
+        {-50303, [](tDevice& module) { module.capabilities.clear(); }}};
+    for (const auto& [code, damage] : cases)
+    {
+        tTestBench bench{"kMOD-Q142", "kMOD-Q190"};
+        tStatus2 ofInput, ofOutput;
+        damage(bench.device("mod1"));
+        damage(bench.device("mod2"));
+        EXPECT_TRUE(componentsOf(bench.device("mod1"), u"ai0", ofInput).empty());
+        EXPECT_EQ(ofInput.code(), code);
+        componentsOf(bench.device("mod2"), u"ao0", ofOutput);
+        EXPECT_EQ(ofOutput.code(), 0);
+    }
+}
+
 TEST(PhysicalChannels, areRefusedForAModuleOutsideTheSlotsOrInAnUnsupportedChassis)
 {
     tTestBench bench{"kMOD-Q142"};
@@ -241,7 +261,11 @@ TEST(PhysicalChannels, reportEveryRefusal)
         return status.code();
     };
     expectEveryRefusedAllocationReported(flow);
-    bench.expectEveryRefusalReported(tRequest::storeLookUp, flow);
+    bench.refuseEachInTurn(tRequest::storeLookUp, flow, [&](const nSimulation::tLogEntry& refused, int32_t code) {
+        // Without the module's image nobody knows its variant.
+        EXPECT_EQ(code, refused.name == "getCapabilityByCLSID" ? -50303 : scriptedRefusal);
+        bench.expectClean();
+    });
 }
 
 TEST(PhysicalChannels, aLineOfTheChassisLeadsBackToItsSlotAndModuleLine)

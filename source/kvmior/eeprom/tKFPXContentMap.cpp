@@ -1,7 +1,6 @@
 #include "kvmior/eeprom/tKFPXContentMap.h"
 
 #include "kvdiagu/tReport.h"
-#include "kvrtk/driverParameters.h"
 #include "numbers/others.h"
 
 using namespace nKVMDP100;
@@ -9,12 +8,12 @@ using namespace nKVMDP100;
 namespace nKVMRX100
 {
 
-tKFPXContentMap::tKFPXContentMap(std::span<const uint8_t> image, const tGUID& device, tStatus2& status)
-    : _bytes(image), _device(device), _reader(this, static_cast<uint32_t>(image.size()), false, device, status)
+tKFPXContentMap::tKFPXContentMap(std::span<const uint8_t> image, const tGUID& device, bool mayBeDamaged,
+                                 tStatus2& status)
+    : _bytes(image), _device(device), _mayBeDamaged(mayBeDamaged),
+      _reader(this, static_cast<uint32_t>(image.size()), false, device, status)
 {
-    using namespace nKVRTK100;
-    _reader.overrideLoadingErrors(
-        getGlobalDriverParameter(driverParameters::overrideEEPROMLoadingError, tRead::cached, status) != 0);
+    _reader.overrideLoadingErrors(mayBeDamaged);
     _reader.parseHeader(status);
     // Also with the override: there is no place to fall back on.
     const tEEPROMLocation last = _reader.locateSection(tSection::selfCalibrationData, status);

@@ -23,8 +23,9 @@ public:
     static constexpr tSection sections[] = {tSection::texts, tSection::externalMetadata, tSection::externalData,
                                             tSection::selfCalibrationMetadata, tSection::selfCalibrationData};
 
-    // The image has to outlive the map. One without a whole calibration area is eepromUnreadable.
-    tKFPXContentMap(std::span<const uint8_t> image, const tGUID& device, tStatus2&);
+    // The image has to outlive the map. One without a whole calibration area is eepromUnreadable. The map of an image
+    // that may be damaged finds what it can, and checks nothing.
+    tKFPXContentMap(std::span<const uint8_t> image, const tGUID& device, bool mayBeDamaged, tStatus2&);
     tKFPXContentMap(const tKFPXContentMap&) = delete;
 
     // Item and area by eepromItem. Both areas share the texts.
@@ -42,7 +43,10 @@ public:
     // What it should be.
     tChecksum checksumOf(tSection, tStatus2&) const;
     // A checksum that differs is a warning.
-    void verify(tSection section, tStatus2& status) const { _reader.verifySection(section, status); }
+    void verify(tSection section, tStatus2& status) const
+    {
+        if (!_mayBeDamaged) _reader.verifySection(section, status);
+    }
 
 private:
     void read(uint32_t offset, uint32_t count, uint8_t* buffer, tStatus2&) const override;
@@ -50,6 +54,7 @@ private:
 
     const std::span<const uint8_t> _bytes;
     const tGUID _device;
+    const bool _mayBeDamaged;
     nKVMDP100::tKFPX_EEPROMDataRetriever _reader;
 };
 

@@ -32,7 +32,7 @@ std::optional<tVector<uint8_t>> storedImageOf(const tGUID& module, tWideView hos
 tStatus2 examine(std::span<const uint8_t> image, const tGUID& module)
 {
     tStatus2 finding;
-    const tKFPXContentMap map(image, module, finding);
+    const tKFPXContentMap map(image, module, false, finding);
     for (const auto section : tKFPXContentMap::sections) map.verify(section, finding);
     return finding;
 }

@@ -68,7 +68,8 @@ public:
     uint64_t readCalibrationTime(tStatus2&);
     int8_t readCalibrationTemperature(tStatus2&);
     uint32_t readCalibrationReference(tStatus2&);
-    // Constants of that area that don't agree with their checksum are eepromUnreadable.
+    // Constants of that area that don't agree with their checksum are eepromUnreadable, whatever the administrator
+    // overrides.
     void checkConstants(uint32_t area, tStatus2&) const;
     // By eepromItem. A text is cut to four characters.
     void writeTextItem(uint32_t item, tWideView, tStatus2&);

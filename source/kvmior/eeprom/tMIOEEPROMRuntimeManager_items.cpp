@@ -63,7 +63,7 @@ uint64_t currentCalibrationTime()
 tKFPXContentMap tMIOEEPROMRuntimeManager::_contentMap(tStatus2& status) const
 {
     _checkOpen(status);
-    return {_copy, _device, status};
+    return {_copy, _device, nKVMDP100::readsDamagedEEPROMs(status), status};
 }
 
 void tMIOEEPROMRuntimeManager::setCalibrationType(uint32_t area, tStatus2& status)
@@ -138,7 +138,8 @@ uint32_t tMIOEEPROMRuntimeManager::readCalibrationReference(tStatus2& status)
 
 void tMIOEEPROMRuntimeManager::checkConstants(uint32_t area, tStatus2& status) const
 {
-    const tKFPXContentMap map = _contentMap(status);
+    if (!_checkOpen(status)) return;
+    const tKFPXContentMap map(_copy, _device, false, status);
     const tEEPROMItem constants = map.locateData(0, 0, area, status);
     if (status.isError()) return;
     tStatus2 finding;

@@ -97,6 +97,12 @@ template <uint8_t direction> bool channelHasSinglePoint(const tQuestion& q)
     return q.sendFlag(isDIOChannelTimed(q, direction) && hasSinglePoint(q));
 }
 
+// A module, which has no chassis caps, has an answer too.
+template <uint16_t tChassisCaps::*engines> bool engineCount(const tQuestion& q)
+{
+    return sendEngineCount<engines>(q) || q.send(uint32_t{1});
+}
+
 constexpr tAnswer answers[] = {
     {attributes::deviceDITriggerKinds, inputTriggerKinds},
     {attributes::deviceDOTriggerKinds, outputTriggerKinds},
@@ -111,8 +117,8 @@ constexpr tAnswer answers[] = {
     {attributes::deviceDOAcquisitionTypes, acquisitionTypes<output>},
     {attributes::deviceDIHasSinglePoint, channelHasSinglePoint<input>},
     {attributes::deviceDOHasSinglePoint, channelHasSinglePoint<output>},
-    {attributes::deviceDITimingEngineCount, sendEngineCount<&tChassisCaps::inputEngines>},
-    {attributes::deviceDOTimingEngineCount, sendEngineCount<&tChassisCaps::outputEngines>},
+    {attributes::deviceDITimingEngineCount, engineCount<&tChassisCaps::inputEngines>},
+    {attributes::deviceDOTimingEngineCount, engineCount<&tChassisCaps::outputEngines>},
 };
 
 }

@@ -63,8 +63,10 @@ void tellOnboardBytes(tDMAExpert& dma, const tExpertContext& context, uint32_t f
     const tVector<uint32_t> sizes =
         nKVCHC100::tDMAEndpointBufferSizeAccessor::getDMAEndpointBufferSizes(context.chassis, host, status);
     if (status.isError()) return;
-    dma.set({{tDMASetting::onboardBytes, countIn32Bits(uint64_t{fifoBytes} + std::ranges::min(sizes), status)}},
-            status);
+    // The sum wraps, also with what stands for the buffers of a driver that has none.
+    uint32_t smallest = 0xFFFFFFFF;
+    for (const uint32_t size : sizes) smallest = std::min(smallest, size);
+    dma.set({{tDMASetting::onboardBytes, fifoBytes + smallest}}, status);
 }
 
 void tellProgressQuery(tDMAExpert& dma, uint32_t timingControllerID, tStatus2& status)

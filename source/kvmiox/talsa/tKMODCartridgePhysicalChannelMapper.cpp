@@ -2,9 +2,11 @@
 // the chassis, the module, and for analog inputs the connector and its cold-junction sensors.
 #include "kvdvcu/physicalChannels.h"
 #include "kvdvcu/tDVHConfiguration.h"
+#include "kvkiwano/configurationStore.h"
 #include "kvkiwano/format.h"
 #include "kvmiop/talsa/tModuleSlot.h"
 #include "kvmiox/accessories/accessoryTable.h"
+#include "kvmiox/capabilityRecords.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "kvobxu/tClass.h"
 
@@ -54,8 +56,11 @@ tAccessories findAccessories(const tDVHConfiguration& configuration, const tGUID
     const tDeviceConfiguration& devices = configuration.getDeviceConfiguration();
     tVector<tGUID> plugged, coldJunctions;
     devices.getConnectedAccessoriesForDevice(guid, plugged, coldJunctions, status);
+    IcfsObjectEZPtr entry;
+    report(status, storeStatusCode(configuration.getStorage().getObject(guid, entry)));
+    // Only to see that the store knows the variant: those of a module share one connector in the catalogue.
+    getCapabilityRecord(entry, &module, status);
     if (status.isError()) return {};
-    // The variants of a module share one connector in the catalogue.
     const tConnectorCaps* connector = module.moduleCaps->connector ? &*module.moduleCaps->connector : nullptr;
     if (plugged.empty()) return {connector && connector->nameFlag ? guid : tGUID()};
 

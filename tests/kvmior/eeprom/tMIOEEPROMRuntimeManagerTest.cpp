@@ -2,6 +2,7 @@
 
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/storedConstants.h"
+#include "fixtures/tScratchRegistry.h"
 #include "fixtures/tasks.h"
 #include "kvmior/eeprom/tKMODCartridgeCalCFSLoader.h"
 
@@ -160,16 +161,20 @@ TEST(EEPROMManager, aDamagedEEPROMStaysOutOfTheStoreAndCanBeWrittenAnew)
     {
         const char* what;
         void (*damage)(tBytes&);
-        int32_t ofLoading, ofReadingTheDate;
-    } cases[] = {{"blank", [](tBytes& b) { std::ranges::fill(b, 0xFF); }, 0, -200152},
-                 {"cut", [](tBytes& b) { b.resize(100); }, 0, -200152},
-                 {"empty", [](tBytes& b) { b.clear(); }, 0, -200152},
-                 {"header", [](tBytes& b) { b[13] ^= 1; }, 0, -200152},
-                 {"length of the data", [](tBytes& b) { b[84] = 0x70; }, 0, -200152},
-                 {"a constant", [](tBytes& b) { b[externalBlock + 16] ^= 1; }, 200046, 0}};
-    for (const auto& each : cases)
+        int32_t ofLoading, ofReadingTheDate, ofReadingItAllTheSame;
+    } cases[] = {{"blank", [](tBytes& b) { std::ranges::fill(b, 0xFF); }, 0, -200152, -200152},
+                 {"cut", [](tBytes& b) { b.resize(100); }, 0, -200152, -200152},
+                 {"empty", [](tBytes& b) { b.clear(); }, 0, -200152, -200152},
+                 {"header", [](tBytes& b) { b[13] ^= 1; }, 0, -200152, 0},
+                 {"length of the data", [](tBytes& b) { b[84] = 0x70; }, 0, -200152, -200152},
+                 {"a constant", [](tBytes& b) { b[externalBlock + 16] ^= 1; }, 200046, 0, 0}};
+    for (uint32_t number = 0; number < 2 * std::size(cases); ++number)
     {
-        SCOPED_TRACE(each.what);
+        const auto& each = cases[number / 2];
+        const bool isOverridden = number % 2 != 0;
+        SCOPED_TRACE(each.what + std::string(isOverridden ? ", errors overridden" : ""));
+        tScratchRegistry registry;
+        registry.set(nKVRTK100::driverParameters::overrideEEPROMLoadingError, isOverridden);
         tModuleWithEEPROM bench;
         const tBytes sound = bench.bytes;
         each.damage(bench.bytes);
@@ -179,7 +184,7 @@ TEST(EEPROMManager, aDamagedEEPROMStaysOutOfTheStoreAndCanBeWrittenAnew)
         EXPECT_EQ(bench.takeCode(), each.ofLoading);
         EXPECT_EQ(storedImage(bench.module), sound);
         eeprom->readCalibrationTime(bench.status);
-        EXPECT_EQ(bench.takeCode(), each.ofReadingTheDate);
+        EXPECT_EQ(bench.takeCode(), isOverridden ? each.ofReadingItAllTheSame : each.ofReadingTheDate);
 
         const tBytes start(sound.begin(), sound.begin() + std::ssize(bench.bytes));
         eeprom->writeEEPROM(265, 0, start, bench.status);

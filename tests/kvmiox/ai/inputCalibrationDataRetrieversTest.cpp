@@ -39,7 +39,7 @@ TEST(InputRetrievers, correctTheErrorsOfAConverterWithTheConstantsOfItsChannelAn
 TEST(InputRetrievers, refuseAnImageThatHasNoConstantsAndWarnOfADamagedOne)
 {
     const std::pair<void (*)(tDevice&), int32_t> cases[] = {
-        {[](tDevice& module) { module.capabilities.clear(); }, statuses::eepromUnreadable},
+        {[](tDevice& module) { module.capabilities.clear(); }, statuses::capabilityDataMissing},
         {[](tDevice& module) { storedImage(module)[11] ^= 1; }, statuses::eepromUnreadable},
         {[](tDevice& module) { storedImage(module).resize(500); }, statuses::eepromUnreadable},
         {[](tDevice& module) { storedImage(module) = newEEPROMImage(*productOf(module), 0x70A4, tBytes(8, 1)); },

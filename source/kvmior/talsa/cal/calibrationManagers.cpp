@@ -37,7 +37,10 @@ const tArea& areaOf(uint32_t type, tStatus2& status)
 
 void tBaseMIOCalibrationManager::initialize(tDriverProxy& module, tStatus2& status)
 {
-    if (!status.isError()) _product = askProduct(module, status);
+    if (status.isError()) return;
+    _product = askProduct(module, status);
+    _initialize(module, status);
+    if (status.isError()) _product = nullptr;
 }
 
 bool tBaseMIOCalibrationManager::_checkInitialized(tStatus2& status) const
@@ -53,12 +56,12 @@ tObject* tBaseMIOCalibrationManager::getInterface(const tClass& wanted, tStatus2
 {
     const bool isOffered = wanted == staticGetClass<iCalibrationDataCollector>() ||
                            wanted == staticGetClass<iCalibrationDataPointStrategy>();
-    return isOffered && !status.isError() ? this : nullptr;
+    return isOffered && _product && !status.isError() ? this : nullptr;
 }
 
 bool tBaseMIOCalibrationManager::isSelfCalibrationSupported(tStatus2& status)
 {
-    return !status.isError() && _product && _product->calibrationCaps && _product->calibrationCaps->selfCalibration;
+    return _checkInitialized(status) && _product->calibrationCaps->selfCalibration;
 }
 
 tEEPROMCalibrationManager::~tEEPROMCalibrationManager()
@@ -66,9 +69,8 @@ tEEPROMCalibrationManager::~tEEPROMCalibrationManager()
     withDroppedStatus([&](tStatus2& dropped) { _releaseToken(dropped); });
 }
 
-void tEEPROMCalibrationManager::initialize(tDriverProxy& module, tStatus2& status)
+void tEEPROMCalibrationManager::_initialize(tDriverProxy& module, tStatus2& status)
 {
-    tBaseMIOCalibrationManager::initialize(module, status);
     if (!_checkInitialized(status)) return;
     _module = module.getDeviceGUID();
     _host.assign(module.getHostname());
@@ -78,13 +80,13 @@ void tEEPROMCalibrationManager::initialize(tDriverProxy& module, tStatus2& statu
 
 tObject* tEEPROMCalibrationManager::getInterface(const tClass& wanted, tStatus2& status)
 {
-    if (wanted == staticGetClass<iCalibrationStorage>() && !status.isError()) return &_storage;
+    if (wanted == staticGetClass<iCalibrationStorage>() && _product && !status.isError()) return &_storage;
     return tBaseMIOCalibrationManager::getInterface(wanted, status);
 }
 
 bool tEEPROMCalibrationManager::_checkSession(tStatus2& status) const
 {
-    if (_token == 0) report(status, statuses::wrongCalibrationSession);
+    if (!_isSessionOpen()) report(status, statuses::wrongCalibrationSession);
     return !status.isError();
 }
 
@@ -96,7 +98,7 @@ bool tEEPROMCalibrationManager::_checkAdjustable(tStatus2& status) const
 
 void tEEPROMCalibrationManager::_releaseToken(tStatus2& status)
 {
-    if (_token != 0) nKVTAI100::tTokenManager::deleteToken(std::exchange(_token, 0), status);
+    if (_isSessionOpen()) nKVTAI100::tTokenManager::deleteToken(std::exchange(_token, 0), status);
 }
 
 void tEEPROMCalibrationManager::_copyToStore(tStatus2& status)
@@ -122,7 +124,7 @@ void tEEPROMCalibrationManager::_checkPassword(tWideView password, tStatus2& sta
 void tEEPROMCalibrationManager::openSession(tWideView password, uint32_t& token, tStatus2& status)
 {
     _checkPassword(password, status);
-    if (_token != 0) report(status, statuses::calibrationSessionOpen);
+    if (_isSessionOpen()) report(status, statuses::calibrationSessionOpen);
     if (!status.isError()) token = _token = nKVTAI100::tTokenManager::addPointer(*this, status);
 }
 
@@ -162,7 +164,9 @@ double tEEPROMCalibrationManager::getCalibrationTemperature(uint32_t type, tStat
 
 void tEEPROMCalibrationManager::changePassword(tWideView oldPassword, tWideView newPassword, tStatus2& status)
 {
-    if (newPassword.size() > longestText) report(status, statuses::passwordTooLong);
+    // The EEPROM would keep only what stands before a NUL.
+    const bool isCut = newPassword.units().find(u'\0') != std::u16string_view::npos;
+    if (newPassword.size() > longestText || isCut) report(status, statuses::passwordTooLong);
     _checkPassword(oldPassword, status);
     _whileOpen(status, [&] {
         _whileWriting(status, [&] { _storage.writeTextItem(eepromItem::password, newPassword, status); });
@@ -184,9 +188,9 @@ void tEEPROMCalibrationManager::setCalibrationText(tWideView text, tStatus2& sta
     if (text.size() > longestText) report(status, statuses::calibrationTextCut);
 }
 
-uint32_t tEEPROMCalibrationManager::getMaximumCalibrationTextLength(tStatus2&)
+uint32_t tEEPROMCalibrationManager::getMaximumCalibrationTextLength(tStatus2& status)
 {
-    return longestText;
+    return _checkInitialized(status) ? longestText : 0;
 }
 
 uint32_t tEEPROMCalibrationManager::getCalibrationBlockValue(tStatus2& status)
@@ -215,22 +219,13 @@ public:
     static inline tClassKey<tKMODCartridgeCalibrationManager> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tBaseMIOCalibrationManager>(this, key); }
 
-    void initialize(tDriverProxy& module, tStatus2& status) override
-    {
-        tEEPROMCalibrationManager::initialize(module, status);
-        if (status.isError()) return;
-        _calibrator = newInstanceOf<tBaseKMODCartridgeCalibrator>(_product->calibrationCaps->calibratorClass, status);
-        const tCaseInsensitiveWString name = queryDeviceName(_host, _module, status);
-        if (_calibrator) _calibrator->initialize(*_product, _storage, _host, name, status);
-    }
-
     void adjust(const tCalibrationContext& point, tStatus2& status) override
     {
-        if (_checkSession(status) && _checkCalibrator(status)) _calibrator->adjust(point, status);
+        if (_checkSession(status) && _checkInitialized(status)) _calibrator->adjust(point, status);
     }
     void collect(tCalibrationContext& point, tStatus2& status) override
     {
-        if (_checkCalibrator(status)) _calibrator->collect(point, status);
+        if (_checkInitialized(status)) _calibrator->collect(point, status);
     }
     void commit(uint32_t area, tStatus2& status) override
     {
@@ -238,24 +233,27 @@ public:
     }
     void reset(tStatus2& status) override
     {
-        if (_checkCalibrator(status)) _calibrator->reset(status);
+        if (_checkInitialized(status)) _calibrator->reset(status);
     }
     void getDataPoints(const tCalibrationContext& context, nKVVLU100::iValueReceiver& points, tStatus2& status) override
     {
-        if (!_checkCalibrator(status)) return;
+        if (!_checkInitialized(status)) return;
         auto* strategy = castTo<iCalibrationDataPointStrategy>(_calibrator.get());
         strategy ? strategy->getDataPoints(context, points, status) : _refuse(status);
     }
 
 private:
-    bool _checkCalibrator(tStatus2& status) const
+    void _initialize(tDriverProxy& module, tStatus2& status) override
     {
-        if (!_calibrator) report(status, statuses::missingObject);
-        return !status.isError();
+        tEEPROMCalibrationManager::_initialize(module, status);
+        if (status.isError()) return;
+        _calibrator = newInstanceOf<tBaseKMODCartridgeCalibrator>(_product->calibrationCaps->calibratorClass, status);
+        const tCaseInsensitiveWString name = queryDeviceName(_host, _module, status);
+        if (_calibrator) _calibrator->initialize(*_product, _storage, _host, name, status);
     }
     void _commit(uint32_t area, tStatus2& status)
     {
-        if (!_checkCalibrator(status)) return;
+        if (!_checkInitialized(status)) return;
         // A verification brings no constants, but gives those that are there a new checksum.
         if (!_product->calibrationCaps->supportsAdjustment)
             _whileOpen(status, [&] { _storage.checkConstants(area, status); });
@@ -268,7 +266,7 @@ private:
         withOwnStatus(status, [&](tStatus2& own) { reset(own); });
     }
 
-    std::unique_ptr<tBaseKMODCartridgeCalibrator> _calibrator;
+    std::unique_ptr<tBaseKMODCartridgeCalibrator> _calibrator; // there once it is initialized
 };
 
 // The families that have a manager's name of their own differ only in their calibrators.

@@ -20,7 +20,7 @@ public:
                                                                                                                    key);
     }
 
-    void initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
+    void initialize(nKVRTL120::tDriverProxy&, tStatus2&) final;
     tObject* getInterface(const tClass&, tStatus2&) override;
     bool isSelfCalibrationSupported(tStatus2&) override;
     void selfCalibrate(tStatus2& status) override { _refuse(status); }
@@ -36,6 +36,8 @@ public:
 
 protected:
     static void _refuse(tStatus2& status) { report(status, statuses::calibrationNotSupported); }
+    // What a derived class has to do for it. If that fails, the product is forgotten, and nothing works.
+    virtual void _initialize(nKVRTL120::tDriverProxy&, tStatus2&) {}
     // Then the product is there, with its calibration caps.
     bool _checkInitialized(tStatus2&) const;
 
@@ -43,13 +45,13 @@ protected:
 };
 
 // Keeps passwords, dates, temperatures and a text in the module's EEPROM, and lets one session in at a time. The
-// EEPROM is closed between any two operations.
+// EEPROM is closed between any two operations. The passwords guard against accidents, not against people: anybody can
+// read them in the EEPROM, and the second one, which opens a session too, can't be changed.
 class tEEPROMCalibrationManager : public tBaseMIOCalibrationManager
 {
 public:
     ~tEEPROMCalibrationManager() override;
 
-    void initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
     tObject* getInterface(const tClass&, tStatus2&) override;
 
     void openSession(tWideView password, uint32_t& token, tStatus2&) override;
@@ -64,8 +66,10 @@ public:
     void restoreExternalCalibration(tStatus2&) override;
 
 protected:
+    void _initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
     // The session's token is given back already.
     virtual void _endSession(bool commits, tStatus2&) = 0;
+    bool _isSessionOpen() const { return _token != 0; }
     bool _checkSession(tStatus2&) const;
     bool _checkAdjustable(tStatus2&) const;
     void _releaseToken(tStatus2&);
@@ -73,7 +77,7 @@ protected:
     // Both take back what they began, whatever becomes of the work.
     template <class Work> void _whileOpen(tStatus2& status, Work work)
     {
-        if (status.isError()) return;
+        if (!_checkInitialized(status)) return;
         _storage.open(status);
         if (!status.isError()) work();
         withOwnStatus(status, [&](tStatus2& own) { _storage.close(own); });

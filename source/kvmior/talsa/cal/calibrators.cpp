@@ -76,17 +76,22 @@ void tBaseKMODCartridgeCalibrator::initialize(const tProductDescriptor& product,
                                               tNarrowView, tWideView deviceName, tStatus2& status)
 {
     if (status.isError()) return;
+    _deviceName.assign(deviceName);
+    if (!checkAllocation(_deviceName, status)) return;
     _product = &product;
     _storage = &storage;
-    _deviceName.assign(deviceName);
-    checkAllocation(_deviceName, status);
+}
+
+bool tBaseKMODCartridgeCalibrator::_checkInitialized(tStatus2& status) const
+{
+    if (!_product) report(status, statuses::missingObject);
+    return !status.isError();
 }
 
 bool tBaseKMODCartridgeCalibrator::_checkAdjustable(tStatus2& status) const
 {
     const bool hasStrategies = _strategies.compilation && _strategies.supplier && _strategies.postProcessor;
-    if (!_product) report(status, statuses::missingObject);
-    if (status.isError()) return false;
+    if (!_checkInitialized(status)) return false;
     if (!_product->calibrationCaps || !_product->calibrationCaps->supportsAdjustment || !hasStrategies)
         report(status, statuses::calibrationNotSupported);
     return !status.isError();
@@ -94,6 +99,7 @@ bool tBaseKMODCartridgeCalibrator::_checkAdjustable(tStatus2& status) const
 
 void tBaseKMODCartridgeCalibrator::adjust(const tCalibrationContext& point, tStatus2& status)
 {
+    if (!_checkInitialized(status)) return;
     if (point.getValue<int32_t>(attributes::calibrationStepKind, status) ==
         values::calibrationStepKind::temperaturePoint)
     {
@@ -121,8 +127,7 @@ void tBaseKMODCartridgeCalibrator::collect(tCalibrationContext& point, tStatus2&
 
 void tBaseKMODCartridgeCalibrator::commit(uint32_t area, tStatus2& status)
 {
-    if (!_storage) report(status, statuses::missingObject);
-    if (status.isError()) return;
+    if (!_checkInitialized(status)) return;
     const bool isExternal = area == eepromItem::externalCalibrationArea;
     _storage->open(status);
     _storage->beginWrite(status);

@@ -68,6 +68,7 @@ protected:
     } _strategies;
 
 private:
+    bool _checkInitialized(tStatus2&) const;
     bool _checkAdjustable(tStatus2&) const;
 
     const tProductDescriptor* _product = nullptr;

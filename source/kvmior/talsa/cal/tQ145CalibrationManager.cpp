@@ -25,12 +25,12 @@ public:
         withDroppedStatus([&](tStatus2& dropped) { _releaseToken(dropped); });
     }
 
-    void initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
     void openSession(tWideView password, uint32_t& token, tStatus2&) override;
     void selfCalibrate(tStatus2&) override;
     void adjust(const tCalibrationContext&, tStatus2&) override;
 
 private:
+    void _initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
     void _endSession(bool commits, tStatus2&) override;
     void _createComponents(tStatus2&);
     void _select(uint32_t area, tStatus2&);
@@ -56,11 +56,10 @@ void explainConstantOutOfRangeAs(int32_t code, tStatus2& status)
     report(status, code);
 }
 
-void tQ145CalibrationManager::initialize(nKVRTL120::tDriverProxy& module, tStatus2& status)
+void tQ145CalibrationManager::_initialize(nKVRTL120::tDriverProxy& module, tStatus2& status)
 {
-    tEEPROMCalibrationManager::initialize(module, status);
+    tEEPROMCalibrationManager::_initialize(module, status);
     if (!status.isError()) _place = findModulePlace(_host, _module, _product, status);
-    if (status.isError()) _product = nullptr;
 }
 
 void tQ145CalibrationManager::_createComponents(tStatus2& status)
@@ -97,6 +96,9 @@ void tQ145CalibrationManager::selfCalibrate(tStatus2& status)
 {
     if (!isSelfCalibrationSupported(status)) _refuse(status);
     if (!nKVKIWANO_1_0::isLoopbackHostNarrow(_host, status)) report(status, statuses::internalFault);
+    // It would take the place of an adjustment that the session has yet to store.
+    if (_isSessionOpen() && _calibratedArea == eepromItem::externalCalibrationArea)
+        report(status, statuses::calibrationSessionOpen);
     _createComponents(status);
     if (status.isError()) return;
 

@@ -1,4 +1,5 @@
 #include "kvkiwano/tTimerTimeout.h"
+#include "kvmiop/tKFPX_EEPROMDataRetriever.h"
 #include "kvmior/askDevice.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/tScopedTask.h"
@@ -22,20 +23,6 @@ tVector<uint8_t> readWholeEEPROM(const tProductDescriptor& product, nKVRTL120::t
     return image;
 }
 
-// A wrong checksum over them is a warning.
-uint32_t addressOfConstants(std::span<const uint8_t> image, uint32_t eepromSize, const tGUID& module, tStatus2& status)
-{
-    constexpr auto constants = nKVMDP100::tEEPROMSection::selfCalibrationData;
-    const nKVMDP100::tKFPXVectorEEPROMData data(image, status);
-    nKVMDP100::tKFPX_EEPROMDataRetriever reader(&data, eepromSize, false, module, status);
-    reader.parseHeader(status);
-    const nKVMDP100::tEEPROMLocation place = reader.locateSection(constants, status);
-    if (uint64_t{place.address} + place.size >= image.size())
-        report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, module);
-    reader.verifySection(constants, status);
-    return place.address;
-}
-
 }
 
 void zeroAnalogOutputs(const tGUID& module, tNarrowView host, const tProductDescriptor& product,
@@ -43,7 +30,7 @@ void zeroAnalogOutputs(const tGUID& module, tNarrowView host, const tProductDesc
 {
     const tModuleAOCaps* ao = product.aoCaps.module;
     if (!ao || !product.calibrationCaps || !product.eepromCaps || ao->soundAndVibration) return;
-    const uint32_t address = addressOfConstants(image, product.eepromCaps->size, module, status);
+    const uint32_t address = nKVMDP100::locateConstants(image, module, status).address;
     const auto outputs = newInstanceOf<tKMODCartridgeBaseAORuntimeManager>(ao->runtimeManager, status);
     if (!outputs) return;
 

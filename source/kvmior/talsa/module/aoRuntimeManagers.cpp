@@ -38,13 +38,13 @@ public:
         withDroppedStatus([&](tStatus2& dropped) { _stop(dropped); });
     }
 
-    void configure(tNarrowView host, const tGUID& module, const tProductDescriptor&, tStatus2&) override;
     void readCalibrationData(uint32_t address, std::span<const uint8_t> image, tStatus2&) override;
     void startRuntime(tStatus2&) override;
     void updateOutputs(tStatus2&) override;
     void stopRuntime(tStatus2& status) override { _stop(status); }
 
 private:
+    void _addPrimitives(tStatus2&) override;
     // Answers the ID of the transfer.
     uint32_t _addConverters(bool usesSPI, tStatus2&);
     template <class Proxy> void _addStream(Proxy, uint32_t transferID, const tEnvironmentID& ofProxy, tStatus2&);
@@ -58,27 +58,23 @@ private:
     tVector<uint8_t> _scan;
 };
 
-void tKMODCartridgeAORuntimeManager::configure(tNarrowView host, const tGUID& module, const tProductDescriptor& product,
-                                               tStatus2& status)
+void tKMODCartridgeAORuntimeManager::_addPrimitives(tStatus2& status)
 {
-    tKMODCartridgeBaseAORuntimeManager::configure(host, module, product, status);
-    if (status.isError()) return;
+    const tModulePlace& place = _runtime->place();
     _scan = {};
-    const bool usesSPI = !product.moduleCaps->hsi;
+    const bool usesSPI = !place.product->moduleCaps->hsi;
     _addBlocks(usesSPI, status);
     const uint32_t transferID = _addConverters(usesSPI, status);
-
-    const tModulePlace& place = _runtime->place();
     const bool hasNumberedEngines = place.chassisProduct->chassisCaps->engineScheme == chassisKind::controller;
     _addConvertRoutes(status);
     _addRoute(place.segmentTerminal(hasNumberedEngines ? "ot0/SampleClock" : "ao/SampleClock"), "ActionBitZero",
               status);
 
-    if (nKVKIWANO_1_0::isLoopbackHostNarrow(host, status))
+    if (nKVKIWANO_1_0::isLoopbackHostNarrow(place.host, status))
         return _addStream(nKVUKPRL100::tUserKernelProxyPrimitiveSettings(), transferID, tEnvironmentID::userMode(),
                           status);
     nKVSCL100::tNetworkProxyPrimitiveSettings remote;
-    remote.host.assign(host);
+    remote.host.assign(place.host);
     remote.transport = 2;
     _addStream(std::move(remote), transferID, tEnvironmentID(1, 10, status), status);
 }
@@ -214,13 +210,13 @@ public:
         withDroppedStatus([&](tStatus2& dropped) { _stop(dropped); });
     }
 
-    void configure(tNarrowView host, const tGUID& module, const tProductDescriptor&, tStatus2&) override;
     void readCalibrationData(uint32_t address, std::span<const uint8_t> image, tStatus2&) override;
     void startRuntime(tStatus2&) override;
     void updateOutputs(tStatus2&) override;
     void stopRuntime(tStatus2& status) override { _stop(status); }
 
 private:
+    void _addPrimitives(tStatus2&) override;
     uint32_t _actionBit() const { return 1u << (_caps().actionBit.shift & 31); }
     void _tellActionBit(uint32_t code, tStatus2&);
     void _writeDataMemory(tStatus2&);
@@ -237,11 +233,8 @@ uint32_t bytesOfConstant(uint32_t storageType, tStatus2& status)
     return status.isError() ? 0 : bytes[storageType];
 }
 
-void tKMODCartridgeDSA_AORuntimeManager::configure(tNarrowView host, const tGUID& module,
-                                                   const tProductDescriptor& product, tStatus2& status)
+void tKMODCartridgeDSA_AORuntimeManager::_addPrimitives(tStatus2& status)
 {
-    tKMODCartridgeBaseAORuntimeManager::configure(host, module, product, status);
-    if (status.isError()) return;
     _zeroCodes = {};
     _addBlocks(true, status);
     const tModulePlace& place = _runtime->place();

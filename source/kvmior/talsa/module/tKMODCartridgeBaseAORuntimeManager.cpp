@@ -21,7 +21,8 @@ void tKMODCartridgeBaseAORuntimeManager::configure(tNarrowView host, const tGUID
     if (status.isError()) return;
     _runtime.emplace(place, status);
     if (ao->voltageOutput == ao->currentOutput.has_value()) report(status, statuses::notSupported);
-    if (status.isError()) _runtime.reset();
+    if (!status.isError()) _addPrimitives(status);
+    if (status.isError()) _stop(status);
 }
 
 void tKMODCartridgeBaseAORuntimeManager::readCalibrationData(uint32_t, std::span<const uint8_t>, tStatus2& status)

@@ -14,7 +14,7 @@ public:
     static inline tClassKey<tKMODCartridgeBaseAORuntimeManager> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    virtual void configure(tNarrowView host, const tGUID& module, const tProductDescriptor&, tStatus2&);
+    void configure(tNarrowView host, const tGUID& module, const tProductDescriptor&, tStatus2&);
     // These four are notSupported here. The constants begin at the address in the EEPROM's image.
     virtual void readCalibrationData(uint32_t address, std::span<const uint8_t> image, tStatus2&);
     virtual void startRuntime(tStatus2&);
@@ -30,6 +30,8 @@ protected:
     // False, with internalFault, before configure.
     bool _checkConfigured(tStatus2&) const;
 
+    // Fills the new runtime.
+    virtual void _addPrimitives(tStatus2&) {}
     // Those that every output module needs.
     void _addBlocks(bool usesSPI, tStatus2&);
     void _addConvertRoutes(tStatus2&);

@@ -65,10 +65,10 @@ private:
 
 const tRegistration<tKMODCartridgeDriverClient> registration{"nKVMRX100::tKMODCartridgeDriverClient"};
 
-void resetChassisIfNeeded(const tGUID& chassis, tStatus2& status)
+void resetChassisIfNeeded(const tModulePlace& place, tStatus2& status)
 {
     using nKVCNR100::iEthernetKMODStateController;
-    const auto object = nKVRTL120::tDriverBroker::createDriverClient(chassis, {}, status);
+    const auto object = nKVRTL120::tDriverBroker::createDriverClient(place.chassis, place.host, status);
     auto* client = castTo<nKVRTL120::iDriverClient>(object.get(), status);
     if (!client) return;
     tObject* offered = client->getInterface(staticGetClass<iEthernetKMODStateController>(), status);
@@ -135,7 +135,7 @@ void tKMODCartridgeDriverClient::start(tStatus2& status)
 void tKMODCartridgeDriverClient::reset(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
-    if (_place.chassisProduct->busCaps->kind == busKind::network) resetChassisIfNeeded(_place.chassis, status);
+    if (_place.chassisProduct->busCaps->kind == busKind::network) resetChassisIfNeeded(_place, status);
     _tell(controls::device::resetDevice, status);
     if (_product->moduleCaps && _product->moduleCaps->syncConnections != 0)
         sendStoredSyncConnections(_place.module, _place.host, status);
@@ -180,7 +180,7 @@ tObject* tKMODCartridgeDriverClient::_getCalibrationStorage(tStatus2& status)
 
 iCalibrationManager* tKMODCartridgeDriverClient::createCalibrationManager(tStatus2& status)
 {
-    if (status.isError() || !_product || !_product->calibrationCaps) return nullptr;
+    if (!_checkInitialized(status) || !_product->calibrationCaps) return nullptr;
     auto manager = newInstanceOf<iCalibrationManager>(
         _isSimulated ? "nKVMRX100::tSimulatedCalibrationManager" : _product->calibrationCaps->managerClass, status);
     if (manager) manager->initialize(*_proxy, status);

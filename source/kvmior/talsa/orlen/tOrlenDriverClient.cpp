@@ -116,6 +116,7 @@ void tOrlenDriverClient::initialize(nKVRTL120::tDriverProxy& proxy, tStatus2& st
     if (status.isError()) return;
     _networkKind = networkKindOf(*_product, 0);
     _firmwareManager = tDeviceFirmwareManagerFactory::create(_guid(), status);
+    if (status.isError()) _product = nullptr;
 }
 
 void tOrlenDriverClient::start(tStatus2& status)

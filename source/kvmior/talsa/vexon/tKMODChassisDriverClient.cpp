@@ -20,7 +20,7 @@ namespace
 
 const tRegistration<tKMODChassisDriverClient> registration{"nKVMRX100::tKMODChassisDriverClient"};
 
-tVector<uint32_t> readSizeList(tFixedSizeControlParameterBlock& answer, uint64_t capacity, tStatus2& status)
+tVector<uint32_t> readSizeList(tFixedSizeControlParameterBlock& answer, uint32_t capacity, tStatus2& status)
 {
     const uint32_t count = answer.readU32(status);
     if (count > capacity) report(status, statuses::internalFault);
@@ -35,18 +35,21 @@ tVector<uint32_t> readSizeList(tFixedSizeControlParameterBlock& answer, uint64_t
 // The driver doesn't tell how long its answer is, only that a block was too small for it.
 tVector<uint32_t> askDMABufferSizes(tDriverProxy& chassis, tStatus2& status)
 {
-    constexpr uint64_t firstCapacity = 32;
-    for (uint64_t capacity = firstCapacity;; capacity *= 2)
+    constexpr uint32_t firstCapacity = 32;
+    // No chassis has so many endpoints: its driver would never have enough.
+    constexpr uint32_t lastCapacity = 4096;
+    for (uint32_t capacity = firstCapacity; capacity <= lastCapacity; capacity *= 2)
     {
         // Of its own, because a warning of the caller's would hide that of the driver.
         tStatus2 attempt;
-        // Ends a driver that never has enough: there are no blocks beyond 32 bits.
         tFixedSizeControlParameterBlock answer((1 + capacity) * sizeof(uint32_t), attempt);
         chassis.control(controls::device::getDMABufferSizes, nullptr, &answer, attempt);
         if (attempt.code() == statuses::replyTooSmall) continue;
         status.merge(attempt);
         return readSizeList(answer, capacity, status);
     }
+    report(status, statuses::numberTooLarge);
+    return {};
 }
 
 void resetModuleInSlot(const tDVHConfiguration& configuration, const tDriverProxy& chassis, uint32_t slot,

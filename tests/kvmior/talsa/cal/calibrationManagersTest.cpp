@@ -1,3 +1,4 @@
+#include "fixtures/tScratchRegistry.h"
 #include "kvaqxfu/tTokenManager.h"
 #include "os/iClock.h"
 #include "tCalibratedModule.h"
@@ -142,6 +143,24 @@ TEST(SelfCalibratingModules, storeNothingOfWhatIsRefusedOrDiscarded)
     }
 }
 
+TEST(SelfCalibratingModules, keepAnAdjustmentUntilItsSessionEnds)
+{
+    tCalibratedModule bench("kMOD-Q145");
+    setConverterErrors(bench.module, "ai1", drift);
+    for (const bool isStored : {false, true})
+    {
+        bench.open();
+        bench.givePoint(measurementStep, 5);
+        ASSERT_EQ(bench.takeCode(), 0);
+        bench.manager->selfCalibrate(bench.status);
+        EXPECT_EQ(bench.takeCode(), -224628);
+        isStored ? bench.commit() : bench.discard();
+        EXPECT_EQ(std::abs(bench.readingOf(7, 10) - 7) < threeCodesOfTenVolts, isStored);
+    }
+    bench.manager->selfCalibrate(bench.status);
+    EXPECT_EQ(bench.takeCode(), 0);
+}
+
 // Each run starts from the factory's constants.
 void expectNoCutOffToPassForGood(tRequest kind, uint32_t stride,
                                  const std::function<void(tCalibratedModule&)>& calibrate)
@@ -235,18 +254,21 @@ TEST(CalibrationManagers, doNotPassDamagedConstantsOffAsSound)
         {"kMOD-Q145", [](tCalibratedModule& b) { b.manager->restoreExternalCalibration(b.status); }},
         {"kMOD-Q142", [](tCalibratedModule& b) { b.open(), b.commit(); }}};
     for (const auto& [product, copyToTheSelfCalibration] : cases)
-    {
-        SCOPED_TRACE(product);
-        tCalibratedModule bench(product);
-        const tBytes sound = bench.eeprom;
-        bench.eeprom[externalConstants] ^= 1;
-        const tBytes damaged = bench.eeprom;
-        copyToTheSelfCalibration(bench);
-        EXPECT_EQ(bench.takeCode(), -200152);
-        bench.endManager();
-        EXPECT_TRUE(bench.eeprom == damaged);
-        EXPECT_TRUE(storedImage(bench.module) == sound);
-    }
+        for (const bool isOverridden : {false, true})
+        {
+            SCOPED_TRACE(product);
+            tScratchRegistry registry;
+            registry.set(nKVRTK100::driverParameters::overrideEEPROMLoadingError, isOverridden);
+            tCalibratedModule bench(product);
+            const tBytes sound = bench.eeprom;
+            bench.eeprom[externalConstants] ^= 1;
+            const tBytes damaged = bench.eeprom;
+            copyToTheSelfCalibration(bench);
+            EXPECT_EQ(bench.takeCode(), -200152);
+            bench.endManager();
+            EXPECT_TRUE(bench.eeprom == damaged);
+            EXPECT_TRUE(storedImage(bench.module) == sound);
+        }
 }
 
 TEST(SelfCalibratingModules, tellTheRangeOfTheirReferenceAndOfferNoPoints)
@@ -348,6 +370,14 @@ TEST(CalibrationManagers, letOneSessionInAtATimeByEitherPassword)
     bench.manager->changePassword(u"KV", u"abcde", bench.status);
     EXPECT_EQ(bench.takeCode(), -200109);
     bench.manager->changePassword(u"no", u"abcd", bench.status);
+    EXPECT_EQ(bench.takeCode(), -200110);
+    // It would leave the empty password, or half of one.
+    for (const tWideView cut : {tWideView(u"\0abc", 4), tWideView(u"ab\0", 3)})
+    {
+        bench.manager->changePassword(u"KV", cut, bench.status);
+        EXPECT_EQ(bench.takeCode(), -200109);
+    }
+    bench.open(u"");
     EXPECT_EQ(bench.takeCode(), -200110);
     bench.manager->changePassword(u"KV", u"abcd", bench.status);
     // The other password, which stands before it, stays.

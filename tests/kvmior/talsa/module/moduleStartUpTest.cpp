@@ -1,5 +1,6 @@
 #include "analogOutputs.h"
 #include "digitalLines.h"
+#include "fixtures/tScratchRegistry.h"
 #include "kvmior/talsa/module/tKMODCartridgeBaseAORuntimeManager.h"
 #include "kvmior/talsa/module/tStartedModule.h"
 #include "moduleMemories.h"
@@ -89,6 +90,25 @@ TEST(ModuleStartUp, outputsAreNotDrivenByAnEEPROMThatMakesNoSense)
     }
 }
 
+TEST(ModuleStartUp, theConstantsOfADamagedEEPROMServeOnlyWhoOverridesItsErrors)
+{
+    tScratchRegistry registry;
+    tStartedModule bench{"kMOD-Q190"};
+    calibrateOffset(bench, 0, 20);
+    bench.eeprom[13] ^= 1;
+    storedImage(bench.module) = bench.eeprom;
+    for (const bool isOverridden : {false, true})
+    {
+        registry.set(nKVRTK100::driverParameters::overrideEEPROMLoadingError, isOverridden);
+        const int32_t code = isOverridden ? 0 : -200152;
+        analogOutputOf(bench.module, 0).put(1234);
+        bench.start();
+        EXPECT_EQ(bench.takeCode(), code);
+        EXPECT_EQ(analogOutputOf(bench.module, 0).codeAt(now()), isOverridden ? -20 : 1234);
+        EXPECT_EQ(tTestTask(u"mod1/ao0").verify().takeCode(), code);
+    }
+}
+
 TEST(ModuleStartUp, zeroingByConstantsUnderAWrongChecksumIsAWarning)
 {
     tStartedModule bench{"kMOD-Q190"};
@@ -102,18 +122,21 @@ TEST(ModuleStartUp, zeroingByConstantsUnderAWrongChecksumIsAWarning)
 
 TEST(ModuleStartUp, theOutputsOfAnotherComputerAreReachedOverTheNetwork)
 {
-    tTestSimulation simulation;
-    tDevice& rack = addChassis(simulation, productNamed("kMOD-Q123"), "rack");
-    rack.host = simulation.addHost("far").name;
-    tDevice& module = addModule(simulation, rack, 0, productNamed("kMOD-Q190"), "mod1");
-    analogOutputOf(module, 3).put(1234);
-    tStatus2 status;
-    createClientOf(module, status)->reset(status);
-    EXPECT_EQ(status.code(), 0);
-    EXPECT_EQ(analogOutputOf(module, 3).codeAt(now()), 0);
-    EXPECT_GT(std::ranges::count(simulation.log(), "nKVSCL100::tOutputStreamNetworkProxyPrimitiveSupervisor",
-                                 &tLogEntry::target),
-              0);
+    for (const char* chassis : {"kMOD-Q123", "kMOD-Q136"})
+    {
+        tTestSimulation simulation;
+        tDevice& rack = addChassis(simulation, productNamed(chassis), "rack");
+        rack.host = simulation.addHost("far").name;
+        tDevice& module = addModule(simulation, rack, 0, productNamed("kMOD-Q190"), "mod1");
+        analogOutputOf(module, 3).put(1234);
+        tStatus2 status;
+        createClientOf(module, status)->reset(status);
+        EXPECT_EQ(status.code(), 0);
+        EXPECT_EQ(analogOutputOf(module, 3).codeAt(now()), 0);
+        EXPECT_GT(std::ranges::count(simulation.log(), "nKVSCL100::tOutputStreamNetworkProxyPrimitiveSupervisor",
+                                     &tLogEntry::target),
+                  0);
+    }
 }
 
 TEST(ModuleStartUp, deltaSigmaOutputsGetTheirZeroCodesOnlyFromWhoeverAsksForIt)

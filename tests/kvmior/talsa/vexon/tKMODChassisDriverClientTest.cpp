@@ -242,12 +242,11 @@ TEST_F(ChassisClient, remembersNoBufferSizesFromAFailedQuestion)
 
 TEST_F(ChassisClient, givesUpOnADriverForWhichNoBlockIsLargeEnough)
 {
-#ifndef NDEBUG
-    GTEST_SKIP() << "the last block has 2 GiB, and the sanitizers multiply that";
-#endif
     answer("rack", controls::device::getDMABufferSizes, {}, statuses::replyTooSmall);
-    bufferSizes(*createClient(), status);
+    const auto client = createClient();
+    bufferSizes(*client, status);
     EXPECT_EQ(status.code(), -50175);
+    EXPECT_LT(log().size(), 10u);
 }
 
 TEST_F(ChassisClient, offersItsInterfacesButNoSensorsThatTheChassisLacks)

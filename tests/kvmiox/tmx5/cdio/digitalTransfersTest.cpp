@@ -194,6 +194,8 @@ TEST(DigitalTransfers, theStreamIsToldTheTask)
     stream = &theRecord<tDMAStreamSettings>(writing);
     EXPECT_EQ(stream->number(tDMASetting::onboardBytes), 12284u);
     EXPECT_TRUE(stream->isEndless() && stream->regenerates());
+    bench.device("rack1").dmaBufferSizes.clear();
+    EXPECT_EQ(theRecord<tDMAStreamSettings>(writing.verify()).number(tDMASetting::onboardBytes), 8187u);
 
     stream = &theRecord<tDMAStreamSettings>(setAll(writing, onboard).verify());
     EXPECT_FALSE(stream->isEndless()) << "the chassis gets the buffer once";
