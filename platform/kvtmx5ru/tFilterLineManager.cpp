@@ -37,13 +37,12 @@ double coercePulseWidth(nKVEXL200::tAttribute<double>& width, double timebaseRat
 
 std::unique_ptr<tFilterLineManager> tFilterLineManager::create(nKVRTE220::iPrimitiveSettingsManager& task,
                                                                const tGUID& device, uint32_t filterCount,
-                                                               uint32_t segment, tStatus2& status)
+                                                               tStatus2& status)
 {
     if (status.isError()) return nullptr;
     auto manager = takeNew(new tFilterLineManager(task, filterCount), status);
     if (!manager) return nullptr;
     manager->_record.device = device;
-    manager->_record.segment = segment;
     manager->_id = task.allocateRuntimePrimitiveID(status);
     manager->_record.setRuntimePrimitiveID(manager->_id, status);
     return status.isError() ? nullptr : std::move(manager);
@@ -57,7 +56,6 @@ tFilterLineManager::~tFilterLineManager()
 
 void tFilterLineManager::addFilterLine(const tTriggerFilterLineSpecification& wanted, tStatus2& status)
 {
-    releaseFilterLine(wanted.line, status);
     const bool filters = wanted.enable.getValue(status) != 0;
     if (status.isError() || (!filters && wanted.secondEnable.getValue(status) == 0)) return;
 
@@ -72,26 +70,12 @@ void tFilterLineManager::addFilterLine(const tTriggerFilterLineSpecification& wa
         report(status, statuses::outOfMemory);
 }
 
-void tFilterLineManager::releaseFilterLine(uint32_t line, tStatus2& status)
-{
-    if (status.isError()) return;
-    tVector<tFilterLine>& lines = _record.lines;
-    const auto held = std::find_if(lines.begin(), lines.end(), [&](const auto& each) { return each.line == line; });
-    if (held != lines.end()) lines.erase(held);
-}
-
 void tFilterLineManager::compile(tStatus2& status)
 {
     if (_record.lines.size() > _filterCount) report(status, statuses::deviceTaken);
-    if (status.isError()) return;
-    const bool needed = !_record.lines.empty();
-    if (needed && _added)
-        _task.updatePrimitiveSettings(_record, tEnvironmentID::kernelMode(), 1, status);
-    else if (needed)
-        _task.addPrimitiveSettings(_record, filterLineSupervisorClassName, tEnvironmentID::kernelMode(), status);
-    else if (_added)
-        _task.removePrimitiveSettings(getPrimitiveID(), tEnvironmentID::kernelMode(), status);
-    if (!status.isError()) _added = needed;
+    if (status.isError() || _record.lines.empty()) return;
+    _task.addPrimitiveSettings(_record, filterLineSupervisorClassName, tEnvironmentID::kernelMode(), status);
+    _added = !status.isError();
 }
 
 void tFilterLineManager::addCommitControlOperations(tControlList& list, tStatus2& status) const

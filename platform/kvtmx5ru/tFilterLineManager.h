@@ -67,18 +67,18 @@ public:
 
     // For a chassis with that many filters in each segment. Null after an error.
     static std::unique_ptr<tFilterLineManager> create(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& device,
-                                                      uint32_t filterCount, uint32_t segment, tStatus2&);
+                                                      uint32_t filterCount, tStatus2&);
     ~tFilterLineManager();
 
-    // A number for one user's filter. It stays good with a manager that takes this one's place.
+    void setSegment(uint32_t segment) { _record.segment = segment; }
+    // A number for one user's filter.
     uint32_t newFilterLine() { return _nextLine++; }
     uint32_t getPrimitiveID() const { return _id; }
 
-    // Replaces what the line held, and releases it when the filter is off. With a timebase rate the pulse width is
-    // coerced up to whole periods; one that is negative or not finite is valueOutOfRange.
+    // Unless the filter is off. With a timebase rate the pulse width is coerced up to whole periods; one that is
+    // negative or not finite is valueOutOfRange.
     void addFilterLine(const tTriggerFilterLineSpecification&, tStatus2&);
-    void releaseFilterLine(uint32_t line, tStatus2&);
-    // Hands the record to the task, or withdraws it when no filter is on.
+    // Hands the record to the task, unless no filter is on.
     void compile(tStatus2&);
 
     void addCommitControlOperations(tControlList&, tStatus2&) const;

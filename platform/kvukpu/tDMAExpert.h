@@ -44,9 +44,8 @@ public:
     void set(std::initializer_list<tDMAValue>, tStatus2&);
     void setAddress(const tNarrowString&, tStatus2&);
 
-    // Adds the record or updates it. A stream without room for a scan is refused.
+    // Hands the record to the task, once. A stream without room for a scan is refused.
     void compile(tStatus2&);
-    void release(tStatus2&);
 
     uint32_t getStreamID() const { return _terminal.primitiveID; }
     // The primitives by which the driver reaches the stream's buffer and its channel. Here one plays both.

@@ -79,8 +79,5 @@ template <class... Attributes> std::array<iAttribute*, sizeof...(Attributes)> li
 
 // Null when the list has none, and under an error.
 iAttribute* attributeWithID(tAttributeList, uint32_t id, const tStatus2&);
-bool areAllVerified(tAttributeList);
-// Not under an error.
-void markVerified(tAttributeList, tStatus2&);
 
 }

@@ -4,7 +4,6 @@
 
 #include "kvmiox/tMIOAttributeMap.h"
 #include "kvmiox/tRoute.h"
-#include "kvrte2u/tTerminalOperationSpecifier.h"
 
 namespace nKVMEX100
 {
@@ -80,13 +79,7 @@ public:
     // To the attribute's terminals, which it leaves there with their devices and without empty names.
     void exportToTerminals(tWideView from, uint32_t signalModifiers, tStatus2&);
 
-    void addCommitControlOperations(tControlList&, tStatus2&) const;
-    void addUncommitControlOperations(tControlList&, tStatus2&) const;
-
     tTextListAttribute terminals;
-
-private:
-    nKVRTE230::tTerminalOperationSpecifier _terminalOperation;
 };
 
 }

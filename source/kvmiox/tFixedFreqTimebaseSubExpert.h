@@ -30,7 +30,6 @@ public:
     // In place of those two, for digital lines: both from what the user asked for, or the undivided timebase.
     void specifyTimebaseRoute(uint32_t divisor, tWideView destination, tStatus2&);
     void specifyMasterTimebaseRoute(tWideView destination, tStatus2&);
-    void releaseRoute(tStatus2& status) { _route.release(status); }
 
     double getBaseRate() const { return _context->product->timebaseCaps->baseRate; }
     // Unknown for a terminal whose rate the user didn't tell.

@@ -24,8 +24,6 @@ public:
     void exportUserDesiredValues(iObjectWriter&, tStatus2&) const;
     // In the order of export. Null when there is none.
     const nKVEXL200::iAttribute* firstSetByUser() const;
-    // Marks all as verified.
-    void markAllAttributes(tStatus2&);
 
 private:
     nKVEXL200::iTaskFacade* _owner = nullptr;

@@ -137,20 +137,6 @@ void tRoute::compile(tWideView source, tWideView destination, tStatus2& status)
     compile(status);
 }
 
-void tRoute::release(tStatus2& status)
-{
-    if (!isInitialized()) return;
-    releaseLeg(_primary, status);
-    if (_bridgeIsUsed) releaseLeg(_bridge, status);
-}
-
-void tRoute::releaseAtOnce(tStatus2& status)
-{
-    if (!isInitialized()) return;
-    _primary->releaseRoute(status);
-    if (_bridgeIsUsed) _bridge->releaseRoute(status);
-}
-
 void tRoute::addCommitControlOperations(tControlList& list, tStatus2& status) const
 {
     if (_bridgeIsUsed) addOperationOf(_bridge, &tRouteOperations::commit, list, status);
@@ -229,12 +215,6 @@ void tRoute::compileBridge(tStatus2& status)
     }
     if (!checkAllocation(destinations, status)) return;
 
-    if (_bridgeIsUsed && destinations.empty())
-    {
-        releaseLeg(_bridge, status);
-        // The record is then that of a task which never had the bridge.
-        if (_collector) _collector->removeRouteSpecifier(_bridge, status);
-    }
     _bridgeIsUsed = !destinations.empty();
     if (!_bridgeIsUsed) return;
     _bridge->setSource(source, status);
@@ -250,22 +230,11 @@ void tRoute::compileLeg(const tSharedRoute& leg, tStatus2& status)
         leg->compileRoute(*_context->task, status);
         return;
     }
-    if (!_collector) report(status, statuses::missingObject);
     leg->requestCommit();
-    collect(leg, status);
-}
-
-void tRoute::releaseLeg(const tSharedRoute& leg, tStatus2& status)
-{
-    if (status.isError()) return;
-    if (leg->liveSpecifier()) return leg->releaseRoute(status);
-    leg->requestRelease();
-    collect(leg, status);
-}
-
-void tRoute::collect(const tSharedRoute& leg, tStatus2& status)
-{
-    if (_collector) _collector->addRouteSpecifier(leg, status);
+    if (_collector)
+        _collector->addRouteSpecifier(leg, status);
+    else
+        report(status, statuses::missingObject);
 }
 
 void tRouteSet::initialize(const tExpertContext& context, std::span<const tRouteRow> rows,
@@ -298,19 +267,9 @@ void tRouteSet::compile(tIndexes indexes, tStatus2& status)
     for (const size_t index : indexes) (*this)[index].compile(status);
 }
 
-void tRouteSet::release(tIndexes indexes, tStatus2& status)
-{
-    for (const size_t index : indexes) (*this)[index].release(status);
-}
-
 void tRouteSet::compile(tStatus2& status)
 {
     for (tRoute& route : _routes) route.compile(status);
-}
-
-void tRouteSet::release(tStatus2& status)
-{
-    for (size_t i = _routes.size(); i-- > 0;) _routes[i].release(status);
 }
 
 void tRouteSet::addCommitControlOperations(tControlList& list, tStatus2& status) const

@@ -102,8 +102,8 @@ struct tRouteRow
     bool refusesIdenticalTerminals = false;
 };
 
-// Context, attributes and collector have to outlive a route. One that isn't initialized has nothing to release and no
-// operations; anything else is missingObject.
+// Context, attributes and collector have to outlive a route. One that isn't initialized has no operations; anything
+// else is missingObject.
 class tRoute
 {
 public:
@@ -120,7 +120,7 @@ public:
     }
     bool isInitialized() const { return _context != nullptr; }
 
-    // The record that a deferred route enters itself in when it is compiled or released.
+    // The record that a deferred route enters itself in when it is compiled.
     void setCollector(nKVMRX100::tDeferredRoutingSettings& collector) { _collector = &collector; }
     // For the terminals that are set from now on.
     void setSegment(uint32_t segment) { _segment = segment; }
@@ -152,9 +152,6 @@ public:
     // Sets what the row says first.
     void compile(tStatus2&);
     void compile(tWideView source, tWideView destination, tStatus2&);
-    void release(tStatus2&);
-    // For a deferred route whose record leaves the task: no supervisor will come to release it.
-    void releaseAtOnce(tStatus2&);
 
     // A deferred route has none: its record's operations make it and take it down.
     void addCommitControlOperations(tControlList&, tStatus2&) const;
@@ -175,8 +172,6 @@ private:
     void applyRow(tStatus2&);
     void compileBridge(tStatus2&);
     void compileLeg(const tSharedRoute&, tStatus2&);
-    void releaseLeg(const tSharedRoute&, tStatus2&);
-    void collect(const tSharedRoute&, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     nKVEXL200::iAttributeProvider* _attributes = nullptr;
@@ -217,10 +212,8 @@ public:
 
     // Those that are listed, in that order.
     void compile(tIndexes, tStatus2&);
-    void release(tIndexes, tStatus2&);
-    // All, first to last and last to first.
+    // All, first to last.
     void compile(tStatus2&);
-    void release(tStatus2&);
 
     void addCommitControlOperations(tControlList&, tStatus2&) const;
     void addUncommitControlOperations(tControlList&, tStatus2&) const;

@@ -34,13 +34,6 @@ void tSettingsRegistration::commit(uint32_t updateMode, tStatus2& status)
     _added = !status.isError();
 }
 
-void tSettingsRegistration::uncommit(tStatus2& status)
-{
-    if (status.isError() || !_added) return;
-    _manager->removePrimitiveSettings(_id, _environment, status);
-    _added = false;
-}
-
 void tSettingsRegistration::endBinding(tStatus2& status)
 {
     if (_id != nKVRTL100::noRuntimePrimitiveID) _manager->freeRuntimePrimitiveID(_id, status);

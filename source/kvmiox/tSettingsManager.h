@@ -25,7 +25,6 @@ public:
                     const nKVRTL100::tEnvironmentID&, tNarrowString supervisorClassName, tStatus2&);
     // Adds the record until that has succeeded, and updates it from then on.
     void commit(uint32_t updateMode, tStatus2&);
-    void uncommit(tStatus2&);
 
     uint32_t getSettingsID() const { return _id; }
     bool isAdded() const { return _added; }

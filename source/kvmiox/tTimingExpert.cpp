@@ -69,8 +69,8 @@ void tTimingExpert::_initialize(const tExpertContext& context, tAttributeHash ha
 void tTimingExpert::setSegment(uint8_t segment, bool bothSegments, tStatus2& status)
 {
     _setSegment(segment, status);
-    _filterLines.setSegment(segment, status);
     if (status.isError()) return;
+    _filterLines.setSegment(segment);
     _bothSegments = bothSegments;
     _timebase.setSegment(segment, bothSegments);
     for (tRoute* route : std::initializer_list<tRoute*>{&_clock, &_clockExport})
@@ -100,12 +100,6 @@ void tTimingExpert::_aimStartTrigger(tStatus2& status)
 {
     _startTrigger.setEngineTerminal(_engineTerminal(tEngineSignal::startTrigger, status),
                                     {_sourceControllerID.userDesiredValue, _engineEnd.kind}, status);
-}
-
-void tTimingExpert::_clearRoutes(tStatus2& status)
-{
-    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->settings.clear(status);
-    _filterLines.clearAttachments(status);
 }
 
 double tTimingExpert::_slowestRate(uint32_t mostTicks) const
@@ -138,11 +132,6 @@ void tTimingExpert::_refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&
             .attributeWithValue(timingType.getID(), timingType.currentValue);
 }
 
-void tTimingExpert::_withdrawRoutes(tStatus2& status)
-{
-    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->uncommit(status);
-}
-
 void tTimingExpert::_specifyTriggerFilters(tStatus2& status)
 {
     _startTrigger.buildFilterLineSpecification(status);
@@ -153,10 +142,7 @@ void tTimingExpert::_compileFilters(tStatus2& status)
 {
     if (status.isError() || !_filterLines.isPresent()) return;
     _specifyTriggerFilters(status);
-    if (_usesEngine)
-        _clockFilter.specifyForEngine(_clock.source, _clock.getDestination(), status);
-    else
-        _clockFilter.release(status);
+    if (_usesEngine) _clockFilter.specifyForEngine(_clock.source, _clock.getDestination(), status);
     _filterLines.compile(status);
     _filterLines.commitAttachments(status);
 }

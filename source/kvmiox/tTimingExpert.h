@@ -66,15 +66,12 @@ protected:
     void _aimStartTrigger(tStatus2&);
 
     // Steps of a compile.
-    void _clearRoutes(tStatus2&);
     double _slowestRate(uint32_t mostTicks) const;
     bool _sourceIsEngineTimebase(tStatus2&) const;
     // As the divisor of the base rate: the fastest timebase in whose ticks both the sample period and the start delay
     // can be counted. The rate is unknown where the divisor of the sample clock was chosen.
     uint32_t _fastestTimebase(f64k rate, nKVMRX100::tCountLimits periodTicks, double leastDelayTicks, tStatus2&);
     void _refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&, tStatus2&);
-    // With the engine, for which their supervisors would ask.
-    void _withdrawRoutes(tStatus2&);
     void _compileFilters(tStatus2&);
     virtual void _specifyTriggerFilters(tStatus2&);
 

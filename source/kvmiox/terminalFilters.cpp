@@ -15,7 +15,8 @@ void tFilterLines::initialize(const tExpertContext& context, uint32_t engineSett
     _context = &context;
     _manager.reset();
     if (!context.hasFilterLines()) return;
-    renewManager(status);
+    _manager = nKVTMX5X100::tFilterLineManager::create(
+        *context.task, context.chassis, context.chassisProduct->timingChipCaps->triggerFilterLines, status);
     _attachments.initialize(*context.task, nKVRTL100::tEnvironmentID::userMode(),
                             "nKVMRX100::tKMODDeferredFilterRouteSupervisor", status);
     _attachments.settings.deviceGUID = context.chassis;
@@ -23,33 +24,16 @@ void tFilterLines::initialize(const tExpertContext& context, uint32_t engineSett
     setEngine(engineSettingsID);
 }
 
-void tFilterLines::renewManager(tStatus2& status)
+void tFilterLines::setSegment(uint32_t segment)
 {
-    auto renewed = nKVTMX5X100::tFilterLineManager::create(*_context->task, _context->chassis,
-                                                           _context->chassisProduct->timingChipCaps->triggerFilterLines,
-                                                           _segment, status);
-    if (renewed) _manager = std::move(renewed);
-}
-
-void tFilterLines::setSegment(uint32_t segment, tStatus2& status)
-{
-    if (status.isError() || segment == _segment) return;
-    const uint32_t before = std::exchange(_segment, segment);
-    if (isPresent()) renewManager(status);
-    if (status.isError()) _segment = before;
+    _segment = segment;
+    if (isPresent()) _manager->setSegment(segment);
 }
 
 tNarrowView tFilterLines::passthroughGroup(tStatus2& status) const
 {
     if (status.isError()) return {};
     return terminalGroups::filterableInternalTrigger(_context->chassisCaps().segments, _segment, status);
-}
-
-void tFilterLines::clearAttachments(tStatus2& status)
-{
-    if (status.isError() || !isPresent()) return;
-    _attachments.settings.terminalNames.clear();
-    _attachments.settings.filterIDs.clear();
 }
 
 void tFilterLines::compile(tStatus2& status)
@@ -59,12 +43,9 @@ void tFilterLines::compile(tStatus2& status)
 
 void tFilterLines::commitAttachments(tStatus2& status)
 {
-    if (!isPresent()) return;
+    if (!isPresent() || _attachments.settings.terminalNames.empty()) return;
     _attachments.settings.filterPrimitiveID = _manager->getPrimitiveID();
-    if (_attachments.settings.terminalNames.empty())
-        _attachments.uncommit(status);
-    else
-        _attachments.commit(1, status);
+    _attachments.commit(1, status);
 }
 
 void tFilterLines::addCommitControlOperations(tControlList& list, tStatus2& status) const
@@ -145,11 +126,6 @@ void tTerminalFilter::specifyForEngine(tTextAttribute& source, const tCaseInsens
     const bool atRunTime = _lines->_context->numbersEngines();
     specify(source, atRunTime, status);
     if (atRunTime) attachAtRunTime(terminal, status);
-}
-
-void tTerminalFilter::release(tStatus2& status)
-{
-    if (hasLine()) _lines->_manager->releaseFilterLine(_line, status);
 }
 
 }

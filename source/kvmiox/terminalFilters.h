@@ -20,15 +20,14 @@ public:
     void setEngine(uint32_t engineSettingsID) { _attachments.settings.timingEnginePrimitiveID = engineSettingsID; }
     bool isPresent() const { return _manager != nullptr; }
 
-    // Another segment has other filters: the present ones are forgotten.
-    void setSegment(uint32_t segment, tStatus2&);
+    // Each has filters of its own.
+    void setSegment(uint32_t);
     // The terminals through which a route to a filter of this segment has to pass.
     tNarrowView passthroughGroup(tStatus2&) const;
 
-    // A compile takes these steps, with the filters' own between the first two.
-    void clearAttachments(tStatus2&);
+    // Both once the filters are specified.
     void compile(tStatus2&);
-    // Hands over the record by which filters are attached at run time, or withdraws it when there are none.
+    // Hands over the record by which filters are attached at run time, unless there are none.
     void commitAttachments(tStatus2&);
 
     void addCommitControlOperations(tControlList&, tStatus2&) const;
@@ -36,8 +35,6 @@ public:
 
 private:
     friend class tTerminalFilter;
-
-    void renewManager(tStatus2&);
 
     const tExpertContext* _context = nullptr;
     uint32_t _segment = 0;
@@ -62,20 +59,18 @@ public:
     bool isEnabled(tStatus2&);
     tNarrowView passthroughGroup(tStatus2& status) const { return _lines->passthroughGroup(status); }
 
-    // The ends of the filtered route. They stay until they are told again.
+    // The ends of the filtered route.
     void setSource(const tCaseInsensitiveWString& terminal, tStatus2&);
-    void forgetSourceLine() { _from.line = nKVTMX5X100::noLine; }
     void setDestination(const tCaseInsensitiveWString& terminal, tStatus2&);
     // For a destination whose engine isn't known yet: the chassis, and the code of the engine's input.
     void setDestinationCode(uint32_t code);
 
-    // Tells the line manager of the filter, on or off.
+    // Tells the line manager of the filter, if it is on.
     void specify(tTextAttribute& source, bool attachedAtRunTime, tStatus2&);
     // Has the filter attached to the terminal at run time, unless it would let everything pass.
     void attachAtRunTime(const tCaseInsensitiveWString& terminal, tStatus2&);
     // Both, the second only where engines are numbered, and so are handed out at run time.
     void specifyForEngine(tTextAttribute& source, const tCaseInsensitiveWString& terminal, tStatus2&);
-    void release(tStatus2&);
 
     tU32Attribute enable;
     tDoubleAttribute minimumPulseWidth; // seconds

@@ -136,9 +136,7 @@ void tTriggerExpert::buildFilterLineSpecification(tStatus2& status)
     const int32_t type = getType(status);
     if (type == _kind.digitalType)
         _filter.specifyForEngine(_source.source, _source.getDestination(), status);
-    else if (type == triggerType::none || _startsAtTime())
-        _filter.release(status);
-    else
+    else if (type != triggerType::none && !_startsAtTime())
         report(status, statuses::internalFault, _kind.sourceFile, _kind.unknownFilterLine);
 }
 
@@ -199,14 +197,6 @@ void tStartTriggerExpert::setEngineTerminal(tWideView name, tDeferredEnd source,
         _routes->sourceNameKind = source.kind;
     }
     setTerminalName(name, status);
-}
-
-void tStartTriggerExpert::releaseTimeTrigger(tStatus2& status)
-{
-    if (!_context->keepsTime()) return;
-    _timeTrigger.detach(status);
-    _input.attachAttributeToSource(static_cast<int32_t>(_input.source.getID()), status);
-    _input.attachAttributeToPolarity(static_cast<int32_t>(_input.edge.getID()), status);
 }
 
 uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClocks& clocks, tWideView terminal,

@@ -86,7 +86,6 @@ public:
 
     // Once the owner has chosen its engine. The source is the engine for which a "?" in the trigger's source stands.
     void setEngineTerminal(tWideView, tDeferredEnd source, tStatus2&);
-    void releaseTimeTrigger(tStatus2&);
     // Answers the delay in ticks of the timebase.
     uint32_t configure(tEnumAttribute& timingType, const tClocks&, tWideView terminal, tStatus2&);
     // The rate whose period is the delay; unknown for one in ticks.

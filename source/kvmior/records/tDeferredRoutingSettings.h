@@ -16,9 +16,6 @@ struct tDeferredRoutingSettings : tSettingsRecord<tDeferredRoutingSettings>
     // These two add nothing twice.
     void addRouteSpecifier(const tSharedRoute&, tStatus2&);
     void addDevice(const tGUID&, tStatus2&);
-    void removeRouteSpecifier(const tSharedRoute&, tStatus2&);
-    // Forgets routes and devices.
-    void clear(tStatus2&);
 
     void writeExternal(iObjectWriter&, tStatus2&) const override;
     void readExternal(iObjectReader&, tStatus2&) override;

@@ -55,25 +55,13 @@ void tRouteSpecifierProxy::restoreWildcardTerminals(tStatus2& status)
     for (tTerminal& destination : _destinations) destination.current = destination.given;
     checkAllocation(_source, status);
     checkAllocation(_destinations, status);
-    if (!_withdrawn) _commitRequested = !_created;
+    _commitRequested = !_created;
 }
 
 void tRouteSpecifierProxy::createRouteSpecifier(iPrimitiveSettingsManager& manager, tStatus2& status)
 {
     makeSpecifier(manager, status);
     if (!status.isError()) _created = true;
-}
-
-void tRouteSpecifierProxy::requestCommit()
-{
-    _commitRequested = true;
-    _releaseRequested = _withdrawn = false;
-}
-
-void tRouteSpecifierProxy::requestRelease()
-{
-    _commitRequested = false;
-    _releaseRequested = _withdrawn = true;
 }
 
 tRouteOperations tRouteSpecifierProxy::compileRoute(iPrimitiveSettingsManager& manager, tStatus2& status)
@@ -98,8 +86,6 @@ tRouteOperations tRouteSpecifierProxy::operations(tStatus2& status) const
 
 void tRouteSpecifierProxy::releaseRoute(tStatus2& status)
 {
-    if (status.isError()) return;
-    _releaseRequested = false;
     if (_specifier) _specifier->release(status);
 }
 
@@ -109,7 +95,7 @@ void tRouteSpecifierProxy::leave(const iPrimitiveSettingsManager& manager)
     _specifier.reset();
     _manager = nullptr;
     _created = false;
-    _commitRequested = !_withdrawn;
+    _commitRequested = true;
 }
 
 void tRouteSpecifierProxy::writeExternal(iObjectWriter& out, tStatus2& status) const

@@ -74,10 +74,8 @@ public:
     nKVRTE220::tRouteSpecifier* liveSpecifier() const { return _created ? _specifier.get() : nullptr; }
 
     // What an expert leaves for the supervisor to do.
-    void requestCommit();
-    void requestRelease();
+    void requestCommit() { _commitRequested = true; }
     bool isCommitRequested() const { return _commitRequested; }
-    bool isReleaseRequested() const { return _releaseRequested; }
 
     // A route stays with the manager of its first compile, until it leaves it.
     tRouteOperations compileRoute(nKVRTE220::iPrimitiveSettingsManager&, tStatus2&);
@@ -113,9 +111,6 @@ private:
     const nKVRTE220::iPrimitiveSettingsManager* _manager = nullptr;
     bool _created = false;
     bool _commitRequested = false;
-    bool _releaseRequested = false;
-    // Unlike the request, this outlasts the release: a route that its expert gave up doesn't come back by itself.
-    bool _withdrawn = false;
     uint32_t _owners = 0;
 };
 

@@ -107,8 +107,6 @@ void tCDIOChannelExpert::setCoercedAndMarkVerified(tStatus2& status)
     _input.take(_correlated.node->input, status);
     _output.take(_correlated.node->output, status);
     _usesOnlyOnboardMemory.setValueIfChanged(_correlated.node->usesOnlyOnboardMemory.value, status);
-    markVerified(attributeList(), status);
-    for (size_t line = 0; line < _lines.size(); ++line) markVerified(attributesOf(line).all(), status);
 }
 
 // One value when the lines agree, else all of them between two marks. So once one is set, all count as set.

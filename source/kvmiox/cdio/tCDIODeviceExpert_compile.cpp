@@ -233,11 +233,6 @@ void tCDIODeviceExpert::compileBuffered(tStatus2& status)
     node.outputBlockSize = _outputBlockSize.getValue(status);
 
     compileWaitMode(status);
-    markVerified(listOf(&_timingType, &_acquisitionType, &_samplesPerChannel, &_buffers.input.size,
-                        &_buffers.input.onboardSize, &_buffers.output.size, &_buffers.output.onboardSize,
-                        &_buffers.regenerationMode, &_buffers.overwriteMode, &_rate, &_allowsDefaultRate,
-                        &_inputBlockSize, &_outputBlockSize),
-                 status);
 }
 
 // The engine has no clock of its own, and doesn't divide the one that it is given.

@@ -5,13 +5,6 @@
 namespace nKVMEX100
 {
 
-void iKMODChassisTriggerSubExpert::detach(tStatus2& status)
-{
-    _route->release(status);
-    _route->attachAttributeToSource(nKVMRX100::tRouteOptions::noAttribute, status);
-    _route->attachAttributeToPolarity(nKVMRX100::tRouteOptions::noAttribute, status);
-}
-
 void iKMODChassisTriggerSubExpert::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
 {
     if (code == controls::supervisor::commit) _route->addCommitControlOperations(list, status);

@@ -1,5 +1,5 @@
 // One way in which a trigger can come about: on a digital edge, in an analog window, at a time. A trigger owns one of
-// these for each type that it offers, and they take turns at the route into its timing engine.
+// these for each type that it offers; the selected one has the route into its timing engine.
 #pragma once
 
 #include "kvmiox/controlLists.h"
@@ -21,8 +21,6 @@ public:
     virtual void attach(tStatus2&) {}
     // At every commit.
     virtual void configureRoute(tStatus2&) = 0;
-    // When another type is selected.
-    virtual void detach(tStatus2&);
     // What goes with one of the codes of controls::supervisor.
     virtual void addControlOperations(uint32_t code, tControlList&, tStatus2&);
 

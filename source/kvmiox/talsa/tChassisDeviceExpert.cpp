@@ -52,14 +52,6 @@ void tExpert::_verifySyncMonitor(tStatus2& status)
     _syncMonitor.verify(*_timingExpert(), {values::sampleTimingType::onDemand}, _channels, status);
 }
 
-void tExpert::_pickTransfer(iDataTransferSubExpert& chosen, std::initializer_list<iDataTransferSubExpert*> all,
-                            tStatus2& status)
-{
-    _transfer = &chosen;
-    for (iDataTransferSubExpert* other : all)
-        if (other != _transfer) other->release(status);
-}
-
 void tExpert::_commitWatchers(tStatus2& status)
 {
     tChassisTimingExpert& timing = *_timingExpert();

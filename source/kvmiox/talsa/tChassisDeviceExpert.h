@@ -52,8 +52,6 @@ protected:
     nKVEXL200::iTimingExpert* _addModule(iDeviceExpert&, tStatus2&);
 
     void _verifySyncMonitor(tStatus2&);
-    // The others give back what they hold.
-    void _pickTransfer(iDataTransferSubExpert&, std::initializer_list<iDataTransferSubExpert*> all, tStatus2&);
     // Watchdog and sync monitor. The link's turn isn't the same in all tasks.
     void _commitWatchers(tStatus2&);
 

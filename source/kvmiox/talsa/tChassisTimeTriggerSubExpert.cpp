@@ -79,16 +79,8 @@ void tChassisTimeTriggerSubExpert::configureRoute(tStatus2& status)
     tCaseInsensitiveWString terminal;
     _context->terminals->qualifyTerminalName(terminalNames::anyTimeTrigger, _context->chassis, terminal, status);
     _route->setSource(terminal, status);
-    // The type that had the route before may have left it inverted.
-    _route->setSignalModifiers(0, status);
     _route->compile(status);
     _trigger.commit(1, status);
-}
-
-void tChassisTimeTriggerSubExpert::detach(tStatus2& status)
-{
-    iKMODChassisTriggerSubExpert::detach(status);
-    giveBack(status);
 }
 
 uint64_t tChassisTimeTriggerSubExpert::ticksOfDomainTime(tStatus2& status)

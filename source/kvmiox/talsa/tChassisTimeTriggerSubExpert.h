@@ -47,10 +47,6 @@ public:
     void attach(tStatus2&) override;
     // Works out the tick, compiles the route and hands over the record.
     void configureRoute(tStatus2&) override;
-    // A chassis has few time triggers, so this one is given back.
-    void detach(tStatus2&) override;
-    // The same for an owner that goes on using the route.
-    void giveBack(tStatus2& status) { _trigger.uncommit(status); }
     void addControlOperations(uint32_t code, tControlList&, tStatus2&) override;
 
 private:

@@ -88,14 +88,6 @@ void tModuleBlocks::commit(tStatus2& status)
     batch.commit(1, status);
 }
 
-void tModuleBlocks::uncommit(tStatus2& status)
-{
-    misc.uncommit(status);
-    processor.uncommit(status);
-    link().uncommit(status);
-    batch.uncommit(status);
-}
-
 void tModuleBlocks::addControlOperations(tPhase phase, tCommands how, tControlList& list, tStatus2& status) const
 {
     using controls::primitive::beginBatch, controls::primitive::endBatch;

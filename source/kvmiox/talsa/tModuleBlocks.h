@@ -44,9 +44,8 @@ public:
     void loadFirmware(bool timed, tStatus2&);
     // Lets the interface bring data in: from converters or from counters.
     void setUpInput();
-    // Both: all but the FIFO, which not every task has.
+    // All but the FIFO, which not every task has.
     void commit(tStatus2&);
-    void uncommit(tStatus2&);
 
     void addControlOperations(tPhase, tCommands, tControlList&, tStatus2&) const;
 

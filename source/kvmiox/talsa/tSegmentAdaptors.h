@@ -26,12 +26,9 @@ struct tAdaptorLink
 class tSegmentAdaptors
 {
 public:
-    // Those of the last compile leave the task; one that is needed again keeps its ID. Bit 0 of the mask is the first
-    // physical slot.
-    void rebuild(const tExpertContext&, uint32_t slotMask, const tAdaptorLink&, tStatus2&);
+    // Bit 0 of the mask is the first physical slot.
+    void build(const tExpertContext&, uint32_t slotMask, const tAdaptorLink&, tStatus2&);
     void commit(tStatus2&);
-    // Also under an error.
-    void release(tStatus2&);
 
     // No ID while there is none.
     uint32_t getFirstSettingsID() const;

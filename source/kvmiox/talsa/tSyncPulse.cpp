@@ -54,12 +54,6 @@ void tSyncPulse::setSegment(uint32_t segment, bool bothSegments)
     }
 }
 
-void tSyncPulse::clearRoutes(tStatus2& status)
-{
-    routesToModules.settings.clear(status);
-    routesOfChassis.settings.clear(status);
-}
-
 bool tSyncPulse::_isAtATime(tStatus2& status)
 {
     return _type.getValue(status) == values::syncPulseType::time;

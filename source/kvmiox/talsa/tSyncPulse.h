@@ -20,7 +20,6 @@ public:
     void installDefaults(tStatus2&);
 
     void setSegment(uint32_t segment, bool bothSegments);
-    void clearRoutes(tStatus2&);
     // It is asked for at a time, of a chassis that keeps time.
     bool usesTimeTrigger(tStatus2&);
     // None unless it does.

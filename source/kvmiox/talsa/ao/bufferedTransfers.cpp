@@ -264,8 +264,8 @@ void tStreamed::compile(tStatus2& status)
     _compile(streamWordBytes, status);
     const uint32_t transferValue = _subsystem.controllerTransferValue(status);
     _chipAdaptor.settings.controllerTransferValue = transferValue;
-    _adaptors.rebuild(_subsystem.context, slotMaskOf(_subsystem.channels, status),
-                      {.transferID = _link.getSettingsID(), .controllerTransferValue = transferValue}, status);
+    _adaptors.build(_subsystem.context, slotMaskOf(_subsystem.channels, status),
+                    {.transferID = _link.getSettingsID(), .controllerTransferValue = transferValue}, status);
 }
 
 void tStreamed::commit(tStatus2& status)

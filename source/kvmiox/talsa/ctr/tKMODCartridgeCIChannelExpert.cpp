@@ -181,7 +181,6 @@ void tChannel::compileCounterSettings(tCounterSettingsBlock& block, const tCount
         _filter.compile(_context->product->counterCaps.module->filter, clock.rate, _usage.userDesiredValue, status);
     tellFilterWidth(clock, status);
     block.words.index = _counter;
-    _attributes.markAllAttributes(status);
 }
 
 void tChannel::tellFilterWidth(const tCounterClock& clock, tStatus2& status)

@@ -142,7 +142,6 @@ void tExpert::compileTiming(tStatus2& status)
     record.engineIndex = engine % 256;
     _controller.commit(0, status);
     if (_deferredRoutes && !_deferredRoutes->settings.routes.empty()) _deferredRoutes->commit(1, status);
-    _attributes.markAllAttributes(status);
 }
 
 bool tExpert::findArmStartSourceOnModule(tStatus2& status)

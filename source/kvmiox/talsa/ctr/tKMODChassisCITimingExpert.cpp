@@ -156,7 +156,6 @@ void tExpert::compile(tStatus2& status)
     _filterLines->compile(status);
 
     _fillRecord(_subsystem->subsystem.timing.engine, _subsystem->data, status);
-    _attributes.markAllAttributes(status);
     _attachSourceRetrieval(_clock.source, status);
 }
 

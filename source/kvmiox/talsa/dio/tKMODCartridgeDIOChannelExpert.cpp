@@ -190,12 +190,8 @@ void tExpert::compile(bool isOnDemand, tLineDirections& lines, tStatus2& status)
 
     (drives ? lines.outputs : lines.inputs) |= _lineMask;
     for (const auto& line : _lines)
-    {
         if (!drives || line->tristate.currentValue != 0) lines.tristated |= line->bit;
-        markVerified(listOf(&line->tristate), status);
-    }
     if (_inputFlag) lines.channelFlag |= _inputFlag->getValue(status) == 0;
-    markVerified(ownAttributes(), status);
 }
 
 // Lines that the timing chip's own FIFO drives have moved into a port that has a byte for each of several slots.

@@ -79,7 +79,7 @@ void tInput::compile(tStatus2& status)
     tTMX5CDIOInputStreamSettingsBuilder::compile(status);
     if (status.isError()) return;
     const uint32_t slots = _parts.capabilities->slotMask;
-    _adaptors.rebuild(_context(), slots, linkTo(*this, true, _parts, *_timing), status);
+    _adaptors.build(_context(), slots, linkTo(*this, true, _parts, *_timing), status);
     _adaptors.commit(status);
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }
@@ -162,7 +162,7 @@ void tOutput::compile(tStatus2& status)
     tTMX5CDIOOutputStreamSettingsBuilder::compile(status);
     if (status.isError()) return;
     const uint32_t slots = _parts.capabilities->slotMask;
-    _adaptors.rebuild(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
+    _adaptors.build(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
     _adaptors.commit(status);
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }

@@ -48,8 +48,8 @@ void tChassisInputTimingExpert::_followSegment(tInputSampleClock& clock, nKVMRX1
                                                nKVMRX100::tWordsAndFlagRecord& control, bool bothSegments,
                                                tStatus2& status)
 {
-    _filterLines->setSegment(_segment, status);
     if (status.isError()) return;
+    _filterLines->setSegment(_segment);
     _triggers.setSegment(_segment, bothSegments);
     clock.setSegment(_segment, bothSegments);
     engine.segment = control.segment = _segment;

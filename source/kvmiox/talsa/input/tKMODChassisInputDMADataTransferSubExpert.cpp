@@ -159,11 +159,6 @@ void tTransfer::tellTimestampQuery(tStatus2& status)
         _dma->set({{timestampID, noRuntimePrimitiveID}}, status);
 }
 
-void tTransfer::release(tStatus2& status)
-{
-    if (_dma) _dma->release(status);
-}
-
 void tTransfer::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
 {
     if (status.isError()) return;

@@ -23,7 +23,6 @@ public:
     void initialize(tStatus2&);
 
     void compile(tStatus2&) override;
-    void release(tStatus2&) override;
     void addTerminals(tTerminalList&, bool& handled, tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 

@@ -69,14 +69,6 @@ void tTransfer::commit(tStatus2& status)
     _records.commit(status);
 }
 
-void tTransfer::release(tStatus2& status)
-{
-    if (status.isError()) return;
-    _records.release(status);
-    _waiting.setSupervisorID(noRuntimePrimitiveID);
-    _subsystem.data.dataID = noRuntimePrimitiveID;
-}
-
 void tTransfer::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     _records.addControlOperations(phase, list, status);

@@ -21,7 +21,6 @@ public:
 
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
-    void release(tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:

@@ -218,7 +218,6 @@ void tExpert::compileBufferedInput(tStatus2& status)
     if (_inputTiming.isSinglePoint()) commitInputSinglePoint(status);
 
     defaultOverwriteMode(_buffers.overwriteMode, node.isContinuous(), _inputTiming.getPretriggerSamples(), status);
-    markVerified(listOf(&_buffers.overwriteMode), status);
     node.overwrites = _buffers.overwriteMode.currentValue == values::overwriteMode::overwrite;
 }
 
@@ -234,7 +233,6 @@ void tExpert::settleInputBufferSize(tStatus2& status)
                                status);
     else if (size.currentValue == 0 && mechanism().value == dma)
         refuseBufferForMechanism(status);
-    markVerified(listOf(&size, &_buffers.input.onboardSize), status);
 }
 
 void tExpert::compileBufferedOutput(tStatus2& status)
@@ -249,7 +247,6 @@ void tExpert::compileBufferedOutput(tStatus2& status)
     else
         settleOutputBufferSize(status);
     checkOnboardMemory(status);
-    markVerified(listOf(&_buffers.output.size, &_buffers.output.onboardSize, &_buffers.regenerationMode), status);
     if (status.isError()) return;
 
     tCDIODeviceNode& node = *_correlated.node;
