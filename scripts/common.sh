@@ -9,9 +9,11 @@ fail() {
 
 # Installs the compiler, the build tools, BLAS and the given Debian packages, as far as they are missing.
 install_packages() {
-    local package missing=()
-    for package in g++ cmake ninja-build libblas-dev python3 zlib1g-dev "$@"; do
-        [[ $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) == installed ]] || missing+=("$package")
+    local package installed missing=()
+    set -- g++ cmake ninja-build libblas-dev python3 zlib1g-dev "$@"
+    installed=$(dpkg-query -W -f '<${Package} ${db:Status-Status}>' "$@" 2>/dev/null) || true
+    for package; do
+        [[ $installed == *"<$package installed>"* ]] || missing+=("$package")
     done
     ((${#missing[@]} > 0)) || return 0
 
