@@ -37,12 +37,6 @@ const tProductDescriptor* findProduct(const std::string& nameOrID, tStatus2& sta
     return nKVMRX100::findProductDescriptorByName(inItsOwnCase(nameOrID), status);
 }
 
-// A chassis without a timing chip has no settings for any kind of task.
-bool runsTasks(const tProductDescriptor& product)
-{
-    return !product.chassisCaps || product.timingChipCaps;
-}
-
 // Null for a product that can be brought up.
 const char* objectionTo(const tProductDescriptor* product, bool asChassis, int32_t lookUpCode)
 {
@@ -86,6 +80,11 @@ std::vector<const tProductDescriptor*> chooseProducts(const std::vector<tProduct
         else if (++modules > chassis->chassisCaps->moduleSlots)
             throw tWrongArguments{textOf(*chassis) + " has no slot left for " + textOf(*product)};
     return products;
+}
+
+bool runsTasks(const tProductDescriptor& product)
+{
+    return !product.chassisCaps || product.timingChipCaps;
 }
 
 const char* kindOf(const tProductDescriptor& product)

@@ -121,9 +121,10 @@ void tSession::printDevices()
         const nKVMRX100::tProductDescriptor& product = *productOf(device);
         const std::string named = device.name + ": " + textOf(product);
         const uint32_t slots = product.chassisCaps ? product.chassisCaps->moduleSlots : 0;
-        print(product.chassisCaps ? named + ", a simulated " + kindOf(product) + " with " + std::to_string(slots) +
-                                        (slots == 1 ? " slot\n" : " slots\n")
-                                  : row("slot " + std::to_string(device.position + 1), named + ", " + kindOf(product)));
+        print(product.chassisCaps
+                  ? named + ", a simulated " + kindOf(product) + " with " + std::to_string(slots) +
+                        (slots == 1 ? " slot" : " slots") + (runsTasks(product) ? "\n" : "; it runs no tasks\n")
+                  : row("slot " + std::to_string(device.position + 1), named + ", " + kindOf(product)));
     }
 }
 

@@ -75,12 +75,16 @@ std::string labelOf(uint32_t kind, const tReportable& item)
     return label.empty() ? "item " + std::to_string(kind) : label;
 }
 
-// An explanation that names a channel names no device.
-std::string deviceOfChannel(const tStatus2Description& description)
+// The device, of which a channel's name tells enough; else what was worked on.
+std::string rowOfPlace(const tStatus2Description* description, const std::string& rowOfSubject)
 {
-    const auto index = description.findMatchingUsageType(reportItem::channelName);
-    const std::string channel = index ? std::visit(tToText(), description.entries()[*index].item) : "";
-    return channel.substr(0, std::min(channel.find('/'), channel.size()));
+    if (!description) return rowOfSubject;
+    if (description->findMatchingUsageType(reportItem::deviceGUID)) return {};
+    const auto index = description->findMatchingUsageType(reportItem::channelName);
+    if (!index) return rowOfSubject;
+    const std::string channel = std::visit(tToText(), description->entries()[*index].item);
+    const size_t slash = channel.find('/');
+    return slash == channel.npos ? "" : row("device", channel.substr(0, slash));
 }
 
 }
@@ -139,18 +143,14 @@ std::string explain(const tStatus2& status, const std::string& rowOfSubject)
         text += " (" + std::string(name) + ")";
     text += "\n";
     const tStatus2Description* description = status.description();
-    if (!description || !description->findMatchingUsageType(reportItem::deviceGUID))
-    {
-        const std::string device = description ? deviceOfChannel(*description) : "";
-        text += device.empty() ? rowOfSubject : row("device", device);
-    }
+    text += rowOfPlace(description, rowOfSubject);
     if (description)
         for (const auto& [kind, item] : description->entries())
             if (!std::holds_alternative<tNewline>(item) && !std::holds_alternative<tHeader>(item))
                 text += row(labelOf(kind, item), std::visit(tToText(), item));
     if (status.code() == statuses::sampleClockRateMissing)
         text += row("advice", "a delta-sigma module doesn't convert on demand: give --rate and --samples");
-    if (status.code() == statuses::sampleMissing)
+    if (description && description->findMatchingUsageType(reportItem::timeout))
         text += row("advice", "KVMRX_DEBUG_OUTPUT=1 in the environment tells what the devices wait for");
     if (status.line() == 0) return text;
     const std::string path = status.path();

@@ -355,8 +355,9 @@ TEST(RunTask, showsAChassisFromStartToShutdown)
 
 TEST(RunTask, takesAnotherProductByNameOrID)
 {
-    expectRun(
-        {"--chassis 'kMOD-Q126 Jr' show", 0, {"0x77DA", "Temperatures\n  not offered", "nothing is left behind"}});
+    expectRun({"--chassis 'kMOD-Q126 Jr' show",
+               0,
+               {"0x77DA", "it runs no tasks\n", "Temperatures\n  not offered", "nothing is left behind"}});
     expectRun({"--module kmod-q145 read MOD1/ai0 --set AIMAXIMUM=0.1 --set AICOUPLING=DC", 0, {"kMOD-Q145"}});
     expectRun({"show --chassis 0x773a", 0, {"kMOD-Q125", "1 slot\n", "mod1", "nothing is left behind"}, {"mod2"}});
     expectRun(
