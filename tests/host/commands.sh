@@ -15,7 +15,15 @@ expect() {
     failures=$((failures + 1))
 }
 
-mkdir "$first"
+# Here nothing gets installed.
+mkdir "$first" "$scratch/bin"
+cat >"$scratch/bin/dpkg-query" <<'END'
+#!/bin/sh
+shift 3
+printf '<%s installed>' "$@"
+END
+chmod +x "$scratch/bin/dpkg-query"
+PATH=$scratch/bin:$PATH
 cp -r "$1"/run-task "$1"/run-tests "$1"/scripts "$first"
 cat >"$first/CMakePresets.json" <<'END'
 {"version": 3, "configurePresets": [{"name": "release", "generator": "Ninja", "binaryDir": "${sourceDir}/build/release"}]}
@@ -50,9 +58,9 @@ expect "a log that can't be written" "1 " "$first/run-task"
 rmdir "$first/build/release.log"
 
 # The second command may neither build nor run until the first has ended.
-write_program "$first" "echo begins >>$scratch/order; sleep 0.3; echo ends >>$scratch/order"
+write_program "$first" "echo begins >>$scratch/order; sleep 1; echo ends >>$scratch/order"
 "$first/run-task" 2>/dev/null &
-until [[ -e $scratch/order ]]; do sleep 0.02; done
+for _ in {1..1000}; do [[ -e $scratch/order ]] && break || sleep 0.05; done
 write_program "$first" "echo second >>$scratch/order"
 expect "a command beside another" "0 " "$first/run-task"
 wait
