@@ -13,12 +13,19 @@ using nKVVLU100::iValue;
 namespace
 {
 
-double numberFor(const tAttributeOption& option, const std::string& text)
+// Signed 32-bit attributes are enumerations, and unsigned ones may be flags.
+template <class T> double numberFor(const tAttributeOption& option, const std::string& text)
 {
     if (const std::optional<double> number = parseNumber(text)) return *number;
-    if (const std::optional<int64_t> named = enumerationValue(option.id, text)) return static_cast<double>(*named);
-    if (text == "true" || text == "false") return text == "true";
-    throw tWrongArguments{'"' + text + "\" is not a value of " + option.asTyped + ": see platform/numbers/values.h"};
+    if constexpr (std::is_same_v<T, int32_t>)
+    {
+        if (const std::optional<int64_t> named = enumerationValue(option.id, text)) return static_cast<double>(*named);
+        throw tWrongArguments{'"' + text + "\" is not a value of " + option.asTyped +
+                              ": see platform/numbers/values.h"};
+    }
+    if (std::is_same_v<T, uint32_t> && (text == "true" || text == "false")) return text == "true";
+    throw tWrongArguments{option.asTyped + " takes a number" + (std::is_same_v<T, uint32_t> ? ", true or false" : "") +
+                          ", not \"" + text + '"'};
 }
 
 template <class T> iValue listFor(const tAttributeOption& option, tStatus2& status)
@@ -26,7 +33,7 @@ template <class T> iValue listFor(const tAttributeOption& option, tStatus2& stat
     tVector<T> list;
     for (const std::string& item : splitAtCommas(option.value))
         if constexpr (std::is_arithmetic_v<T>)
-            list.append(iValue(numberFor(option, item)).convertTo<T>(status));
+            list.append(iValue(numberFor<T>(option, item)).convertTo<T>(status));
         else
             list.append(T(widened(item)));
     return list;
@@ -41,7 +48,9 @@ iValue valueFor(const tAttributeOption& option, iAttribute& attribute, tStatus2&
     if (castTo<tAttribute<tVector<double>>>(&attribute)) return listFor<double>(option, status);
     if (castTo<tAttribute<tVector<int32_t>>>(&attribute)) return listFor<int32_t>(option, status);
     if (castTo<tAttribute<tVector<uint32_t>>>(&attribute)) return listFor<uint32_t>(option, status);
-    const double number = numberFor(option, option.value);
+    if (castTo<tAttribute<int32_t>>(&attribute)) return numberFor<int32_t>(option, option.value);
+    if (castTo<tAttribute<uint32_t>>(&attribute)) return numberFor<uint32_t>(option, option.value);
+    const auto number = numberFor<double>(option, option.value);
     if (!castTo<tAttribute<tSSTimeAbsolute>>(&attribute)) return number;
     if (!(number >= 0 && number < 0x1p63)) throw tWrongArguments{option.asTyped + " takes the seconds since 1904"};
     return tSSTimeAbsolute{static_cast<uint64_t>(std::ldexp(std::fmod(number, 1), 64)), static_cast<int64_t>(number)};

@@ -52,6 +52,7 @@ void calibrate(tSession& session, tStatus2& status)
     {
         if (status.isError() || driver.device->kind == nSimulation::tDeviceKind::chassis) continue;
         nSimulation::tDevice& module = *session.simulation.findDevice(driver.device->guid);
+        session.setSubject("device", module.name);
         auto* broker = nKVRTL120::interfaceOf<iCalibrationManagerBroker>(*driver.client, status);
         iCalibrationManager* manager = broker ? broker->createCalibrationManager(status) : nullptr;
         if (manager && manager->isSelfCalibrationSupported(status))

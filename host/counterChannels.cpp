@@ -3,7 +3,8 @@
 #include "enumerations.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
-#include "sim/terminals.h"
+#include "options.h"
+#include "taskTerminals.h"
 #include "texts.h"
 
 using namespace attributes;
@@ -81,13 +82,16 @@ std::string tCounterChannel::describe(tTask& task, tStatus2& status) const
 
 void tCounterChannel::feed(tTask& task, tSimulation& simulation, tStatus2& status) const
 {
+    // Each pulse of an encoder is looked at by itself, which would take minutes.
+    constexpr double highestOfEncoder = 1e6;
+    const std::vector<std::string> terminals = terminalsOf(task, name, status);
+    if (terminals.size() > 1 && frequency > highestOfEncoder)
+        throw tWrongArguments{"the signal of " + narrowed(name) + ", a pair of square waves, has at most 1 MHz"};
     double quarters = 0;
-    for (const std::string& terminal : terminalsOf(task, name, status))
+    for (const std::string& terminalName : terminals)
     {
-        const size_t slash = terminal.find('/', 1);
-        tDevice* device = simulation.findDevice("", widened(terminal.substr(1, slash - 1)));
-        if (!device || status.isError() || frequency == 0) return;
-        terminalOf(*device, terminal.substr(slash + 1))
-            .apply(squareWave(frequency, now() + timeOf(++quarters / 4 / frequency)));
+        tSimulatedTerminal* terminal = findTerminal(simulation, terminalName);
+        if (!terminal || status.isError() || frequency == 0) return;
+        terminal->apply(squareWave(frequency, now() + timeOf(++quarters / 4 / frequency)));
     }
 }

@@ -39,8 +39,11 @@ std::optional<tLineChannel> findLines(tSimulation& simulation, const std::string
         tDevice* device = simulation.findDevice("", deviceName.units());
         if (!device || !productOf(*device)->dioCaps.module || !local.startsWith(u"port")) return {};
         if (!found) found = {name, &linesOf(*device), 0};
+        uint32_t lines = 0;
         for (const nKVMRX100::tChannelCaps& channel : productOf(*device)->channelCaps->digital)
-            if (local == channel.name) found->lines |= channel.isPort ? found->module->all() : 1u << channel.line;
+            if (local == channel.name) lines = channel.isPort ? found->module->all() : 1u << channel.line;
+        if (lines == 0) found->missing = narrowed(one);
+        found->lines |= lines;
     }
     return found;
 }
@@ -57,23 +60,29 @@ uint32_t tLineFeed::levelsAt(const tModuleLines* module, double seconds) const
     return levels;
 }
 
-uint32_t tLineFeed::valueAt(const tLineChannel& channel, double seconds) const
+void tLineFeed::begin(tTime start, double secondsPerScan)
 {
-    return channel.valueOf(levelsAt(channel.module, seconds));
+    _start = start;
+    _secondsPerStep = secondsPerScan;
 }
 
-void tLineFeed::apply(uint64_t firstScan, uint64_t scans, double secondsPerScan)
+uint32_t tLineFeed::valueAt(const tLineChannel& channel, tTime time) const
 {
-    if (!_start) _start = now();
+    const double step = _secondsPerStep > 0 ? std::floor(secondsOf(time - _start) / _secondsPerStep) : 0;
+    return channel.valueOf(levelsAt(channel.module, std::max(step, 0.0) * _secondsPerStep));
+}
+
+void tLineFeed::apply(uint64_t firstStep, uint64_t count)
+{
     std::set<tModuleLines*> modules;
     for (const auto& entry : _signals) modules.insert(entry.first.module);
     for (tModuleLines* module : modules)
     {
         std::vector<std::pair<tTime, uint32_t>> steps;
-        for (uint64_t scan = firstScan; scan < firstScan + scans; ++scan)
+        for (uint64_t step = firstStep; step < firstStep + count; ++step)
         {
-            const double seconds = static_cast<double>(scan) * secondsPerScan;
-            steps.emplace_back(*_start + timeOf(seconds), levelsAt(module, seconds));
+            const double seconds = static_cast<double>(step) * _secondsPerStep;
+            steps.emplace_back(_start + timeOf(seconds), levelsAt(module, seconds));
         }
         module->apply(steps);
     }

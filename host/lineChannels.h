@@ -18,24 +18,28 @@ struct tLineChannel
     std::string name;
     nSimulation::tModuleLines* module;
     uint32_t lines;
+    // A line of that name that the module doesn't have. A task refuses it by itself.
+    std::string missing{};
 };
 
-// Nothing unless the name is one of lines on a digital module. Those that it lacks are for the task to refuse.
+// Nothing unless the name is one of lines on a digital module.
 std::optional<tLineChannel> findLines(nSimulation::tSimulation&, const std::string& name);
 
 // Puts signals onto lines, in steps of one scan.
 class tLineFeed
 {
 public:
+    // The steps begin at that time. 0 seconds: there is only one.
+    void begin(nSimulation::tTime start, double secondsPerScan);
     // Its values are rounded, and kept to what the lines can show. A later one replaces an earlier one on its lines.
     void add(const tLineChannel& channel, nSimulation::tAnalogSignal signal) { _signals.push_back({channel, signal}); }
-    uint32_t valueAt(const tLineChannel&, double seconds) const;
-    // The seconds count from the first call.
-    void apply(uint64_t firstScan, uint64_t scans, double secondsPerScan);
+    uint32_t valueAt(const tLineChannel&, nSimulation::tTime) const;
+    void apply(uint64_t firstStep, uint64_t steps);
 
 private:
     uint32_t levelsAt(const nSimulation::tModuleLines*, double seconds) const;
 
     std::vector<std::pair<tLineChannel, nSimulation::tAnalogSignal>> _signals;
-    std::optional<nSimulation::tTime> _start;
+    nSimulation::tTime _start{};
+    double _secondsPerStep = 0;
 };

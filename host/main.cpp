@@ -16,9 +16,9 @@ enum tExitStatus
     wrongArguments
 };
 
-tExitStatus conclude(const tStatus2& status)
+tExitStatus conclude(const tStatus2& status, const std::string& rowOfSubject = {})
 {
-    if (status.code() != 0) std::fprintf(stderr, "\nrun-task: %s", explain(status).c_str());
+    if (status.code() != 0) std::fprintf(stderr, "\nrun-task: %s", explain(status, rowOfSubject).c_str());
     return status.isError() ? failed : succeeded;
 }
 
@@ -45,7 +45,7 @@ tExitStatus runOnDevices(const char* libraryPath, const tOptions& options)
     else
         read(session, options, status);
     session.shutDown(status);
-    return conclude(status);
+    return conclude(status, session.subjectOfFailure());
 }
 
 tExitStatus showClasses(const char* libraryPath)
@@ -76,20 +76,29 @@ tExitStatus showClasses(const char* libraryPath)
     return succeeded;
 }
 
+tExitStatus run(const tOptions& options)
+{
+    const std::filesystem::path library =
+        std::filesystem::read_symlink("/proc/self/exe").replace_filename("libkvmrxu.so");
+    if (options.command == tOptions::classes) return showClasses(library.c_str());
+    if (options.command != tOptions::help) return runOnDevices(library.c_str(), options);
+    std::fputs(usage, stdout);
+    return succeeded;
+}
+
 }
 
 int main(int count, char** arguments)
 try
 {
-    const tOptions options = parseOptions(std::span(arguments, static_cast<size_t>(count)).subspan(1));
-    if (options.command == tOptions::help) return std::fputs(usage, stdout) < 0 ? failed : succeeded;
-    const std::filesystem::path library =
-        std::filesystem::read_symlink("/proc/self/exe").replace_filename("libkvmrxu.so");
-    return options.command == tOptions::classes ? showClasses(library.c_str()) : runOnDevices(library.c_str(), options);
+    const tExitStatus outcome = run(parseOptions(std::span(arguments, static_cast<size_t>(count)).subspan(1)));
+    if (std::fflush(stdout) == 0 && !std::ferror(stdout)) return outcome;
+    std::fputs("run-task: the output can't be written\n", stderr);
+    return failed;
 }
 catch (const tWrongArguments& wrong)
 {
-    std::fprintf(stderr, "run-task: %s\n%s; --help tells more\n", wrong.why.c_str(),
+    std::fprintf(stderr, "%srun-task: %s\n%s; --help tells more\n", wrong.choices.c_str(), wrong.why.c_str(),
                  std::string(usage, std::string_view(usage).find('\n')).c_str());
     return wrongArguments;
 }

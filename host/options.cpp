@@ -15,7 +15,7 @@ channels. Options may stand before or behind the command.
   --module PRODUCT   into the next slot of the chassis before it (default kMOD-Q142 and kMOD-Q155); they are mod1,
                      mod2 ... An unknown product gets the list of those that exist
                      A task may span chassis. Unless all of them keep time, the first needs a kMOD-Q211 for its cables
-  --log              adds each control operation, with its answer
+  --log              adds each route that is made, and each control operation with its answer
   --classes          instead: lists the library's classes, creates and destroys one, and unloads the library
 
 Commands:
@@ -25,13 +25,15 @@ Commands:
                      ciUsageType=frequency, says otherwise; on demand they are read a second after their start
       --rate HZ --samples N                   with a sample clock; otherwise once, on demand
       --signal CHANNEL=OFFSET[,AMPLITUDE,HZ]  what is fed in; otherwise a sine over half of the range; lines count
-      --signal COUNTER=HZ                     a square wave (default 1000), for an encoder a pair in quadrature
+      --signal COUNTER=HZ                     a square wave (default 1000), for an encoder a pair of up to 1 MHz
       --set ATTRIBUTE=VALUE                   on the channels, else the timing, else the device; by name or number
       --get ATTRIBUTE                         prints ATTRIBUTE = VALUE, as verified
       --csv                                   a row for each scan on standard output, the rest on standard error
   write CHANNEL=VALUE...   puts out volts, amperes or the number of some lines, on demand, and prints CHANNEL = VALUE
-                     for what each simulated output then shows. It takes --set and --get, and repeats the values with --rate and --samples
-  show               what each chassis is, its attributes, transfer sizes and temperatures; then resets it
+                     for what each simulated output then shows. It takes --set and --get. With --rate and --samples
+                     it repeats the values, and waits for the last
+  show               the channels of each chassis and module, by the names that read and write take, and what else
+                     they tell of themselves; then resets them
   calibrate          gives each module (default kMOD-Q145) a gain and an offset error, reads a known voltage, lets the
                      module calibrate itself, and reads again
 

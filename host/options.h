@@ -13,6 +13,8 @@ extern const char usage[];
 struct tWrongArguments
 {
     std::string why;
+    // What there is, printed first.
+    std::string choices{};
 };
 
 struct tProductOption

@@ -1,5 +1,6 @@
 #include "products.h"
 
+#include "sim/tDevice.h"
 #include "texts.h"
 
 #include <charconv>
@@ -12,15 +13,28 @@ namespace
 constexpr char defaultChassis[] = "kMOD-Q123";
 constexpr const char* defaultModules[] = {"kMOD-Q142", "kMOD-Q155"};
 
-const tProductDescriptor* findProduct(std::string_view nameOrID, tStatus2& status)
+std::string inItsOwnCase(const std::string& name)
+{
+    for (const tProductDescriptor& product : nKVMRX100::productDescriptors())
+    {
+        if (nSimulation::isSameName(product.productName.view(), name)) return product.productName.c_str();
+        if (!product.moduleCaps) continue;
+        for (const nKVMRX100::tModuleVariant& variant : product.moduleCaps->variants)
+            if (nSimulation::isSameName(variant.productName.view(), name)) return variant.productName.c_str();
+    }
+    return name;
+}
+
+const tProductDescriptor* findProduct(const std::string& nameOrID, tStatus2& status)
 {
     if (nameOrID.starts_with("0x") || nameOrID.starts_with("0X"))
     {
         uint32_t id = 0;
-        const auto [end, error] = std::from_chars(nameOrID.begin() + 2, nameOrID.end(), id, 16);
-        if (end == nameOrID.end() && error == std::errc()) return nKVMRX100::getProductDescriptorByID(id, status);
+        const char* const textEnd = nameOrID.data() + nameOrID.size();
+        const auto [end, error] = std::from_chars(nameOrID.data() + 2, textEnd, id, 16);
+        if (end == textEnd && error == std::errc()) return nKVMRX100::getProductDescriptorByID(id, status);
     }
-    return nKVMRX100::findProductDescriptorByName(nameOrID, status);
+    return nKVMRX100::findProductDescriptorByName(inItsOwnCase(nameOrID), status);
 }
 
 // Null for a product that can be brought up.
@@ -40,13 +54,11 @@ const tProductDescriptor* choose(const tProductOption& option)
     const char* objection = objectionTo(product, option.isChassis, lookUp.code());
     if (!objection) return product;
 
-    std::string why = '"' + option.nameOrID + "\" " + objection + ". These " +
-                      (option.isChassis ? "chassis and controllers" : "modules") + " exist:\n";
+    std::string choices = option.isChassis ? "Chassis and controllers:\n" : "Modules:\n";
     for (const tProductDescriptor& other : nKVMRX100::productDescriptors())
         if (!other.unsupported && (option.isChassis ? !!other.chassisCaps : !!other.moduleCaps))
-            why += row(textOf(other), kindOf(other));
-    why.pop_back();
-    throw tWrongArguments{why};
+            choices += row(textOf(other), kindOf(other) + std::string(runsTasks(other) ? "" : ", runs no tasks"));
+    throw tWrongArguments{'"' + option.nameOrID + "\" " + objection + ": those above exist", choices + "\n"};
 }
 
 }
@@ -68,6 +80,11 @@ std::vector<const tProductDescriptor*> chooseProducts(const std::vector<tProduct
         else if (++modules > chassis->chassisCaps->moduleSlots)
             throw tWrongArguments{textOf(*chassis) + " has no slot left for " + textOf(*product)};
     return products;
+}
+
+bool runsTasks(const tProductDescriptor& product)
+{
+    return !product.chassisCaps || product.timingChipCaps;
 }
 
 const char* kindOf(const tProductDescriptor& product)

@@ -7,5 +7,7 @@
 // Each chassis, then its modules, with the defaults filled in. Throws tWrongArguments.
 std::vector<const nKVMRX100::tProductDescriptor*> chooseProducts(const std::vector<tProductOption>&);
 
+// Not a chassis without settings for any kind of task.
+bool runsTasks(const nKVMRX100::tProductDescriptor&);
 // "USB chassis", "controller", "analog input" ...
 const char* kindOf(const nKVMRX100::tProductDescriptor&);

@@ -9,6 +9,7 @@
 #include "numbers/values.h"
 #include "tInputChannel.h"
 #include "tSession.h"
+#include "taskTerminals.h"
 #include "texts.h"
 
 #include <cmath>
@@ -18,6 +19,9 @@ using namespace nSimulation;
 
 namespace
 {
+
+constexpr uint64_t scansPerRead = 4096;
+constexpr double patienceSeconds = 60;
 
 struct tStatistics
 {
@@ -31,9 +35,15 @@ struct tStatistics
 
     std::string text() const
     {
-        if (count == 1) return rounded(sum, 7);
-        return rounded(lowest, 6) + " to " + rounded(highest, 6) + ", mean " +
-               rounded(std::abs(sum) < 1e-9 * (highest - lowest) ? 0 : sum / static_cast<double>(count), 6);
+        if (count == 1) return shown(sum, 7);
+        return shown(lowest, 6) + " to " + shown(highest, 6) + ", mean " +
+               shown(std::abs(sum) < 1e-9 * (highest - lowest) ? 0 : sum / static_cast<double>(count), 6);
+    }
+
+    // Counts and the values of wide ports are shown whole.
+    static std::string shown(double value, int digits)
+    {
+        return rounded(value, std::abs(value) < std::pow(10, digits) ? digits : 10);
     }
 
     double lowest = HUGE_VAL, highest = -HUGE_VAL, sum = 0;
@@ -47,8 +57,8 @@ struct tChannel
     std::optional<tInputChannel> input{};
     std::optional<tLineChannel> lines{};
     std::optional<tCounterChannel> counter{};
-    // Of the seconds since the first conversion. A counter has none.
-    tAnalogSignal signal{};
+    // At the moment of a sample. A counter has none.
+    std::function<double(tTime)> fedAt{};
     tStatistics fed{}, measured{};
 };
 
@@ -90,7 +100,9 @@ private:
     void feedSignals();
     void feedLines();
     void feedCounters();
-    void take(std::span<double> scan, double seconds);
+    void start();
+    void skipTicksBeforeFirstScan();
+    void take(std::span<double> scan, double seconds, tTime sampled);
 
     tSession& _session;
     const tOptions& _options;
@@ -98,6 +110,7 @@ private:
     tTask _task;
     std::vector<tChannel> _channels;
     tLineFeed _lineFeed;
+    std::optional<tSampleTicks> _ticks; // none on demand
     // 0 on demand.
     double _rate = 0;
     uint64_t _scans = 1;
@@ -203,10 +216,24 @@ std::pair<tDevice*, const nKVMRX100::tChannelCaps*> tReading::findInput(tWideVie
     throw tWrongArguments{'"' + narrowed(name) + "\" is not an analog input"};
 }
 
-// The signals begin with the first conversion, so that the times of the scans tell their phase.
+// The time of the latest conversion by that tick. The converters of some modules run freely.
+tTime conversionBy(tTime tick, tDevice& module)
+{
+    if (!productOf(module)->timebaseCaps->deltaSigma) return tick;
+    const iDigitalSignal& conversions = terminalOf(module, "ai/SampleClock").signal();
+    tTime span = std::chrono::microseconds(10);
+    for (; span < std::chrono::seconds(1); span *= 10)
+        if (const tEdges found = conversions.countEdges(tEdge::rising, tick - span, tick, countless); found.count != 0)
+            return found.last;
+    return tick;
+}
+
+// The signals begin with the first conversion, so that the times of the scans tell their phase. When a trigger looks at
+// them before that, they begin then.
 void tReading::feedSignals()
 {
     std::map<tAnalogInput*, tAnalogSignal> signals;
+    const auto start = std::make_shared<std::optional<double>>();
     const auto inputOf = [&](tWideView name) {
         const auto [device, input] = findInput(name);
         return &analogInputOf(*device, nameOf(*input));
@@ -227,9 +254,11 @@ void tReading::feedSignals()
         frequency += _rate / 100;
         const tAnalogSignal unasked =
             sine(channel.input->at(0.6), channel.input->at(0.75) - channel.input->at(0.5), frequency);
-        channel.signal = signals.try_emplace(inputOf(widened(channel.name)), unasked).first->second;
+        const tAnalogSignal& signal = signals.try_emplace(inputOf(widened(channel.name)), unasked).first->second;
+        channel.fedAt = [=, module = findInput(widened(channel.name)).first](tTime tick) {
+            return signal(start->has_value() ? secondsOf(conversionBy(tick, *module)) - **start : 0);
+        };
     }
-    const auto start = std::make_shared<std::optional<double>>();
     for (const auto& entry : signals)
         entry.first->continueWith([start, signal = entry.second](double seconds) {
             if (!*start) *start = seconds;
@@ -247,11 +276,14 @@ void tReading::feedLines()
         _lineFeed.add(lines, [&](double seconds) {
             return static_cast<double>((0x55555555 + std::llround(seconds * _rate)) & lines.largest());
         });
-        channel.signal = [&](double seconds) { return _lineFeed.valueAt(lines, seconds); };
+        channel.fedAt = [&](tTime tick) { return _lineFeed.valueAt(lines, tick); };
     }
     for (const tSignalOption& option : _options.signals)
         if (const std::optional<tLineChannel> lines = findLines(_session.simulation, option.channels))
+        {
+            if (!lines->missing.empty()) throw tWrongArguments{'"' + lines->missing + "\" is not a line"};
             _lineFeed.add(*lines, sine(option.offset, option.amplitude, option.frequency));
+        }
 }
 
 // One number alone is the frequency.
@@ -278,13 +310,40 @@ void tReading::feedCounters()
         if (channel.counter) channel.counter->feed(_task, _session.simulation, _status);
 }
 
+// The lines change with the scans, also when those begin later: chassis that keep time agree on a moment ahead.
+void tReading::start()
+{
+    if (_rate == 0) return _task.start(_status);
+    _task.commit(_status);
+    if (_status.isError()) return;
+    _lineFeed.begin(now(), 1 / _rate);
+    _lineFeed.apply(0, std::min(scansPerRead, _scans));
+    _ticks.emplace(_task, _session.simulation, _status);
+    _task.start(_status);
+    const auto timingType = get<int32_t>(onTiming(), attributes::sampleTimingType);
+    if (_status.isError() || timingType != values::sampleTimingType::sampleClock) return;
+
+    const tTime halfAScan = timeOf(0.5 / _rate);
+    const tEdges first = _ticks->count(now() + timeOf(patienceSeconds), 1);
+    if (first.count != 0 && first.last - halfAScan > now()) _lineFeed.begin(first.last - halfAScan, 1 / _rate);
+}
+
+// Those that were too early for the reference trigger.
+void tReading::skipTicksBeforeFirstScan()
+{
+    const iAttribute* trigger = withDroppedStatus(
+        [&](tStatus2& dropped) { return _task.findAttribute(onTiming(), attributes::referenceTriggerType, dropped); });
+    if (!_ticks || !trigger || get<int32_t>(onTiming(), attributes::referenceTriggerType) == values::triggerType::none)
+        return;
+    const uint64_t all = _ticks->count(never).count;
+    if (all < countless) _ticks->skip(all - std::min(all, _scans));
+}
+
 std::string tReading::acquire()
 {
-    constexpr uint64_t scansPerRead = 4096;
-    constexpr double patienceSeconds = 60;
     feedSignals();
     feedLines();
-    _task.start(_status);
+    start();
     feedCounters();
     // A counter has nothing to tell at the moment that it starts.
     if (_rate == 0 && !_status.isError() && _channels.front().counter) waitUntil(now() + std::chrono::seconds(1));
@@ -300,11 +359,13 @@ std::string tReading::acquire()
     {
         const uint64_t wanted = std::min(scansPerRead, _scans - done);
         values.resize(wanted * _channels.size());
-        _lineFeed.apply(done, wanted, secondsFor(1));
+        _lineFeed.apply(done, wanted);
         const double timeout = std::min(secondsFor(wanted) + patienceSeconds, 4e6);
         const size_t scans = _task.read(values, timeout, _status);
+        if (done == 0 && scans != 0) skipTicksBeforeFirstScan();
         for (size_t scan = 0; scan < scans; ++scan, ++done)
-            take(std::span(values).subspan(scan * _channels.size(), _channels.size()), secondsFor(done));
+            take(std::span(values).subspan(scan * _channels.size(), _channels.size()), secondsFor(done),
+                 _ticks ? _ticks->next(now()).value_or(now()) : now());
     }
 
     constexpr size_t columnWidth = 44;
@@ -321,12 +382,12 @@ std::string tReading::acquire()
     return rows;
 }
 
-void tReading::take(std::span<double> scan, double seconds)
+void tReading::take(std::span<double> scan, double seconds, tTime sampled)
 {
     for (size_t i = 0; i < scan.size(); ++i)
     {
         if (_channels[i].input) scan[i] = _channels[i].input->fromVolts(scan[i]);
-        if (_channels[i].signal) _channels[i].fed.add(_channels[i].signal(seconds));
+        if (_channels[i].fedAt) _channels[i].fed.add(_channels[i].fedAt(sampled));
         _channels[i].measured.add(scan[i]);
     }
     if (!_options.csv) return;
@@ -347,6 +408,7 @@ void read(tSession& session, tOptions options, tStatus2& status)
         options.samples = options.samples.value_or(1000);
     }
     tReading reading(session, options, status);
+    session.setSubject("task on", options.channels);
     session.step("Verifying a task on " + options.channels, status, [&] { return reading.configure(); });
     session.step("Reading", status, [&] { return reading.acquire(); });
     reading.printGets();

@@ -12,14 +12,16 @@ namespace tDriverBroker = nKVRTL120::tDriverBroker;
 namespace
 {
 
-// Different kinds of primitives use some codes for different things, so one may have several names.
+// The codes by which converters are asked for their states mean something else to other primitives.
 std::string nameOfPrimitiveOperation(const tLogEntry& entry)
 {
-    std::string names;
+    const auto contains = [](std::string_view text, std::string_view part) { return text.find(part) != text.npos; };
+    const bool isConverter = contains(entry.target, "FrontEnd") || contains(entry.target, "DAC");
+    std::string_view name;
     for (const char* group : {"controls::supervisor", "controls::primitive"})
         for (const tNamedNumber& known : allNumbered(group, entry.code))
-            names.append(names.empty() ? "" : " or ").append(known.name);
-    return names.empty() ? entry.name : std::string(entry.name).replace(0, entry.name.find(' '), names);
+            if (name.empty() || contains(known.name, "Status") == isConverter) name = known.name;
+    return name.empty() ? entry.name : std::string(entry.name).replace(0, entry.name.find(' '), name);
 }
 
 void printAnswer(std::span<const uint8_t> bytes, FILE* out)
@@ -50,6 +52,7 @@ void tSession::start(tStatus2& status)
         for (const tDevice& device : simulation.devices())
         {
             if (device.kind == tDeviceKind::accessory) continue;
+            setSubject("device", device.name);
             tDriverBroker::startDriver(device.guid, status);
             if (status.isError()) break;
             auto object = tDriverBroker::createDriverClient(device.guid, {}, status);
@@ -65,14 +68,18 @@ void tSession::start(tStatus2& status)
 void tSession::shutDown(tStatus2& status)
 {
     std::vector<std::string> leftovers;
+    const std::optional<std::string> failedBefore = status.isError() ? std::optional(_subject) : std::nullopt;
     withOwnStatus(status, [&](tStatus2& ending) {
         step("Shutting down", ending, [&] {
             stopDrivers(ending);
             leftovers = simulation.leftovers();
-            if (!leftovers.empty()) report(ending, statuses::internalFault);
-            return "  done, and nothing is left behind\n";
+            if (leftovers.empty()) return std::string("  done, and nothing is left behind\n");
+            if (!ending.isError()) _subject.clear();
+            report(ending, statuses::internalFault);
+            return std::string();
         });
     });
+    _subject = failedBefore.value_or(_subject);
     for (const std::string& leftover : leftovers) print(row("left behind", leftover));
 }
 
@@ -80,6 +87,7 @@ void tSession::stopDrivers(tStatus2& status)
 {
     for (; !drivers.empty(); drivers.pop_back())
     {
+        if (!status.isError()) setSubject("device", drivers.back().device->name);
         drivers.back().client = nullptr;
         withOwnStatus(status, [&](tStatus2& own) { tDriverBroker::stopDriver(drivers.back().device->guid, own); });
     }
@@ -95,6 +103,11 @@ void tSession::step(const std::string& title, tStatus2& status, const std::funct
     print(status.isError() ? "  failed\n" : outcome);
 }
 
+void tSession::setSubject(const std::string& kind, const std::string& name)
+{
+    _subject = row(kind, name);
+}
+
 void tSession::print(const std::string& text) const
 {
     std::fputs(text.c_str(), _out);
@@ -108,9 +121,10 @@ void tSession::printDevices()
         const nKVMRX100::tProductDescriptor& product = *productOf(device);
         const std::string named = device.name + ": " + textOf(product);
         const uint32_t slots = product.chassisCaps ? product.chassisCaps->moduleSlots : 0;
-        print(product.chassisCaps ? named + ", a simulated " + kindOf(product) + " with " + std::to_string(slots) +
-                                        (slots == 1 ? " slot\n" : " slots\n")
-                                  : row("slot " + std::to_string(device.position + 1), named + ", " + kindOf(product)));
+        print(product.chassisCaps
+                  ? named + ", a simulated " + kindOf(product) + " with " + std::to_string(slots) +
+                        (slots == 1 ? " slot" : " slots") + (runsTasks(product) ? "\n" : "; it runs no tasks\n")
+                  : row("slot " + std::to_string(device.position + 1), named + ", " + kindOf(product)));
     }
 }
 
@@ -119,6 +133,10 @@ void tSession::printControlOperations() const
     for (const tLogEntry& entry : simulation.log())
     {
         const bool isToPrimitive = entry.request == tRequest::primitiveOperation;
+        const bool makesRoute = entry.request == tRequest::route && entry.name.starts_with("connect");
+        if (makesRoute) std::fprintf(_out, "    > %s", entry.name.c_str());
+        if (makesRoute && entry.status != 0) std::fprintf(_out, " (status %d)", entry.status);
+        if (makesRoute) std::fputs("\n", _out);
         if (entry.request == tRequest::storeLookUp || entry.request == tRequest::runtimeStep || entry.code == 0)
             continue;
         const std::string name = isToPrimitive ? nameOfPrimitiveOperation(entry) : entry.name;

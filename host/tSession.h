@@ -28,6 +28,11 @@ public:
     void step(const std::string& title, tStatus2&, const std::function<std::string()>& work);
     void print(const std::string&) const;
 
+    // What the steps from now on are about: a device, or the channels of a task.
+    void setSubject(const std::string& kind, const std::string& name);
+    // As a row, of the first step that has failed.
+    const std::string& subjectOfFailure() const { return _subject; }
+
     nSimulation::tSimulation simulation;
     // Each chassis, then its modules.
     std::vector<tDriver> drivers;
@@ -39,6 +44,7 @@ private:
 
     const std::vector<const nKVMRX100::tProductDescriptor*> _products;
     const bool _log;
+    std::string _subject;
     FILE* const _out;
 };
 

@@ -75,21 +75,16 @@ std::string labelOf(uint32_t kind, const tReportable& item)
     return label.empty() ? "item " + std::to_string(kind) : label;
 }
 
-// An explanation that names a channel names no device, and one of the timing may name neither.
-std::string impliedDevice(const tStatus2Description* description)
+// The device, of which a channel's name tells enough; else what was worked on.
+std::string rowOfPlace(const tStatus2Description* description, const std::string& rowOfSubject)
 {
-    nSimulation::tSimulation* simulation = nSimulation::tSimulation::inUse();
-    if (!simulation || (description && description->findMatchingUsageType(reportItem::deviceGUID))) return {};
-    if (const auto index = description ? description->findMatchingUsageType(reportItem::channelName) : std::nullopt)
-    {
-        const std::string channel = std::visit(tToText(), description->entries()[*index].item);
-        const size_t slash = channel.find('/');
-        return slash == channel.npos ? "" : channel.substr(0, slash);
-    }
-    std::string chassis;
-    for (const nSimulation::tDevice& device : simulation->devices())
-        if (device.kind == nSimulation::tDeviceKind::chassis) chassis += (chassis.empty() ? "" : " or ") + device.name;
-    return chassis;
+    if (!description) return rowOfSubject;
+    if (description->findMatchingUsageType(reportItem::deviceGUID)) return {};
+    const auto index = description->findMatchingUsageType(reportItem::channelName);
+    if (!index) return rowOfSubject;
+    const std::string channel = std::visit(tToText(), description->entries()[*index].item);
+    const size_t slash = channel.find('/');
+    return slash == channel.npos ? "" : row("device", channel.substr(0, slash));
 }
 
 }
@@ -141,21 +136,27 @@ std::string row(std::string label, const std::string& text)
     return "  " + label + " " + text + "\n";
 }
 
-std::string explain(const tStatus2& status)
+std::string explain(const tStatus2& status, const std::string& rowOfSubject)
 {
     std::string text = (status.isError() ? "error " : "warning ") + std::to_string(status.code());
     if (const std::string_view name = nameOf("statuses", status.code()); !name.empty())
         text += " (" + std::string(name) + ")";
     text += "\n";
-    if (const std::string device = impliedDevice(status.description()); !device.empty()) text += row("device", device);
-    if (const tStatus2Description* description = status.description())
+    const tStatus2Description* description = status.description();
+    text += rowOfPlace(description, rowOfSubject);
+    if (description)
         for (const auto& [kind, item] : description->entries())
             if (!std::holds_alternative<tNewline>(item) && !std::holds_alternative<tHeader>(item))
                 text += row(labelOf(kind, item), std::visit(tToText(), item));
     if (status.code() == statuses::sampleClockRateMissing)
         text += row("advice", "a delta-sigma module doesn't convert on demand: give --rate and --samples");
-    if (status.line() != 0)
-        text += row("reported by",
-                    std::string(status.component()) + ", " + status.path() + " line " + std::to_string(status.line()));
+    if (description && description->findMatchingUsageType(reportItem::timeout))
+        text += row("advice", "KVMRX_DEBUG_OUTPUT=1 in the environment tells what the devices wait for");
+    if (status.line() == 0) return text;
+    const std::string path = status.path();
+    text +=
+        row("reported by", std::string(status.component()) + ", " + path + " line " + std::to_string(status.line()));
+    // The driver's users know some errors by a place of its own numbering, which outlives every change of the code.
+    if (path.find('\\') != path.npos) text += row("", "a fixed number for this error, not a line of a file here");
     return text;
 }

@@ -23,5 +23,5 @@ std::string textOf(const nKVVLU100::iValue&);
 std::string row(std::string label, const std::string& text);
 
 // The code with its name and place, then a line for each thing that explains it. Devices are named as long as their
-// simulation lasts.
-std::string explain(const tStatus2&);
+// simulation lasts. The row tells what was worked on, for an explanation that names neither a device nor a channel.
+std::string explain(const tStatus2&, const std::string& rowOfSubject = {});

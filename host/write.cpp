@@ -6,6 +6,7 @@
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 #include "tSession.h"
+#include "taskTerminals.h"
 #include "texts.h"
 
 using namespace nKVEXL200;
@@ -13,6 +14,8 @@ using namespace nSimulation;
 
 namespace
 {
+
+constexpr double patienceSeconds = 60;
 
 class tWriting
 {
@@ -37,6 +40,11 @@ private:
 
     void addAnalogOutput(tWideView name, double value);
     void addLines(const tLineChannel&, double value);
+    template <class T> T ofTiming(uint32_t id)
+    {
+        return _task.getAttribute(onTiming(), id, _status).template convertTo<T>(_status);
+    }
+    void runToTheEnd();
 
     tSession& _session;
     const tOptions& _options;
@@ -84,28 +92,48 @@ std::string tWriting::configure()
     applySets(_task, _options, _status);
     _task.verify(_status);
 
-    if (_options.rate)
-        _rate = _task.getAttribute(onTiming(), attributes::sampleClockRate, _status).convertTo<double>(_status);
-    std::string rows =
-        _options.rate ? row("rate", "asked " + rounded(*_options.rate) + " Hz, coerced to " + rounded(_rate) + " Hz")
-                      : row("timing", "one scan, on demand");
+    std::string rows;
+    if (ofTiming<int32_t>(attributes::sampleTimingType) == values::sampleTimingType::onDemand)
+        rows = row("timing", "one scan, on demand");
+    else
+    {
+        _rate = ofTiming<double>(attributes::sampleClockRate);
+        const std::string asked = _options.rate ? "asked " + rounded(*_options.rate) + " Hz, coerced to " : "";
+        rows = row("rate", asked + rounded(_rate) + " Hz");
+    }
     rows += rowsOfChoices(_task, _options, _status);
     for (const tChannel& channel : _channels)
         rows += row(channel.name, "asked " + rounded(channel.value) + channel.unit);
     return rows;
 }
 
+// Until the last sample is out, or the first of a task that has no last.
+void tWriting::runToTheEnd()
+{
+    const bool isFinite = ofTiming<int32_t>(attributes::acquisitionType) == values::acquisitionType::finite;
+    const uint64_t samples = isFinite ? ofTiming<uint64_t>(attributes::samplesPerChannel) : 1;
+    _task.commit(_status);
+    const tSampleTicks ticks(_task, _session.simulation, _status);
+    _task.start(_status);
+    if (_status.isError()) return;
+
+    const double timeout = static_cast<double>(samples) / _rate + patienceSeconds;
+    const tTime deadline = now() + timeOf(timeout);
+    const tEdges gone = ticks.count(deadline, samples);
+    waitUntil(gone.count == samples ? gone.last : deadline);
+    if (gone.count < samples)
+        report(_status, statuses::sampleMissing)
+            .item(reportItem::requestedValue, samples)
+            .item(reportItem::sampleCount, gone.count)
+            .item(reportItem::timeout, timeout);
+}
+
 std::string tWriting::putOut()
 {
-    constexpr double patienceSeconds = 60;
     std::vector<double> scan;
     for (const tChannel& channel : _channels) scan.push_back(channel.value);
     _task.write(scan, patienceSeconds, _status);
-    if (_rate > 0)
-    {
-        _task.start(_status);
-        waitUntil(now() + timeOf(std::min(static_cast<double>(*_options.samples) / _rate, patienceSeconds)));
-    }
+    if (_rate > 0) runToTheEnd();
 
     std::string lines;
     for (const tChannel& channel : _channels) lines += channel.name + " = " + inFull(channel.shown()) + "\n";
@@ -118,6 +146,7 @@ void write(tSession& session, const tOptions& options, tStatus2& status)
 {
     if (status.isError()) return;
     tWriting writing(session, options, status);
+    session.setSubject("task on", options.channels);
     session.step("Verifying a task on " + options.channels, status, [&] { return writing.configure(); });
     session.step("Writing", status, [&] { return writing.putOut(); });
     writing.printGets();

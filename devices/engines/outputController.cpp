@@ -202,6 +202,7 @@ private:
     bool _numbersEngines = false;
     uint16_t _engineNumber = 0;
     std::optional<tTimingEngine> _engine;
+    std::shared_ptr<const tEngineRun> _run;
 
     const tSimulatedPrimitive* _endpoint = nullptr; // of USB and network
     tOutputTransfer* _transfer = nullptr;
@@ -304,7 +305,8 @@ void tOutputController::_startOrStop()
 {
     if (!_shallRun()) return _stop();
     if (!_engine || _engine->isRunning()) return;
-    const std::shared_ptr<const tOutputRun> run = _transfer->writer.begin(_engine->start(_plan()));
+    _run = _engine->start(_plan());
+    const std::shared_ptr<const tOutputRun> run = _transfer->writer.begin(_run);
     const auto found = connectors().find(_record.controller.resource.getName().units());
     const nAllocationScript::tUnscriptedAllocations unscripted;
     if (found != connectors().end())
@@ -313,6 +315,8 @@ void tOutputController::_startOrStop()
 
 void tOutputController::_stop()
 {
+    if (const auto run = std::exchange(_run, nullptr); run && run->ticks({}, now(), 1).count == 0)
+        tellWhatIsMissing(*run);
     if (_engine) _engine->stop();
     _whileRunning.clear();
 }

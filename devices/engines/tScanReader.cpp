@@ -1,6 +1,7 @@
 #include "engines/tScanReader.h"
 
 #include "kvdiagu/tReport.h"
+#include "os/debugOutput.h"
 #include "sim/tSimulation.h"
 
 namespace nSimulation
@@ -23,6 +24,14 @@ template <class Work> auto underLock(Work work)
     return work();
 }
 
+}
+
+void tellWhatIsMissing(const tEngineRun& run)
+{
+    const char* what = !run.start(now())             ? "no start trigger has come"
+                       : !run.firstThatCounts(now()) ? "no reference trigger has come"
+                                                     : "the sample clock has stopped, is paused or is too slow";
+    outputDebugString(("A task waits in vain: " + std::string(what) + "\n").c_str());
 }
 
 tTime deadlineAfter(uint32_t milliseconds)
@@ -97,7 +106,11 @@ auto tScanReader::_take(uint32_t scans, tTime deadline, std::span<uint8_t> buffe
         taken.last = *time;
     }
     const bool hasEnded = _run->isStopped() || (_takeScan && _run->lastTick(now()));
-    if (taken.count < scans && !hasEnded) runOut(deadline);
+    if (taken.count < scans && !hasEnded)
+    {
+        runOut(deadline);
+        if (_takeScan) tellWhatIsMissing(*_run);
+    }
     return taken;
 }
 

@@ -52,6 +52,8 @@ private:
     std::optional<tTime> _unreadFrom; // unknown until the reference trigger has come
 };
 
+// To the debug output, for an engine that has ticked less than was hoped for by now.
+void tellWhatIsMissing(const tEngineRun&);
 // By a timeout as the streams take it.
 tTime deadlineAfter(uint32_t milliseconds);
 // Lets a wait run out. One without limit for what will never come ends at once instead.

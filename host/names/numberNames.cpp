@@ -2,14 +2,23 @@
 
 #include "namedNumbers.h"
 
+#include <algorithm>
+#include <cctype>
 #include <string>
 
 namespace
 {
 
+bool isSameName(std::string_view a, std::string_view b)
+{
+    const auto lower = [](char letter) { return std::tolower(static_cast<unsigned char>(letter)); };
+    return std::ranges::equal(a, b, {}, lower, lower);
+}
+
 bool isIn(std::string_view group, const tNamedNumber& entry)
 {
-    return entry.group.starts_with(group) && (entry.group == group || entry.group[group.size()] == ':');
+    return isSameName(entry.group.substr(0, group.size()), group) &&
+           (entry.group.size() == group.size() || entry.group[group.size()] == ':');
 }
 
 }
@@ -39,7 +48,7 @@ std::vector<tNamedNumber> allNamed(std::string_view group, std::string_view name
     }
     std::vector<tNamedNumber> found;
     for (const tNamedNumber& entry : allNamedNumbers)
-        if (entry.name == name && isIn(innerGroup, entry)) found.push_back(entry);
+        if (isSameName(entry.name, name) && isIn(innerGroup, entry)) found.push_back(entry);
     return found;
 }
 

@@ -2,7 +2,7 @@
 // makes the table from platform/numbers; the library has no part in it.
 //
 // A group is a namespace there, such as "attributes", "statuses", "reportItem" or "values::edge". It includes the
-// groups inside it: "values" stands for all enumerations.
+// groups inside it: "values" stands for all enumerations. Names compare without case.
 #pragma once
 
 #include <cstdint>

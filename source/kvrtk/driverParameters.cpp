@@ -40,8 +40,10 @@ std::optional<uint32_t> tRegistryDriverParametersDataProvider::read(std::string_
 
     const tRegistryValue value = queryRegistry(key.units(), narrowName.units());
     if (value.kind == tRegistryValue::tKind::number) return value.number;
-    if (value.kind == tRegistryValue::tKind::unreadable) report(status, statuses::systemEntryNotFound);
-    if (value.kind == tRegistryValue::tKind::text) report(status, statuses::internalFault);
+    if (value.kind == tRegistryValue::tKind::unreadable)
+        report(status, statuses::systemEntryNotFound).item(reportItem::explanation, name);
+    if (value.kind == tRegistryValue::tKind::text)
+        report(status, statuses::internalFault).item(reportItem::explanation, name);
     return {};
 }
 

@@ -7,6 +7,7 @@
 #include <numbers>
 #include <sstream>
 #include <sys/wait.h>
+#include <unistd.h>
 
 namespace
 {
@@ -20,9 +21,9 @@ struct tRun
 };
 
 // Answers standard output.
-std::string outputOf(const std::string& arguments, int exitStatus = 0)
+std::string outputOf(const std::string& arguments, int exitStatus = 0, const std::string& environment = "")
 {
-    FILE* pipe = popen(("'" RUN_TASK "' " + arguments).c_str(), "r");
+    FILE* pipe = popen((environment + " '" RUN_TASK "' " + arguments).c_str(), "r");
     if (!pipe) throw std::runtime_error("can't run it");
     std::string output;
     for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
@@ -131,6 +132,8 @@ TEST(RunTask, readsCountersThatAreFedSquareWaves)
         {"read rack1/_ctr0", 0, {"countEdges on /rack1/", "square wave of 1000 Hz", " 1000\n", "nothing is left"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr1=5", 2, {"not a counter of the task"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=-5", 2, {"a frequency from 0"}});
+    expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=1e7", 0, {" 10000000\n"}});
+    expectRun({"read rack1/_ctr0 --set ciUsageType=angularPosition --signal rack1/_ctr0=1e7", 2, {"at most 1 MHz"}});
 }
 
 TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
@@ -143,8 +146,9 @@ TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
                {">"}});
     expectRun({"--log",
                0,
-               {"readEEPROMImage", "... (1024 bytes)\n", "Reading", "tTalsaAISubsystemSupervisor", " 2 start",
-                "came back", " 3 stop", "Shutting down"}});
+               {"readEEPROMImage", "... (1024 bytes)\n", "Reading", "440 getTimingEngine", "> connect /rack1/",
+                " -> /mod1/", "tTalsaAISubsystemSupervisor", " 2 start", "came back", " 3 stop", "Shutting down"},
+               {" or "}});
 }
 
 TEST(RunTask, tellsTheStrategyOfATaskOverSeveralChassis)
@@ -157,6 +161,40 @@ TEST(RunTask, tellsTheStrategyOfATaskOverSeveralChassis)
         {"--chassis kFPX-Q109 --module kMOD-Q142 --module kMOD-Q142 --chassis kFPX-Q108 --module kMOD-Q142" + read,
          0,
          {"kept in step by", "tKMODTimeSyncStrategy", "came back", "nothing is left behind"}});
+}
+
+// What was fed into a channel and what came back, as "85 to 94, mean 89.5".
+std::pair<std::string, std::string> readingOf(const std::string& arguments, const std::string& channel)
+{
+    const std::string output = outputOf(arguments + " 2>&1");
+    const size_t row = output.find("\n  " + channel, output.find("came back"));
+    if (row == output.npos) return {};
+    constexpr size_t fedColumn = 30, backColumn = 74;
+    const std::string line = output.substr(row + 1, output.find('\n', row + 1) - row - 1);
+    const std::string fed = line.substr(fedColumn - 1, backColumn - fedColumn);
+    return {fed.substr(0, fed.find_last_not_of(' ') + 1), line.substr(backColumn - 1)};
+}
+
+TEST(RunTask, showsWhatWasFedInWhenTheSamplesWereTaken)
+{
+    // Chassis that keep time begin later than they are told to.
+    const auto [lines, sensed] = readingOf("--chassis kFPX-Q109 --module kMOD-Q199 --chassis kFPX-Q108 --module "
+                                           "kMOD-Q199 read mod1/port0 mod2/port0 --rate 1000 --samples 10",
+                                           "mod2/port0");
+    EXPECT_EQ(lines, "85 to 94, mean 89.5");
+    EXPECT_EQ(sensed, lines);
+
+    // The signal reaches 3 V some time after the start. A reference trigger wants the samples before it, too.
+    for (const auto& [trigger, more, first] : {std::tuple("start", "", 3.0), {"reference", "pretriggerSamples=4", 2.1}})
+    {
+        std::string arguments = "--module kMOD-Q145 read mod1/ai0 --rate 1000 --samples 10 --signal mod1/ai0=0,5,10";
+        for (const char* setting : {"Type=analogEdge", "AnalogEdgeSource=mod1/ai0", "AnalogEdgeLevel=3"})
+            arguments += " --set " + std::string(trigger) + "Trigger" + setting;
+        if (*more) arguments += std::string(" --set ") + more;
+        const auto [fed, cameBack] = readingOf(arguments, "mod1/ai0");
+        EXPECT_NEAR(std::stod(cameBack), first, 0.05) << trigger;
+        EXPECT_NEAR(std::stod(fed), std::stod(cameBack), 1e-3) << trigger;
+    }
 }
 
 TEST(RunTask, writesARowForEachScanWithTheSignalsThatWereFedIn)
@@ -222,7 +260,8 @@ TEST(RunTask, saysInWordsWhyATaskIsRefused)
          {"-200077 (valueOutOfRange)", "device", "mod1\n", "aiCoupling (100)", "requested value", "ac (10045)",
           "allowed values", "dc (10050)", "mod1/ai0"}},
         {"read mod2/ai1 --set aiMaximum=11", {"-200077", "mod2\n", "aiMaximum (6109)", "11", "-10", "10", "mod2/ai1"}},
-        {"read mod1/ai0 --rate 1e9 --samples 2", {"rack1", "sampleClockRate (4932)", "1000000000", "maximum"}},
+        {"read mod1/ai0 --rate 1e9 --samples 2",
+         {"task on", "mod1/ai0", "sampleClockRate (4932)", "1000000000", "maximum"}},
         {"--module kMOD-Q179 read mod1/ai0", {"-201087", "rack1", "give --rate"}},
         {"read mod1/ai0 --rate 10 --samples 2 --set inputBufferSize=1.5", {"-200077", "inputBufferSize", "1.5"}},
         {"read mod1/ai0 --get aoMaximum", {"-200452 (attributeNotSupported)", "aoMaximum (4486)"}},
@@ -253,6 +292,46 @@ TEST(RunTask, writesToOutputsAndShowsWhatTheirConvertersMakeOfIt)
         expectRun({wrong, 2, {"Usage"}, {"Writing"}});
 }
 
+TEST(RunTask, writesUntilTheLastSampleIsOut)
+{
+    expectRun({"--chassis kFPX-Q109 --module kMOD-Q190 --chassis kFPX-Q108 --module kMOD-Q190 write mod1/ao0=2.5 "
+               "mod2/ao0=5 --rate 1000 --samples 10",
+               0,
+               {"tKMODTimeSyncStrategy", "mod1/ao0 = 2.5", "mod2/ao0 = 5"}});
+    expectRun({"--module kMOD-Q190 write mod1/ao0=2.5 --set sampleTimingType=sampleClock", 0, {"mod1/ao0 = 2.5\n"}});
+    const std::string waiting = "--module kMOD-Q190 write mod1/ao0=2.5 --rate 1000 --samples 10 --set "
+                                "startTriggerType=digitalEdge --set startTriggerDigitalSource=/rack1/PFI0";
+    expectRun({waiting, 1, {"-200697 (sampleMissing)", "mod1/ao0"}, {"mod1/ao0 ="}});
+    const std::string hint = outputOf(waiting + " 2>&1 >/dev/null", 1, "KVMRX_DEBUG_OUTPUT=1");
+    EXPECT_NE(hint.find("no start trigger has come"), hint.npos) << hint;
+}
+
+TEST(RunTask, failsWhenItsOutputCannotBeWritten)
+{
+    for (const char* arguments : {"", "--help", "--classes", "show", "read mod1/ai0 --csv"})
+        outputOf(std::string(arguments) + " >/dev/full 2>&1", 1);
+}
+
+TEST(RunTask, takesDriverParametersAndNamesAMalformedOne)
+{
+    const std::string file = testing::TempDir() + "parameters" + std::to_string(getpid());
+    const auto readWith = [&](const std::string& value, int exitStatus) {
+        std::ofstream(file) << "[SYSTEM\\CurrentControlSet\\Services\\kvmrxk\\Parameters]\n"
+                            << "EnableQ152TCMeasurementInversion = " << value << "\n";
+        return outputOf("--module kMOD-Q152 read mod1/ai0 --set aiUsageType=thermocouple 2>&1", exitStatus,
+                        "KVMRX_REGISTRY='" + file + "'");
+    };
+    EXPECT_NE(readWith("1", 0).find(" -0.015625\n"), std::string::npos);
+    EXPECT_EQ(readWith("0", 0).find(" -0.015625\n"), std::string::npos);
+    for (const auto& [value, code] : {std::pair("\"yes\"", "-50150"), std::pair("yes", "-50202")})
+    {
+        const std::string output = readWith(value, 1);
+        EXPECT_NE(output.find(code), std::string::npos) << output;
+        EXPECT_NE(output.find("EnableQ152TCMeasurementInversion"), std::string::npos) << output;
+    }
+    std::filesystem::remove(file);
+}
+
 TEST(RunTask, showsAChassisFromStartToShutdown)
 {
     expectRun({"show",
@@ -263,19 +342,23 @@ TEST(RunTask, showsAChassisFromStartToShutdown)
                {">"}});
     expectRun({"--module KTS-Q241 --module kMOD-Q190 show",
                0,
-               {"mod2 started by", "tKMODCartridgeDriverClient", "Temperatures of mod1\n  sensor 1", "31.5 °C",
-                "Resetting mod1\n  done", "Attributes of mod2", "fastest analog output", "Resetting mod2\n  done"}});
+               {"mod2 started by", "tKMODCartridgeDriverClient", "rack1/_ctr0:3\n", "mod1/power\n",
+                "Temperatures of mod1\n  sensor 1", "31.5 °C", "Resetting mod1\n  done", "mod2/ao0:3\n",
+                "Attributes of mod2", "fastest analog output", "Resetting mod2\n  done"},
+               {"rack1/_ai"}});
     expectRun({"show --log",
                0,
-               {"Starting", "11 get product ID: 39 77 00 00", "16 start", "266 readEEPROMBytes", "rack1 started by",
-                "77 read temperatures: F8 01\n  sensor 1", "Resetting", "72 prepare reset",
+               {"Starting", "11 get product ID: 39 77 00 00", "16 start", "261 beginEEPROMRead", "266 readEEPROMBytes",
+                "rack1 started by", "77 read temperatures: F8 01\n  sensor 1", "Resetting", "72 prepare reset",
                 "4 resume detection\n  done", "Shutting down", "2 destroy detection thread\n  done"}});
 }
 
 TEST(RunTask, takesAnotherProductByNameOrID)
 {
-    expectRun(
-        {"--chassis 'kMOD-Q126 Jr' show", 0, {"0x77DA", "Temperatures\n  not offered", "nothing is left behind"}});
+    expectRun({"--chassis 'kMOD-Q126 Jr' show",
+               0,
+               {"0x77DA", "it runs no tasks\n", "Temperatures\n  not offered", "nothing is left behind"}});
+    expectRun({"--module kmod-q145 read MOD1/ai0 --set AIMAXIMUM=0.1 --set AICOUPLING=DC", 0, {"kMOD-Q145"}});
     expectRun({"show --chassis 0x773a", 0, {"kMOD-Q125", "1 slot\n", "mod1", "nothing is left behind"}, {"mod2"}});
     expectRun(
         {"--chassis 0x7903 show", 0, {"controller", "tBrimcoDriverClient", "not offered", "nothing is left behind"}});
@@ -301,6 +384,8 @@ TEST(RunTask, readsAndWritesLinesAsNumbers)
                {"mod1/port0/line0:3 = 9\n", "mod2/port0 = 4294967295\n"}});
     expectRun({modules + "write mod1/port0/line0:3=16", 1, {"-200077"}});
     expectRun({modules + "read mod1/port0/line8", 1, {"-200170"}});
+    expectRun({modules + "read mod1/port0 --signal mod1/port0/line6:8=1", 2, {"mod1/port0/line8", "is not a line"}});
+    expectRun({modules + "read mod2/port0 --signal mod2/port0=4294967295", 0, {"4294967295 ", " 4294967295\n"}});
     expectRun({"--module kMOD-Q196 write mod1/port0=1", 1, {"-200012"}});
 }
 
@@ -313,9 +398,9 @@ TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
     for (const auto& [product, reason] : refused)
         expectRun({"--chassis " + std::string(product),
                    2,
-                   {product, reason, "kMOD-Q123 (0x7739)"},
+                   {"kMOD-Q123 (0x7739)", "kMOD-Q126 Jr (0x77DA)      USB chassis, runs no tasks", product, reason},
                    {"Starting", "kMOD-Q142"}});
-    expectRun({"--module kMOD-Q123", 2, {"is not a module", "kMOD-Q142 (0x72C5)"}, {"Starting"}});
+    expectRun({"--module kMOD-Q123", 2, {"kMOD-Q142 (0x72C5)", "is not a module"}, {"Starting"}});
     expectRun({"--chassis kMOD-Q125 --module kMOD-Q142 --module kMOD-Q155", 2, {"no slot left for kMOD-Q155"}});
 }
 
@@ -335,8 +420,9 @@ TEST(RunTask, explainsItself)
           "read mod1/ai0 --rate 10", "read mod1/ai0 --samples 10", "--rate fast", "--samples -1",
           "--signal mod1/ai0=1,2", "--signal mod1/ai0=nan", "--set aiMaximum", "--set aiMaximal=1", "--get 4294967296"})
         expectRun({wrong, 2, {"Usage"}, {"Starting"}});
-    for (const char* wrong : {"--set aiCoupling=sideways", "--signal mod1/ai8=1", "--signal mod3/ai0=1"})
-        expectRun({wrong, 2, {"is not", "Usage"}, {"came back"}});
+    for (const char* wrong : {"--set aiCoupling=sideways", "--set aiMaximum=ac", "--set aiMaximum=10V",
+                              "--signal mod1/ai8=1", "--signal mod3/ai0=1"})
+        expectRun({wrong, 2, {"not ", "Usage"}, {"came back"}});
 }
 
 TEST(RunTask, listsTheLibrarysClassesAndUnloadsIt)

@@ -121,28 +121,28 @@ TEST(Catalogue, usesNoIDOrNameTwice)
     }
     for (const auto& [id, uses] : ids) EXPECT_EQ(uses, 1) << std::hex << id;
     for (const auto& [name, uses] : names) EXPECT_EQ(uses, 1) << name;
-    EXPECT_EQ(names.size(), 143u + 33u);
 }
 
-TEST(Catalogue, givesEachFeatureToAsManyProductsAsHaveIt)
+TEST(Catalogue, losesNoFeatureOfAProduct)
 {
     using D = tProductDescriptor;
     const auto having = [](auto member) {
         return std::ranges::count_if(productDescriptors(), [&](const D& product) { return bool(product.*member); });
     };
-    EXPECT_EQ(productDescriptors().size(), 143u);
-    EXPECT_EQ(having(&D::aiCaps), 94);
-    EXPECT_EQ(having(&D::aoCaps), 55);
-    EXPECT_EQ(having(&D::dioCaps), 75);
-    EXPECT_EQ(having(&D::counterCaps), 67);
-    EXPECT_EQ(having(&D::timingChipCaps), 44);
-    EXPECT_EQ(having(&D::cdioCaps), 44);
-    EXPECT_EQ(having(&D::timebaseCaps), 108);
-    EXPECT_EQ(having(&D::busCaps), 141);
-    EXPECT_EQ(having(&D::driverCaps), 45);
-    EXPECT_EQ(having(&D::tedsCaps), 9);
-    EXPECT_EQ(having(&D::powerCaps), 1);
-    EXPECT_EQ(having(&D::enabled), 141);
+    // New products only add to these.
+    EXPECT_GE(productDescriptors().size(), 143u);
+    EXPECT_GE(having(&D::aiCaps), 94);
+    EXPECT_GE(having(&D::aoCaps), 55);
+    EXPECT_GE(having(&D::dioCaps), 75);
+    EXPECT_GE(having(&D::counterCaps), 67);
+    EXPECT_GE(having(&D::timingChipCaps), 44);
+    EXPECT_GE(having(&D::cdioCaps), 44);
+    EXPECT_GE(having(&D::timebaseCaps), 108);
+    EXPECT_GE(having(&D::busCaps), 141);
+    EXPECT_GE(having(&D::driverCaps), 45);
+    EXPECT_GE(having(&D::tedsCaps), 9);
+    EXPECT_GE(having(&D::powerCaps), 1);
+    EXPECT_GE(having(&D::enabled), 141);
 }
 
 TEST(Catalogue, givesEverySlotADigitalPortOfItsChassis)

@@ -1,11 +1,9 @@
-// Prints what the library installs, one line for each write:
-//
-//     row  productId  column  position  attributeId  type  default  range
-//
-// With a product ID as its argument it prints only that product.
+// Prints what the library installs, one line for each write, with tabs between its fields. With a product ID as its
+// argument it prints only that product.
 #include "fixtures/installedSettings.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/initializerFor/sensorChannelTable.h"
+#include "numberNames.h"
 
 #include <charconv>
 #include <cstdio>
@@ -21,8 +19,8 @@ void printCell(const std::string& place, const std::vector<tInstalledSetting>& s
     if (settings.empty()) std::printf("%s\t-\n", place.c_str());
     size_t position = 0;
     for (const auto& [id, type, start, range] : settings)
-        std::printf("%s\t%zu\t%u\t%s\t%s\t%s\n", place.c_str(), position++, id, type.c_str(), start.c_str(),
-                    range.c_str());
+        std::printf("%s\t%zu\t%u\t%s\t%s\t%s\t%s\n", place.c_str(), position++, id,
+                    std::string(nameOf("attributes", id)).c_str(), type.c_str(), start.c_str(), range.c_str());
 }
 
 void printProduct(const tProductRow& row, tStatus2& status)
@@ -38,8 +36,15 @@ void printProduct(const tProductRow& row, tStatus2& status)
     }
 }
 
+// The column is that of the product's sheet, one for each kind of expert.
+void printHeadings()
+{
+    std::puts("row\tproduct\tcolumn\tposition\tattribute\tname\ttype\tdefault\trange");
+}
+
 void printEverything(tStatus2& status)
 {
+    printHeadings();
     for (const tProductRow& row : productCapabilityTable()) printProduct(row, status);
     size_t number = 0;
     for (const tSensorChannelRow& row : sensorChannelTable())
@@ -59,7 +64,11 @@ std::optional<uint32_t> parseProductID(std::string_view text)
 void printProductWithID(uint32_t id, tStatus2& status)
 {
     for (const tProductRow& row : productCapabilityTable())
-        if (row.productID == id) return printProduct(row, status);
+        if (row.productID == id)
+        {
+            printHeadings();
+            return printProduct(row, status);
+        }
     report(status, statuses::productNotFound);
 }
 
@@ -67,14 +76,17 @@ void printProductWithID(uint32_t id, tStatus2& status)
 
 int main(int count, char** arguments)
 {
+    constexpr char usage[] = "Usage: list-capabilities [PRODUCT-ID, such as 0x7739]\n";
     tStatus2 status;
-    if (count == 1)
+    if (count == 2 && arguments[1] == std::string_view("--help"))
+        std::fputs(usage, stdout);
+    else if (count == 1)
         printEverything(status);
     else if (const auto id = parseProductID(arguments[1]); id && count == 2)
         printProductWithID(*id, status);
     else
     {
-        std::fputs("usage: list-capabilities [PRODUCT-ID, such as 0x7739]\n", stderr);
+        std::fputs(usage, stderr);
         return 2;
     }
 
@@ -82,5 +94,7 @@ int main(int count, char** arguments)
         std::fputs("list-capabilities: no such product\n", stderr);
     else if (status.isError())
         std::fprintf(stderr, "list-capabilities: error %d\n", status.code());
-    return status.isError() ? 1 : 0;
+    const bool isWritten = std::fflush(stdout) == 0 && !std::ferror(stdout);
+    if (!isWritten) std::fputs("list-capabilities: the output can't be written\n", stderr);
+    return status.isError() || !isWritten ? 1 : 0;
 }
