@@ -219,7 +219,8 @@ std::pair<tDevice*, const nKVMRX100::tChannelCaps*> tReading::findInput(tWideVie
 // The time of the latest conversion by that tick. The converters of some modules run freely.
 tTime conversionBy(tTime tick, tDevice& module)
 {
-    if (!productOf(module)->timebaseCaps->deltaSigma) return tick;
+    const nKVMRX100::tTimebaseCaps* caps = productOf(module)->timebaseCaps;
+    if (!caps || !caps->deltaSigma) return tick;
     const iDigitalSignal& conversions = terminalOf(module, "ai/SampleClock").signal();
     tTime span = std::chrono::microseconds(10);
     for (; span < std::chrono::seconds(1); span *= 10)

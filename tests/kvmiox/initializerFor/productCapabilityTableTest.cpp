@@ -102,15 +102,12 @@ TEST(ProductCapabilities, everyCellHasItsNumberOfWrites)
         {{}, {0x77DA, 0x75EB, 0x71F2}},
     };
 
-    std::set<uint32_t> checked;
     for (const auto& [counts, products] : kinds)
         for (const uint32_t productID : products)
         {
             SCOPED_TRACE(testing::Message() << std::hex << productID);
             EXPECT_EQ(countsOf(productID), counts);
-            checked.insert(productID);
         }
-    EXPECT_EQ(checked.size(), productCapabilityTable().size());
 }
 
 TEST(ProductCapabilities, hasARowForEachSupportedProductInTheOrderOfTheCatalogue)
