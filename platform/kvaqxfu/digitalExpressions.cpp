@@ -135,6 +135,7 @@ namespace nKVSCL100::tScalerFactory
 
 std::unique_ptr<iInputScaler> createPortSplittingDIScaler(std::span<const uint32_t> byteOffsets,
                                                           std::span<const uint8_t> lineMasks,
+                                                          std::span<const uint32_t> /*waveformBitOffsets*/,
                                                           std::unique_ptr<iInputScaler> inner, tStatus2& status)
 {
     return split<tLineReader>(inner.get(), byteOffsets, lineMasks, {}, status);
@@ -142,6 +143,7 @@ std::unique_ptr<iInputScaler> createPortSplittingDIScaler(std::span<const uint32
 
 std::unique_ptr<iOutputScaler> createPortSplittingDOScaler(std::span<const uint32_t> byteOffsets,
                                                            std::span<const uint8_t> lineMasks,
+                                                           std::span<const uint32_t> /*waveformBitOffsets*/,
                                                            std::unique_ptr<iOutputScaler> inner, tStatus2& status)
 {
     return split<tLineWriter>(inner.get(), byteOffsets, lineMasks, {}, status);
@@ -149,6 +151,7 @@ std::unique_ptr<iOutputScaler> createPortSplittingDOScaler(std::span<const uint3
 
 std::unique_ptr<iOutputScaler> createPortSplittingShiftingDOScaler(std::span<const uint32_t> byteOffsets,
                                                                    std::span<const uint8_t> lineMasks,
+                                                                   std::span<const uint32_t> /*waveformBitOffsets*/,
                                                                    std::span<const uint8_t> shifts,
                                                                    std::unique_ptr<iOutputScaler> inner,
                                                                    tStatus2& status)

@@ -40,18 +40,22 @@ struct tOutputDigitalDataSpecification final : iOutputExpression, tDigitalDataSp
 
 // For a module's port that is one byte of a wider port of the chassis. The inner scaler is that of a digital data
 // specification; each offset picks one of its port bytes, and the mask tells the channel's lines in that byte.
+// The waveform places are those of a data specification, and no more used here.
 namespace nKVSCL100::tScalerFactory
 {
 
 std::unique_ptr<iInputScaler> createPortSplittingDIScaler(std::span<const uint32_t> byteOffsets,
                                                           std::span<const uint8_t> lineMasks,
+                                                          std::span<const uint32_t> waveformBitOffsets,
                                                           std::unique_ptr<iInputScaler> inner, tStatus2&);
 std::unique_ptr<iOutputScaler> createPortSplittingDOScaler(std::span<const uint32_t> byteOffsets,
                                                            std::span<const uint8_t> lineMasks,
+                                                           std::span<const uint32_t> waveformBitOffsets,
                                                            std::unique_ptr<iOutputScaler> inner, tStatus2&);
 // The same for a port that begins some bits into its byte.
 std::unique_ptr<iOutputScaler> createPortSplittingShiftingDOScaler(std::span<const uint32_t> byteOffsets,
                                                                    std::span<const uint8_t> lineMasks,
+                                                                   std::span<const uint32_t> waveformBitOffsets,
                                                                    std::span<const uint8_t> shifts,
                                                                    std::unique_ptr<iOutputScaler> inner, tStatus2&);
 

@@ -116,8 +116,9 @@ template <class T> void tAttribute<T>::setAllValues(const T& value, tStatus2& st
 
 template <class T> void tAttribute<T>::resetToDefault(tStatus2& status)
 {
-    _changeOrRestore(status, [&](const tAttribute&) {
+    _changeOrRestore(status, [&](const tAttribute& before) {
         store(attributeState::installedDefault, defaultValue, defaultValue, status);
+        if (_observer() && !status.isError()) _observer()->attributeChanged(before, *this, status);
         if (committal && !status.isError()) committal->commit(*this, status);
     });
 }

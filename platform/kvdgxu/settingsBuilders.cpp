@@ -89,11 +89,11 @@ public:
             withDroppedStatus([&](tStatus2& dropped) { _parts->task->freeRuntimePrimitiveID(id, dropped); });
     }
 
-    void initialize(const tDigDeviceParts& parts, tStatus2&) override { _parts = &parts; }
+private:
+    void _initialize(const tDigDeviceParts& parts, tStatus2&) override { _parts = &parts; }
 
-    void compile(tStatus2& status) override
+    void _compile(tStatus2& status) override
     {
-        if (status.isError()) return;
         tChannelGroup& channels = *_parts->channelGroup;
         _reader = addStream(kImmedDigReaderSupName, kDigCombiningReaderSupName, tStreamFlavor::input, status);
         channels.setInputStreamID(_reader.primitiveID, status);
@@ -102,14 +102,12 @@ public:
         channels.setOutputStreamID(_writer.primitiveID, status);
     }
 
-    void addTerminals(nKVEXL200::iItemAdder<const tTerminal*>& terminals, bool& handled, tStatus2& status) override
+    void _addTerminals(tTerminals& terminals, tStatus2& status) override
     {
-        handled = true;
         for (const tTerminal* terminal : {&_writer, &_reader})
             if (terminal->flavor != tStreamFlavor::none) terminals.add(terminal, status);
     }
 
-private:
     tTerminal addStream(std::string_view ofPort, std::string_view ofAll, tStreamFlavor flavor, tStatus2& status)
     {
         tSplittingCombiningSettings all;
@@ -143,6 +141,30 @@ private:
     tTerminal _writer;
 };
 
+}
+
+void iDigStreamBuilder::initialize(const tDigDeviceParts& parts, tStatus2& status)
+{
+    if (!status.isError()) _initialize(parts, status);
+    _isInitialized = !status.isError();
+}
+
+bool iDigStreamBuilder::_isReady(tStatus2& status) const
+{
+    if (!_isInitialized) report(status, statuses::missingObject);
+    return !status.isError();
+}
+
+void iDigStreamBuilder::compile(tStatus2& status)
+{
+    if (_isReady(status)) _compile(status);
+}
+
+void iDigStreamBuilder::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+{
+    if (!_isReady(status)) return;
+    handled = true;
+    _addTerminals(terminals, status);
 }
 
 std::unique_ptr<iDigStreamBuilder> createOnDemandStreamBuilder(tStatus2& status)

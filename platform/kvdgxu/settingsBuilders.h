@@ -38,12 +38,28 @@ private:
 class iDigStreamBuilder : public nKVEXS200::iTerminalProviderExpert
 {
 public:
+    using tTerminals = nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>;
+
     static tClassKey<iDigStreamBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iTerminalProviderExpert>(this, key); }
 
-    virtual void initialize(const tDigDeviceParts&, tStatus2&) = 0;
-    // After the immediate settings builder's.
-    virtual void compile(tStatus2&) = 0;
+    void initialize(const tDigDeviceParts&, tStatus2&);
+    // These two give missingObject unless initialize has succeeded. The compile comes after the immediate settings
+    // builder's.
+    void compile(tStatus2&);
+    void addTerminals(tTerminals&, bool& handled, tStatus2&) final;
+
+protected:
+    // None of them is called under an error.
+    virtual void _initialize(const tDigDeviceParts&, tStatus2&) = 0;
+    virtual void _compile(tStatus2&) = 0;
+    virtual void _addTerminals(tTerminals&, tStatus2&) = 0;
+
+    // False, with an error, unless initialize has succeeded.
+    bool _isReady(tStatus2&) const;
+
+private:
+    bool _isInitialized = false;
 };
 
 // Reads and writes the ports whenever the user does.

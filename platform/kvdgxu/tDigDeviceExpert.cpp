@@ -15,6 +15,18 @@ void tDigDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr 
 {
     if (_parts.task) report(status, statuses::internalFault);
     if (status.isError()) return;
+    _initialize(task, std::move(configuration), status);
+    _isInitialized = !status.isError();
+}
+
+bool tDigDeviceExpert::_isReady(tStatus2& status) const
+{
+    if (!_isInitialized) report(status, statuses::missingObject);
+    return !status.isError();
+}
+
+void tDigDeviceExpert::_initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+{
     _parts.task = &task;
     _parts.capabilities = _createDeviceCapabilities(status);
     if (!status.isError()) _parts.capabilities->initialize(task, std::move(configuration), status);
@@ -37,7 +49,7 @@ void tDigDeviceExpert::addChildExpert(iDeviceExpert& child, tStatus2& status)
 iChannelExpert* tDigDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
                                                 const tPhysicalChannelConfigurationItr& place, tStatus2& status)
 {
-    std::unique_ptr<tDigChannelExpert> made = status.isError() ? nullptr : _createChannelExpert(status);
+    std::unique_ptr<tDigChannelExpert> made = _isReady(status) ? _createChannelExpert(status) : nullptr;
     tDigChannelExpert* channel = made.get();
     if (!channel) return nullptr;
     channel->initialize(_parts, name, place.getPhysicalChannelConfigurationRef().getPhysicalChannelNameVtrRef(),
@@ -49,7 +61,12 @@ iChannelExpert* tDigDeviceExpert::createChannel(const tCaseInsensitiveWString& n
 // Only a refused channel is taken back, and the task ends its experts then. So its lines stay in the tree.
 void tDigDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
-    if (checkAllocation(name, status)) _parts.channelGroup->remove(name);
+    if (_isReady(status) && checkAllocation(name, status)) _parts.channelGroup->remove(name);
+}
+
+void tDigDeviceExpert::analyzeChannels(tStatus2& status)
+{
+    if (_isReady(status)) _analyzeChannels(status);
 }
 
 void tDigDeviceExpert::analyzeTiming(tStatus2& status)
@@ -58,6 +75,11 @@ void tDigDeviceExpert::analyzeTiming(tStatus2& status)
 }
 
 void tDigDeviceExpert::compile(tStatus2& status)
+{
+    if (_isReady(status)) _compile(status);
+}
+
+void tDigDeviceExpert::_compile(tStatus2& status)
 {
     _compileChannels(nullptr, status);
     if (status.isError()) return;

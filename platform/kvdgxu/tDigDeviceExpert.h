@@ -15,16 +15,17 @@ public:
     static tClassKey<tDigDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceExpert>(this, key); }
 
-    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    // Unless this has succeeded, all that needs it gives missingObject.
+    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) final;
     void setParentExpert(iDeviceExpert&, tStatus2&) override {}
     void addChildExpert(iDeviceExpert&, tStatus2&) override;
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
-                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
-    void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
-    void analyzeChannels(tStatus2&) override {}
+                                             const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) final;
+    void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) final;
+    void analyzeChannels(tStatus2&) final;
     // That of the children.
     void analyzeTiming(tStatus2&) override;
-    void compile(tStatus2&) override;
+    void compile(tStatus2&) final;
 
     // The collector, also as the control provider; the stream builder as the terminal provider; and the expert itself.
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
@@ -40,6 +41,11 @@ public:
     iAttribute* getAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
 
 protected:
+    // None of these is called under an error, and only the first before initialize has succeeded.
+    virtual void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&);
+    virtual void _analyzeChannels(tStatus2&) {}
+    virtual void _compile(tStatus2&);
+
     // None of them is called under an error.
     virtual std::unique_ptr<tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) = 0;
     virtual std::unique_ptr<tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) = 0;
@@ -52,6 +58,8 @@ protected:
     // Initializes it. After an error the one before stays.
     void _useStreamBuilder(std::unique_ptr<iDigStreamBuilder>, tStatus2&);
 
+    // False, with an error, unless initialize has succeeded.
+    bool _isReady(tStatus2&) const;
     bool _hasChannels() const { return _parts.channelGroup && !_parts.channelGroup->channels().empty(); }
     bool _isOutput() const { return _parts.channelGroup->isOutput(); }
 
@@ -60,6 +68,9 @@ protected:
     // At first the one of createOnDemandStreamBuilder.
     std::unique_ptr<iDigStreamBuilder> _streamBuilder;
     tVector<iDeviceExpert*> _children;
+
+private:
+    bool _isInitialized = false;
 };
 
 }

@@ -1,5 +1,6 @@
 // How a channel of the timing chip turns its attributes into a counter's program, and its samples into values.
 #include "kvaqxfu/tTaskChannels.h"
+#include "kvtmx5ru/chipTimebases.h"
 #include "kvtmx5ru/counterExperts.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
@@ -19,9 +20,6 @@ using namespace attributes;
 using tText = tCaseInsensitiveWString;
 namespace usageCI = values::usageTypeCI;
 namespace usageCO = values::counterOutputUsageType;
-
-constexpr std::pair<tWideView, double> chipTimebases[] = {
-    {u"/80MHzTimebase", 80e6}, {u"/20MHzTimebase", 20e6}, {u"/100kHzTimebase", 100e3}};
 
 constexpr int32_t unitOfScale = 10065;
 constexpr int32_t radians = 10273;
@@ -138,22 +136,11 @@ void tCounterChannelExpert::tCompilation::leadIn(uint32_t sourceID, uint32_t edg
     e._routes[_routesUsed++].leadIn(e._chip, e._attributes.at<tText>(sourceID), inverted, {&input, 1}, status);
 }
 
-// Answers its rate, which the user has to tell unless the timebase is the chip's own.
+// Answers its rate.
 double tCounterChannelExpert::tCompilation::leadInTimebase(uint32_t sourceID, uint32_t rateID)
 {
     leadIn(sourceID, 0, counterTerminal::timebase);
-    tAttribute<double>& rate = e._attributes.at<double>(rateID);
-    const tText& source = e._attributes.at<tText>(sourceID).currentValue;
-    const auto* own =
-        std::ranges::find_if(chipTimebases, [&](const auto& each) { return source.endsWith(each.first); });
-    const bool isOwn = own != std::end(chipTimebases);
-    if (isOwn ? rate.isSetByUser() && rate.userDesiredValue != own->second
-              : !rate.isSetByUser() || !(rate.userDesiredValue > 0))
-        report(status, statuses::timebaseMismatch)
-            .conflictingAttribute(sourceID, source)
-            .conflictingAttribute(rateID, rate.userDesiredValue);
-    rate.setValueIfChanged(isOwn ? own->second : rate.userDesiredValue, status);
-    return status.isError() ? 1 : rate.currentValue;
+    return settleTimebaseRate(e._attributes.at<tText>(sourceID), e._attributes.at<double>(rateID), status);
 }
 
 bool tCounterChannelExpert::tCompilation::wantsTicks(uint32_t unitsID)

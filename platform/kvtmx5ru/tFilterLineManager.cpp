@@ -2,6 +2,7 @@
 
 #include "kvfwku/tEnvironmentID.h"
 #include "kvobxu/tClass.h"
+#include "kvtmx5ru/chipTimebases.h"
 #include "numbers/controls.h"
 
 #include <cmath>
@@ -59,10 +60,14 @@ void tFilterLineManager::addFilterLine(const tTriggerFilterLineSpecification& wa
     const bool filters = wanted.enable.getValue(status) != 0;
     if (status.isError() || (!filters && wanted.secondEnable.getValue(status) == 0)) return;
 
-    tFilterLine line{wanted.line, wanted.source.currentValue, wanted.from, wanted.to, wanted.attachedAtRunTime};
+    tFilterLine line{wanted.line,     wanted.source.currentValue, wanted.from, wanted.to,
+                     wanted.timebase, wanted.attachedAtRunTime};
     if (filters)
     {
-        if (wanted.timebaseRate.userDesiredValue == 0) wanted.timebaseRate.setValueIfChanged(ownTimebaseRate, status);
+        if (!wanted.timebaseSource.currentValue.empty())
+            settleTimebaseRate(wanted.timebaseSource, wanted.timebaseRate, status);
+        else if (wanted.timebaseRate.userDesiredValue == 0)
+            wanted.timebaseRate.setValueIfChanged(ownTimebaseRate, status);
         line.minimumPulseWidth =
             coercePulseWidth(wanted.minimumPulseWidth, wanted.timebaseRate.getValue(status), status);
     }

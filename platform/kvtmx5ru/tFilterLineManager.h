@@ -29,10 +29,11 @@ struct tFilterLine
     tCaseInsensitiveWString source;
     tFilterEnd from;
     tFilterEnd to;
+    tFilterEnd timebase;            // none for the chip's fastest one
     uint32_t attachedAtRunTime = 0; // the engine, and so the destination, is told to the primitive once it is known
     double minimumPulseWidth = 0;   // seconds; 0 for a line that only synchronises
 
-    void fields(tFields& f) { f(line, source, from, to, attachedAtRunTime, minimumPulseWidth); }
+    void fields(tFields& f) { f(line, source, from, to, timebase, attachedAtRunTime, minimumPulseWidth); }
     bool allocationFailed() const { return source.allocationFailed(); }
 };
 
@@ -53,10 +54,12 @@ struct tTriggerFilterLineSpecification
     nKVEXL200::tAttribute<uint32_t>& enable;
     nKVEXL200::tAttribute<uint32_t>& secondEnable;
     nKVEXL200::tAttribute<double>& minimumPulseWidth;
+    nKVEXL200::tAttribute<tCaseInsensitiveWString>& timebaseSource;
     nKVEXL200::tAttribute<double>& timebaseRate;
     bool attachedAtRunTime;
     tFilterEnd from;
     tFilterEnd to;
+    tFilterEnd timebase;
     uint32_t line;
 };
 
@@ -75,8 +78,8 @@ public:
     uint32_t newFilterLine() { return _nextLine++; }
     uint32_t getPrimitiveID() const { return _id; }
 
-    // Unless the filter is off. With a timebase rate the pulse width is coerced up to whole periods; one that is
-    // negative or not finite is valueOutOfRange.
+    // Unless the filter is off. The pulse width is coerced up to whole periods of the timebase; one that is negative or
+    // not finite is valueOutOfRange.
     void addFilterLine(const tTriggerFilterLineSpecification&, tStatus2&);
     // Hands the record to the task, unless no filter is on.
     void compile(tStatus2&);

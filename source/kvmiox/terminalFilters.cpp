@@ -100,8 +100,12 @@ void tTerminalFilter::setDestinationCode(uint32_t code)
 void tTerminalFilter::specify(tTextAttribute& source, bool attachedAtRunTime, tStatus2& status)
 {
     if (!hasLine()) return;
-    _lines->_manager->addFilterLine(
-        {source, enable, secondEnable, minimumPulseWidth, timebaseRate, attachedAtRunTime, _from, _to, _line}, status);
+    nKVTMX5X100::tFilterEnd timebase;
+    if (isEnabled(status) && !timebaseSource.getValue(status).empty())
+        locate(timebaseSource.currentValue, timebase, status);
+    _lines->_manager->addFilterLine({source, enable, secondEnable, minimumPulseWidth, timebaseSource, timebaseRate,
+                                     attachedAtRunTime, _from, _to, timebase, _line},
+                                    status);
 }
 
 void tTerminalFilter::attachAtRunTime(const tCaseInsensitiveWString& terminal, tStatus2& status)

@@ -136,9 +136,15 @@ TEST(Attribute, showsItsObserverBeforeAndAfterAndLetsItRefuse)
     attribute.set(setByUser, 3, status);
     observer.answer = statuses::conflictingSettings;
     attribute.set(setByExpert, 4, status);
-
-    EXPECT_EQ(observer.seen, (std::vector{1, 2, 2, 3, 3, 4}));
+    status = {};
+    attribute.resetToDefault(status);
     EXPECT_EQ(std::tuple(attribute.state, attribute.defaultValue, attribute.currentValue), std::tuple(setByUser, 2, 3));
+    observer.answer = 0;
+    status = {};
+    attribute.resetToDefault(status);
+
+    EXPECT_EQ(observer.seen, (std::vector{1, 2, 2, 3, 3, 4, 3, 2, 3, 2}));
+    EXPECT_EQ(attribute.currentValue, 2);
 }
 
 TEST(Attribute, letsItsStrategiesCoerceInPlaceOfTheRangeAndFetchTheValue)

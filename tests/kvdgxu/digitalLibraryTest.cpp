@@ -158,21 +158,21 @@ TEST(DigitalScalers, portSplittingPicksTheModulesByteOutOfAWidePort)
     tStatus2 status;
 
     std::array<uint8_t, 16> scan{}, expected{};
-    createPortSplittingDOScaler(third, lines, output.createScaler(streams, status), status)
+    createPortSplittingDOScaler(third, lines, {}, output.createScaler(streams, status), status)
         ->scale(0b10, scan.data(), status);
-    createPortSplittingShiftingDOScaler(third, lines, byFour, output.createScaler(streams, status), status)
+    createPortSplittingShiftingDOScaler(third, lines, {}, byFour, output.createScaler(streams, status), status)
         ->scale(0b01, scan.data(), status);
     expected[14] = 0b0010'1000;
     EXPECT_EQ(scan, expected);
     EXPECT_EQ(
-        createPortSplittingDIScaler(third, lines, input.createScaler(streams, status), status)->scale(scan.data()),
+        createPortSplittingDIScaler(third, lines, {}, input.createScaler(streams, status), status)->scale(scan.data()),
         0b10);
     ASSERT_EQ(status.code(), 0);
 
     tStatus2 pastThePort, pastTheByte;
-    EXPECT_FALSE(createPortSplittingDIScaler(fifth, lines, input.createScaler(streams, status), pastThePort));
-    EXPECT_FALSE(
-        createPortSplittingShiftingDOScaler(third, lines, byFive, output.createScaler(streams, status), pastTheByte));
+    EXPECT_FALSE(createPortSplittingDIScaler(fifth, lines, {}, input.createScaler(streams, status), pastThePort));
+    EXPECT_FALSE(createPortSplittingShiftingDOScaler(third, lines, {}, byFive, output.createScaler(streams, status),
+                                                     pastTheByte));
 }
 
 struct tProvider final : nKVEXL200::iControlProviderExpert

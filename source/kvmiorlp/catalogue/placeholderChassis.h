@@ -79,10 +79,10 @@ constexpr tChassisDraft chassis()
             .onboardMemory = {2047, 0},
             .sampleLimits = {.mostPretrigger = mostSamplesAroundTrigger, .mostPosttrigger = mostSamplesAroundTrigger},
             .firstConversionTicks = 2};
-    c.ao = {.loopLimits = {16777215, 2, 8191}, .startTriggerWords = {2, noLimit}, .rateCommittal = true};
+    c.ao = {.loopLimits = {16777215, 2, 4096}, .startTriggerWords = {2, noLimit}, .rateCommittal = true};
     c.dio = {.ports = {widePort, widePort}, .slotPorts = {eightLines, widePort}};
     c.cdio.externalTimebaseRate = 20e6;
-    c.counter = {.sampleLimits = c.ai.sampleLimits, .onboardMemory = 2047 * 8};
+    c.counter = {.sampleLimits = c.ai.sampleLimits, .onboardMemory = 8188};
     c.channels.counter = chassisCounters<run(u"_ctr0-_ctr3", chassisCounter), run(u"_freqout", frequencyOutput)>;
     return c;
 }

@@ -24,7 +24,9 @@ public:
         tAttribute<T>* attribute =
             typedAttribute<T>(static_cast<nKVEXL200::iAttributeProvider&>(*_channel), id, _status);
         if (!attribute) return;
-        const T value = attribute->userDesiredValue;
+        // Not the current value: an earlier compile has written what it chose there.
+        const T& wish = attribute->userDesiredValue;
+        const T value = attribute->range ? attribute->range->coerce(wish, id, attribute->flyweight, _status) : wish;
         if (setting.setByUser && attribute->isSetByUser() && value != setting.value) _differing.append(id);
         if (!setting.setByUser) setting = {value, attribute->isSetByUser()};
     }

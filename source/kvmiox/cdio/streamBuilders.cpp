@@ -59,6 +59,11 @@ void tCDIOStreamSettingsBuilder::_registerAsProvider(tStatus2& status)
     _parts.collector->registerProvider(*this, tNesting::inner, tNesting::inner, status);
 }
 
+void tCDIOStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+{
+    if (_isReady(status)) _addControlOperations(phase, list, status);
+}
+
 template <class Record> void tCDIOStreamSettingsBuilder::_compileStreamOf(Record& transfer, tStatus2& status)
 {
     _dma->compile(status);
@@ -70,7 +75,7 @@ template <class Record> void tCDIOStreamSettingsBuilder::_compileStreamOf(Record
 
 // Input
 
-void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     _parts.open(parts, status);
     if (!status.isError()) _outsideLinesRecord = _createImmedDigSettings(status);
@@ -92,9 +97,8 @@ std::unique_ptr<nKVDGR110::tImmedDigSettings> tInput::_createImmedDigSettings(tS
     return newInstanceOf<nKVDGR110::tImmedDigSettings>("nKVDGR110::tImmedDigSettings", status);
 }
 
-void tInput::compile(tStatus2& status)
+void tInput::_compile(tStatus2& status)
 {
-    if (status.isError()) return;
     const tCDIODeviceNode& node = *_parts.node;
     const bool isUnbuffered = node.kind == digitalTransfer::unbufferedChangeDetection;
     if (isUnbuffered) compileReaders(status);
@@ -168,45 +172,40 @@ void tInput::compileDMA(tStatus2& status)
     _parts.channelGroup->setInputStreamID(_dma->getStreamID(), status);
 }
 
-void tInput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+void tInput::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
-    handled = true;
+    bool handled = true;
     if (_transfer.isAdded())
         _dma->addTerminals(terminals, handled, status);
     else
         terminals.add(&_terminal, status);
 }
 
-void tInput::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tInput::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    addOperations(list, {{_transfer, step::commit}, {_outsideLines, step::commit}, {_changeDetection, step::commit}},
-                  status);
-    _dma->addCommitControlOperations(list, status);
-}
-
-void tInput::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    _dma->addStartControlOperations(list, status);
-    addOperations(list, {{_transfer, step::prepareStart}, {_transfer, step::start}, {_changeDetection, step::start}},
-                  status);
-}
-
-void tInput::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    addOperations(list, {{_transfer, step::stop}, {_transfer, step::finishStop}, {_changeDetection, step::stop}},
-                  status);
-    _dma->addStopControlOperations(list, status);
-}
-
-void tInput::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _dma->addUncommitControlOperations(list, status);
-    addOperations(list, {{_changeDetection, step::uncommit}, {_transfer, step::uncommit}}, status);
+    switch (phase)
+    {
+    case tPhase::commit:
+        addOperations(
+            list, {{_transfer, step::commit}, {_outsideLines, step::commit}, {_changeDetection, step::commit}}, status);
+        return _dma->addCommitControlOperations(list, status);
+    case tPhase::start:
+        _dma->addStartControlOperations(list, status);
+        return addOperations(
+            list, {{_transfer, step::prepareStart}, {_transfer, step::start}, {_changeDetection, step::start}}, status);
+    case tPhase::stop:
+        addOperations(list, {{_transfer, step::stop}, {_transfer, step::finishStop}, {_changeDetection, step::stop}},
+                      status);
+        return _dma->addStopControlOperations(list, status);
+    case tPhase::uncommit:
+        _dma->addUncommitControlOperations(list, status);
+        return addOperations(list, {{_changeDetection, step::uncommit}, {_transfer, step::uncommit}}, status);
+    }
 }
 
 // Output
 
-void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     _parts.open(parts, status);
     if (status.isError()) return;
@@ -216,9 +215,9 @@ void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
     _dma = tDMAExpert::createOutputExpert(*_parts.task, _parts.context().device, status);
 }
 
-void tOutput::compile(tStatus2& status)
+void tOutput::_compile(tStatus2& status)
 {
-    if (status.isError() || !_checkIsDMA(_parts.node->output.mechanism.value, outputSource, 387, 169, status)) return;
+    if (!_checkIsDMA(_parts.node->output.mechanism.value, outputSource, 387, 169, status)) return;
     tellDMAExpert(status);
     _compileStreamOf(_transfer.settings, status);
     describeEnd(status);
@@ -273,37 +272,26 @@ void tOutput::describeEnd(tStatus2& status)
         fifoThresholdOf(node.output.condition.value, _parts.capabilities->streamCaps().outputFIFO));
 }
 
-void tOutput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+void tOutput::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
-    handled = true;
+    bool handled = true;
     _dma->addTerminals(terminals, handled, status);
     _readBack.addTerminal(terminals, status);
 }
 
-void tOutput::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tOutput::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    _dma->addCommitControlOperations(list, status);
-    addOperation(list, _transfer, step::commit, status);
-}
-
-void tOutput::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    addOperation(list, _transfer, step::prepareStart, status);
-    _dma->addStartControlOperations(list, status);
-    addOperation(list, _transfer, step::start, status);
-}
-
-void tOutput::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    addOperation(list, _transfer, step::stop, status);
-    _dma->addStopControlOperations(list, status);
-    addOperation(list, _transfer, step::finishStop, status);
-}
-
-void tOutput::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    addOperation(list, _transfer, step::uncommit, status);
-    _dma->addUncommitControlOperations(list, status);
+    addOperations(list,
+                  {{_transfer, step::prepareStart, phase == tPhase::start},
+                   {_transfer, step::stop, phase == tPhase::stop},
+                   {_transfer, step::uncommit, phase == tPhase::uncommit}},
+                  status);
+    addOperationsOf(*_dma, phase, list, status);
+    addOperations(list,
+                  {{_transfer, step::commit, phase == tPhase::commit},
+                   {_transfer, step::start, phase == tPhase::start},
+                   {_transfer, step::finishStop, phase == tPhase::stop}},
+                  status);
 }
 
 }

@@ -5,24 +5,26 @@
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/digitalTransferRecords.h"
 #include "kvmiox/cdio/streamParts.h"
-#include "kvmiox/controlLists.h"
+#include "kvmiox/tPhasedControlProvider.h"
 #include "kvukpu/tDMAExpert.h"
 
 namespace nKVMEX100
 {
 
-class tCDIOStreamSettingsBuilder : public nKVDGX100::iDigStreamBuilder, public nKVEXL200::iControlProviderExpert
+class tCDIOStreamSettingsBuilder : public nKVDGX100::iDigStreamBuilder, public tPhasedControlProvider
 {
 public:
-    using tTerminals = nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>;
-
     static inline tClassKey<tCDIOStreamSettingsBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override
     {
         return castByKey<iDigStreamBuilder, iControlProviderExpert>(this, key);
     }
 
+    void addControlOperations(tPhase, tControlList&, tStatus2&) final;
+
 protected:
+    virtual void _addControlOperations(tPhase, tControlList&, tStatus2&) = 0;
+
     // Answers whether the mechanism is one that a DMA expert serves, and refuses any other.
     static bool _checkIsDMA(int32_t mechanism, const char* path, uint32_t lineOfProgrammedIO, uint32_t lineOfUnknown,
                             tStatus2&);
@@ -41,16 +43,11 @@ public:
     static inline tClassKey<tCDIOInputStreamSettingsBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tCDIOStreamSettingsBuilder>(this, key); }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
-    void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
-
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
-
 protected:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
+    void _addTerminals(tTerminals&, tStatus2&) override;
+    void _addControlOperations(tPhase, tControlList&, tStatus2&) override;
     // The record of the watched lines that aren't in the task.
     virtual std::unique_ptr<nKVDGR110::tImmedDigSettings> _createImmedDigSettings(tStatus2&);
     virtual void _completeImmedDigSettings(nKVDGR110::tImmedDigSettings&, tStatus2&) {}
@@ -74,14 +71,11 @@ public:
     static inline tClassKey<tCDIOOutputStreamSettingsBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tCDIOStreamSettingsBuilder>(this, key); }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
-    void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
-
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+protected:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
+    void _addTerminals(tTerminals&, tStatus2&) override;
+    void _addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
     void tellDMAExpert(tStatus2&);

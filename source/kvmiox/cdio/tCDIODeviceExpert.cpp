@@ -43,10 +43,10 @@ std::unique_ptr<iDigStreamBuilder> tCDIODeviceExpert::_createInputStreamBuilder(
     return newInstanceOf<iDigStreamBuilder>("nKVMEX100::tCDIOInputStreamSettingsBuilder", status);
 }
 
-void tCDIODeviceExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
-                                   tStatus2& status)
+void tCDIODeviceExpert::_initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                    tStatus2& status)
 {
-    tWithCorrelatedParts::initialize(task, std::move(configuration), status);
+    tWithCorrelatedParts::_initialize(task, std::move(configuration), status);
     if (status.isError()) return;
 
     _deviceAttributes.initialize(&task, tCDIODeviceExpertDeviceAttributeHash{}, status);

@@ -25,8 +25,6 @@ public:
         return castByKey<tMIODigDeviceExpert, iTimingExpert, iControlProviderExpert>(this, key);
     }
 
-    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void compile(tStatus2&) override;
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
 
     iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
@@ -45,6 +43,8 @@ public:
     void addUncommitControlOperations(tControlList&, tStatus2&) override;
 
 protected:
+    void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void _compile(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
     virtual std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&);
 

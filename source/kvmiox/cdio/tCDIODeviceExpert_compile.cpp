@@ -93,7 +93,7 @@ constexpr tEdgeListRules edgeListRules{.sourceFile = sourceFile,
 
 }
 
-void tCDIODeviceExpert::compile(tStatus2& status)
+void tCDIODeviceExpert::_compile(tStatus2& status)
 {
     _compileChannels(this, status);
     _verifyLineCapabilities(status);

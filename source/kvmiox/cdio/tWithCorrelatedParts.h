@@ -11,12 +11,6 @@ namespace nKVMEX100
 template <class Expert> class tWithCorrelatedParts : public Expert
 {
 public:
-    void initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status) override
-    {
-        Expert::initialize(task, std::move(configuration), status);
-        _correlated.open(this->_parts, status);
-    }
-
     using Expert::queryDeviceAttributePtr;
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2& status) override
     {
@@ -30,6 +24,11 @@ public:
     }
 
 protected:
+    void _initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status) override
+    {
+        Expert::_initialize(task, std::move(configuration), status);
+        _correlated.open(this->_parts, status);
+    }
     std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2& status) override
     {
         return takeNew(new tCDIODeviceCapabilities, status);

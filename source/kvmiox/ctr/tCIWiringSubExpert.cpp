@@ -49,6 +49,7 @@ void tCIWiringSubExpert::configure(const tExpertContext& context, tWideView term
     {
         _map.addAttribute(*attribute, status);
         attribute->setAllValues({}, status);
+        attribute->readOnly = true;
     }
     if (status.isError()) return;
 

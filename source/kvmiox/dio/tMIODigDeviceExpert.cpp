@@ -28,15 +28,14 @@ std::unique_ptr<tImmedDigSettingsBuilder> tMIODigDeviceExpert::_createImmedSetti
     return takeNew(new tMIODigSettingsBuilder, status);
 }
 
-void tMIODigDeviceExpert::compile(tStatus2& status)
+void tMIODigDeviceExpert::_compile(tStatus2& status)
 {
-    tDigDeviceExpert::compile(status);
+    tDigDeviceExpert::_compile(status);
     _verifyLineCapabilities(status);
 }
 
 void tMIODigDeviceExpert::_verifyLineCapabilities(tStatus2& status)
 {
-    if (!_parts.capabilities) report(status, statuses::missingObject, sourceFile, 58);
     const auto* capabilities = castTo<tMIODigDeviceCapabilities>(_parts.capabilities.get(), status);
     if (!capabilities || !_isOutput()) return;
     _parts.lineTree->forEachLine(status, [&](const tLineNode& line) {

@@ -25,9 +25,8 @@ public:
     static inline tClassKey<tMIODigDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tDigDeviceExpert>(this, key); }
 
-    void compile(tStatus2&) override;
-
 protected:
+    void _compile(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
 

@@ -123,7 +123,8 @@ void tKMODCartridgeAnalogTriggerSubExpert::analyzeTriggers(bool isFinite, tStatu
     if (caps().sampleCompare) checkOnlyEdges(_context->device, _registrations, status);
     const bool hasEdge = _latestEdge.type;
     const bool hasMultiEdge = !hasEdge && _multiEdge.type;
-    if (hasEdge) checkCoupling(_latestEdge.coupling->getID(), _latestEdge.coupling->getValue(status), status);
+    for (const tTrigger& trigger : _registrations)
+        checkCoupling(trigger.coupling->getID(), trigger.coupling->getValue(status), status);
     if (hasMultiEdge)
         for (const int32_t coupling : _multiEdge.couplings->getValue(status))
             checkCoupling(_multiEdge.couplings->getID(), coupling, status);

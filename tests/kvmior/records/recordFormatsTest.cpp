@@ -65,7 +65,7 @@ const std::map<string, string> formats = {
     {"nKVCHC100::tKMODChassisWatchdogManagerSettings", "u32 0 guid" + base},
     {"nKVCNR100::tConnectionReestablishingSettings", "guid" + base},
     {"nKVRTE220::tRoutingSettings", "guid str8 [ guid str8 ] u32 0 str8 str8 flag 0" + base},
-    {"nKVTMX5R100::tFilterLineSettings", "guid u32 0 [ u32 ~ str16 guid u32 ~ guid u32 ~ 0 f64 0 ]" + base},
+    {"nKVTMX5R100::tFilterLineSettings", "guid u32 0 [ u32 ~ str16 guid u32 ~ guid u32 ~ guid u32 ~ 0 f64 0 ]" + base},
     {"nKVTMX5R100::tCounterSettings", "u32 0 0 u64 0 u32 0 0 0 i32 1 u32 0 0 0 1 0 0 0 0 0 0 id" + base},
     {"nKVRTE230::tTerminalOperationSettings", "u32 0 [ guid str8 ]" + base},
     {"nKVUKPRL100::tUserKernelProxyPrimitiveSettings", "u32 ~ str8" + base},

@@ -81,6 +81,8 @@ TEST(Accessories, tellTheWiringInTheirOwnTerms)
         EXPECT_EQ(task.get<std::string>(wiringNegativeInput), c.negative);
         EXPECT_EQ(task.get<std::string>(wiringPositiveInput), asciiOf(c.channel.substr(2)));
         EXPECT_EQ(task.get<std::string>(wiringLabel), "AI" + asciiOf(c.channel.substr(2)));
+        for (const uint32_t id : {wiringConnectorName, wiringNegativeInput, wiringPositiveInput, wiringLabel})
+            EXPECT_EQ(task.set(id, u"elsewhere").takeCode(), statuses::attributeReadOnly);
     }
 }
 
@@ -151,6 +153,7 @@ TEST(Accessories, aChannelReadsThroughItsTerminalBlockAlsoAfterAChange)
     tTestTask task(u"mod1/ai3");
     for (const auto& [mode, expected] : {std::pair(none, 0.03), {autoZeroMode2, 0.02}, {none, 0.03}})
         EXPECT_NEAR(task.stop().set(attributes::autoZeroMode, mode).read().at(0).at(0), expected, 1e-7);
+    EXPECT_NEAR(task.stop().reset(attributes::autoZeroMode).read().at(0).at(0), 0.02, 1e-7);
 
     task.stop().set(attributes::autoZeroMode, autoZeroMode2);
     EXPECT_EQ(task.get<int32_t>(onChannels(u"_mod1/_aignd_vs_aignd"), cjcCapability), 11456);

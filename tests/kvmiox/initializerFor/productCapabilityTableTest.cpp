@@ -193,6 +193,8 @@ TEST(ProductCapabilities, productsOfOneFamilyKeepTheirDifferences)
         {0x7739, aiChannel, aiUsbRequestCount, "u32 4 [1, 16]"},
         {0x755F, aiChannel, aiUsbRequestCount, "u32 0 [0, 0]"},
         {0x7739, aiChannel, aiUsbRequestSize, "u32 32768 interval(1024, 524288, 512, 0, 2)"},
+        {0x7739, ciChannel, ciTransferMechanism, "i32 10264 {12590, 10264}"},
+        {0x7903, ciChannel, ciTransferMechanism, "i32 10264 {12590, 10264, 10054}"},
         {0x7739, aoChannel, aoTransferMechanism, "i32 10264 none"},
         {0x78C7, aoChannel, aoTransferMechanism, "i32 10264 {12590, 10264}"},
         {0x7903, cdioChannel, diTransferMechanism, "i32 10264 {10054, 10204, 10264}"},

@@ -275,6 +275,17 @@ TEST(AnalogTriggers, whatAModuleCannotDoIsRefusedWithTheAttributesAtFault)
          startEdge(0) + tSettings{{startTriggerAnalogEdgeCoupling, values::coupling::ac}},
          statuses::attributeNotSupported,
          "166:attribute 8755 | 83:enum of 8755 10045"},
+        {{"kMOD-Q145"},
+         u"mod1/ai0",
+         startWindow(0, 1) + tSettings{{startTriggerAnalogWindowCoupling, values::coupling::ac}},
+         statuses::attributeNotSupported,
+         "166:attribute 8756 | 83:enum of 8756 10045"},
+        {{"kMOD-Q145"},
+         u"mod1/ai0",
+         pauseLevel(0, values::levelCondition::above) +
+             tSettings{{pauseTriggerAnalogLevelCoupling, values::coupling::ac}},
+         statuses::attributeNotSupported,
+         "166:attribute 8758 | 83:enum of 8758 10045"},
 
         // Where the source may be.
         {{"kMOD-Q145"},

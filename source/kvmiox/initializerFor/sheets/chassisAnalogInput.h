@@ -149,7 +149,7 @@ inline constexpr tLines chassisAIChannel{
     i32(id::channelType, channelType::analogInput, onlyDefault),
     u32(id::aiRawSampleSize, 32, onlyDefault),
     i32(id::aiDataJustification, 10279, onlyDefault),
-    i32(id::aiTransferMechanism, transfer::programmedIO, usbBulkOrProgrammedIO),
+    inputMechanism(id::aiTransferMechanism),
     u32(id::aiTransferRequestCount, 0, onlyDefault),
     i32(id::aiTransferCondition, inputCondition::standard,
         oneOf(inputCondition::standard, 10236, inputCondition::halfDepth, 10238, inputCondition::cartridgeTimer)),

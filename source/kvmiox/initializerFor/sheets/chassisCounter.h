@@ -54,7 +54,7 @@ inline constexpr tLines chassisCIChannel{
     i32(id::channelType, channelType::counterInput, onlyDefault),
     text(6438, u""),
     i32(id::ciRawSampleFormat, 0),
-    i32(id::ciTransferMechanism, transfer::programmedIO, usbBulkOrProgrammedIO),
+    inputMechanism(id::ciTransferMechanism),
     u32(11986, 0, onlyDefault),
     i32(id::ciTransferCondition, inputCondition::standard,
         oneOf(inputCondition::standard, 10236, inputCondition::halfDepth, 10238)),

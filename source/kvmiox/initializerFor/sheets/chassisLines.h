@@ -22,6 +22,16 @@ inline constexpr tLines inputBuffers{
 
 inline constexpr tAllowed usbBulkOrProgrammedIO = oneOf(transfer::usbBulk, transfer::programmedIO);
 
+// The timing chip moves a controller's samples by itself.
+constexpr auto inputMechanism(uint32_t attribute)
+{
+    return tLines{
+        except(profile::controller, i32(attribute, transfer::programmedIO, usbBulkOrProgrammedIO)),
+        only(profile::controller,
+             i32(attribute, transfer::programmedIO, oneOf(transfer::usbBulk, transfer::programmedIO, transfer::dma))),
+    };
+}
+
 constexpr auto requestCount(uint32_t attribute)
 {
     return tLines{

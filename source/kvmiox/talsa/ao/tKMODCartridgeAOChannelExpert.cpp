@@ -108,6 +108,10 @@ void tChannel::analyzeOutputRange(tStatus2& status)
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
+    // The channel finds its calibration by it.
+    if (_physicalName.isSetByUser())
+        report(status, statuses::attributeNotSupported, sourceFile)
+            .attribute(reportItem::attributeID, _physicalName.getID());
     _resolution.setValueIfChanged(caps().resolution, status);
     _range.choose(*_context, *this, _index, status);
 }

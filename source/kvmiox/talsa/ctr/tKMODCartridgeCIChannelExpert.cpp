@@ -165,6 +165,9 @@ void tChannel::attributeChanged(const iAttribute&, iAttribute&, tStatus2& status
 
 void tChannel::analyzeChannel(tStatus2& status)
 {
+    if (_qualifiedName.isSetByUser())
+        report(status, statuses::attributeNotSupported, sourceFile)
+            .attribute(reportItem::attributeID, _qualifiedName.getID());
     if (!measurement(status)) report(status, statuses::internalFault, sourceFile);
     if (_context->product->counterCaps.module->sampleSize != sizeof(uint64_t))
         report(status, statuses::notSupported, sourceFile);

@@ -58,8 +58,16 @@ bool tSubExpert::isTimed() const
     return _context->keepsTime() && _type.userDesiredValue == values::triggerType::time;
 }
 
+bool tSubExpert::comesFromTerminal() const
+{
+    const bool isOff = _type.isSetByUser() && _type.userDesiredValue == values::triggerType::none;
+    return !isTimed() && !isOff && _source.isSetByUser() && !_source.userDesiredValue.empty();
+}
+
 void tSubExpert::verify(tStatus2& status)
 {
+    if (_type.isSetByUser() && _type.userDesiredValue == values::triggerType::digitalEdge && !comesFromTerminal())
+        report(status, statuses::triggerSourceEmpty, sourceFile).attribute(reportItem::attributeID, _source.getID());
     if (status.isError()) return;
     if (isTimed()) _timeTrigger.attach(status);
     if (comesFromTerminal()) handSourceToModules(status);

@@ -27,7 +27,8 @@ public:
 
 private:
     bool isTimed() const;
-    bool comesFromTerminal() const { return !isTimed() && _source.isSetByUser(); }
+    // The user needs to set no type for a source, but one that is set decides.
+    bool comesFromTerminal() const;
     void handSourceToModules(tStatus2&);
     void handFilterToMaster(tStatus2&);
     void routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2&);

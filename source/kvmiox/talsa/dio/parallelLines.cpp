@@ -92,8 +92,8 @@ std::unique_ptr<iInputScaler> tKMODCartridgeParallelDIScaleExpression::createSca
                                                                                     tStatus2& status) const
 {
     if (status.isError()) return nullptr;
-    return tScalerFactory::createPortSplittingDIScaler(byteOffsets, lineMasks, ofChassis->createScaler(context, status),
-                                                       status);
+    return tScalerFactory::createPortSplittingDIScaler(byteOffsets, lineMasks, waveformBitOffsets,
+                                                       ofChassis->createScaler(context, status), status);
 }
 
 std::unique_ptr<iOutputScaler> tKMODCartridgeParallelDOScaleExpression::createScaler(const iScalerContext& context,
@@ -102,9 +102,10 @@ std::unique_ptr<iOutputScaler> tKMODCartridgeParallelDOScaleExpression::createSc
     if (status.isError()) return nullptr;
     std::unique_ptr<iOutputScaler> inner = ofChassis->createScaler(context, status);
     if (std::ranges::any_of(shifts, [](uint8_t shift) { return shift != 0; }))
-        return tScalerFactory::createPortSplittingShiftingDOScaler(byteOffsets, lineMasks, shifts, std::move(inner),
-                                                                   status);
-    return tScalerFactory::createPortSplittingDOScaler(byteOffsets, lineMasks, std::move(inner), status);
+        return tScalerFactory::createPortSplittingShiftingDOScaler(byteOffsets, lineMasks, waveformBitOffsets, shifts,
+                                                                   std::move(inner), status);
+    return tScalerFactory::createPortSplittingDOScaler(byteOffsets, lineMasks, waveformBitOffsets, std::move(inner),
+                                                       status);
 }
 
 }

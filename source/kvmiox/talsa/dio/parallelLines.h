@@ -59,6 +59,8 @@ struct tKMODCartridgeParallelDIOScaleExpression
     tVector<uint32_t> byteOffsets;
     tVector<uint8_t> lineMasks;
     tVector<uint8_t> shifts;
+    // Of the channel's lines, in their order.
+    tVector<uint32_t> waveformBitOffsets;
 };
 
 struct tKMODCartridgeParallelDIScaleExpression final : nKVEXS200::iInputExpression,

@@ -211,6 +211,7 @@ void tExpert::splitPorts(tDigChannelExpert& ofChassis, bool isOnDemand, tStatus2
     {
         for (const auto& line : _lines)
             split->addLine(byte, static_cast<uint8_t>(1u << line->record->line), line->firstLineOfPort, status);
+        split->waveformBitOffsets = waveformPlaces(status);
     }
     _splitInput.ofChassis = _input;
     _splitOutput.ofChassis = _output;

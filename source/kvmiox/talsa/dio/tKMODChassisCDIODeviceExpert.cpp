@@ -19,16 +19,16 @@ using tPortBuilder = tKMODChassisCDIOImmedDigSettingsBuilder;
 // A stream that hears when its chassis is reset.
 template <class Builder> class tWithResetSentinel : public Builder
 {
-public:
-    void initialize(const tDigDeviceParts& parts, tStatus2& status) override
+protected:
+    void _initialize(const tDigDeviceParts& parts, tStatus2& status) override
     {
-        Builder::initialize(parts, status);
+        Builder::_initialize(parts, status);
         if (!status.isError()) _sentinel.initialize(this->_parts.context(), status);
     }
 
-    void compile(tStatus2& status) override
+    void _compile(tStatus2& status) override
     {
-        Builder::compile(status);
+        Builder::_compile(status);
         _sentinel.commit(1, status);
     }
 
@@ -91,9 +91,9 @@ std::unique_ptr<iDigStreamBuilder> tExpert::_createInputStreamBuilder(tStatus2& 
     return newInstanceOf<iDigStreamBuilder>("nKVMEX100::tKMODChassisCDIOInputStreamSettingsBuilder", status);
 }
 
-void tExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tExpert::_initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
 {
-    tCDIODeviceExpert::initialize(task, std::move(configuration), status);
+    tCDIODeviceExpert::_initialize(task, std::move(configuration), status);
     if (status.isError()) return;
     _statuses.initialize(digitalStatuses, _children, _deviceAttributes, status);
     _correlated.capabilities->installAttributes(tableColumn::dioDevice, _deviceAttributes, status);
@@ -105,19 +105,19 @@ iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
     return tCDIODeviceExpert::queryDeviceAttributePtr(id, status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status)
+void tExpert::_analyzeChannels(tStatus2& status)
 {
     if (auto* ports = castTo<tPortBuilder>(_immediateBuilder.get(), status)) ports->takeSPIRecordsOfChannels(status);
 }
 
-void tExpert::compile(tStatus2& status)
+void tExpert::_compile(tStatus2& status)
 {
     auto* ports = castTo<tPortBuilder>(_immediateBuilder.get(), status);
     if (!ports) return;
     ports->onDemand = valueOfAttribute<int32_t>(static_cast<iTimingExpert&>(*this), attributes::sampleTimingType,
                                                 status) == values::sampleTimingType::onDemand;
     ports->takeSettingsOfModules(_children, status);
-    tCDIODeviceExpert::compile(status);
+    tCDIODeviceExpert::_compile(status);
     ports->givePortIDsToModules(_children, status);
 }
 

@@ -14,13 +14,13 @@ public:
     static inline tClassKey<tKMODChassisCDIODeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tCDIODeviceExpert>(this, key); }
 
-    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void analyzeChannels(tStatus2&) override;
-    void compile(tStatus2&) override;
     using tCDIODeviceExpert::queryDeviceAttributePtr;
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
 private:
+    void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void _analyzeChannels(tStatus2&) override;
+    void _compile(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
     std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&) override;

@@ -34,18 +34,16 @@ public:
     static inline tClassKey<tVardoChassisCDIODeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTMX5CDIODeviceExpert>(this, key); }
 
-    void initialize(iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void analyzeChannels(tStatus2&) override;
-    void compile(tStatus2&) override;
-
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
     using tTMX5CDIODeviceExpert::queryDeviceAttributePtr;
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
+    void _initialize(iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void _analyzeChannels(tStatus2&) override;
+    void _compile(tStatus2&) override;
     std::unique_ptr<tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
     std::unique_ptr<tDigChannelExpert> _createChannelExpert(tStatus2&) override;
     tStreamBuilderNames _getStreamBuilderNames() const override;
@@ -103,9 +101,9 @@ tStreamBuilderNames tExpert::_getStreamBuilderNames() const
             tVardoChassisCDIOOutputStreamSettingsBuilder::className};
 }
 
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tExpert::_initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
 {
-    tTMX5CDIODeviceExpert::initialize(task, std::move(configuration), status);
+    tTMX5CDIODeviceExpert::_initialize(task, std::move(configuration), status);
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
     _statuses.initialize(digitalStatuses, _children, _deviceAttributes, status);
@@ -118,9 +116,8 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _syncMonitor.initialize(_context(), nKVRTL100::tEnvironmentID::kernelMode(), noRuntimePrimitiveID, status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status)
+void tExpert::_analyzeChannels(tStatus2& status)
 {
-    if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
     const uint32_t slots = _correlated.capabilities->slotMask = _ports->takeSPIRecordsOfChannels(status);
     _ports->takeSettingsOfModules(_children, status);
@@ -131,16 +128,15 @@ void tExpert::analyzeChannels(tStatus2& status)
     _syncMonitor.verify(timing, {timingTypes::onDemand, timingTypes::changeDetection}, channels(), status);
 }
 
-void tExpert::compile(tStatus2& status)
+void tExpert::_compile(tStatus2& status)
 {
-    if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
     chooseStreamDirection(status);
     describePorts(status);
     if (drivesLinesDirectly()) moveLinesToOwnPorts(_correlated, status);
     tellOnboardBufferSize(status);
 
-    tTMX5CDIODeviceExpert::compile(status);
+    if (!status.isError()) tTMX5CDIODeviceExpert::_compile(status);
     _ports->givePortIDsToModules(_children, status);
     if (_correlated.node->serial) numberSerialModules(status);
     configurePriming(status);
@@ -298,16 +294,11 @@ iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
     return tTMX5CDIODeviceExpert::queryDeviceAttributePtr(id, status);
 }
 
-void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    tTMX5CDIODeviceExpert::addStartControlOperations(list, status);
-    _syncMonitor.addControlOperations(tPhase::start, list, status);
-}
-
-void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    _syncMonitor.addControlOperations(tPhase::stop, list, status);
-    tTMX5CDIODeviceExpert::addStopControlOperations(list, status);
+    if (phase == tPhase::stop) _syncMonitor.addControlOperations(phase, list, status);
+    tTMX5CDIODeviceExpert::addControlOperations(phase, list, status);
+    if (phase == tPhase::start) _syncMonitor.addControlOperations(phase, list, status);
 }
 
 }

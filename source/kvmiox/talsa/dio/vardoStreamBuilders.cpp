@@ -54,11 +54,11 @@ void joinChassis(nKVMRX100::tDMAChannelRecord& channel, tStreamFpgaSettingsBlock
 
 }
 
-void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     static constexpr tSlotChangeDetectionRecords::tUse use{
         false, "source\\kvmiox\\talsa\\dio\\tVardoChassisCDIOInputStreamSettingsBuilder", 690, 708};
-    tTMX5CDIOInputStreamSettingsBuilder::initialize(parts, status);
+    tTMX5CDIOInputStreamSettingsBuilder::_initialize(parts, status);
     _changes.initialize(_parts, use, status);
     if (!status.isError()) joinChassis(*_channel, _merger, true, _context(), status);
 }
@@ -74,9 +74,9 @@ uint32_t tInput::getRawDataWidth() const
     return first + second;
 }
 
-void tInput::compile(tStatus2& status)
+void tInput::_compile(tStatus2& status)
 {
-    tTMX5CDIOInputStreamSettingsBuilder::compile(status);
+    tTMX5CDIOInputStreamSettingsBuilder::_compile(status);
     if (status.isError()) return;
     const uint32_t slots = _parts.capabilities->slotMask;
     _adaptors.build(_context(), slots, linkTo(*this, true, _parts, *_timing), status);
@@ -119,9 +119,9 @@ void tInput::addControlOperations(tPhase phase, tControlList& list, tStatus2& st
     }
 }
 
-void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
-    tTMX5CDIOOutputStreamSettingsBuilder::initialize(parts, status);
+    tTMX5CDIOOutputStreamSettingsBuilder::_initialize(parts, status);
     if (!status.isError()) joinChassis(*_channel, _merger, false, _context(), status);
 }
 
@@ -157,9 +157,9 @@ uint32_t tOutput::_fifoSizeInBytes() const
     return _wordBytes() * (usesUpperOwnPort(0) || usesUpperOwnPort(1) ? words / 2 : words);
 }
 
-void tOutput::compile(tStatus2& status)
+void tOutput::_compile(tStatus2& status)
 {
-    tTMX5CDIOOutputStreamSettingsBuilder::compile(status);
+    tTMX5CDIOOutputStreamSettingsBuilder::_compile(status);
     if (status.isError()) return;
     const uint32_t slots = _parts.capabilities->slotMask;
     _adaptors.build(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
@@ -180,15 +180,15 @@ void tOutput::addControlOperations(tPhase phase, tControlList& list, tStatus2& s
     _adaptors.addControlOperations(phase, list, status);
 }
 
-void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tChanges::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     static constexpr tSlotChangeDetectionRecords::tUse use{
         true, "source\\kvmiox\\talsa\\dio\\tVardoChassisProgIOChangeDetectionStreamSettingsBuilder", 473, 491};
-    tTMX5ProgIOChangeDetectionStreamSettingsBuilder::initialize(parts, status);
+    tTMX5ProgIOChangeDetectionStreamSettingsBuilder::_initialize(parts, status);
     _changes.initialize(_parts, use, status);
 }
 
-void tChanges::compile(tStatus2& status)
+void tChanges::_compile(tStatus2& status)
 {
     const tPortReaders::tSource ports = _readers.compile(tPortReaders::always, 0, status);
     if (status.isError()) return;

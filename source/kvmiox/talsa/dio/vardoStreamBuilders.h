@@ -20,12 +20,12 @@ public:
         return castByKey<tTMX5CDIOInputStreamSettingsBuilder>(this, key);
     }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
     uint32_t getRawDataWidth() const override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
     void _applyChangeDetectionMasks(tEdgeMasks, tStatus2&) override;
     std::array<uint32_t, 2> bytesBySegment() const;
 
@@ -44,8 +44,6 @@ public:
         return castByKey<tTMX5CDIOOutputStreamSettingsBuilder>(this, key);
     }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
     uint32_t getRawDataWidth() const override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
@@ -53,6 +51,8 @@ public:
     uint32_t getAdaptorSettingsID() const { return _adaptors.getFirstSettingsID(); }
 
 private:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
     uint32_t _fifoSizeInBytes() const override;
     bool needsAdaptors() const;
     bool usesUpperOwnPort(uint32_t segment) const;
@@ -73,11 +73,11 @@ public:
         return castByKey<tTMX5ProgIOChangeDetectionStreamSettingsBuilder>(this, key);
     }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
     tSlotChangeDetectionRecords _changes;
 };
 

@@ -25,7 +25,7 @@ const tRegistration<tChanges> changesRegistration{tChanges::className};
 
 }
 
-void tTMX5StreamBuilder::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tTMX5StreamBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     if (!_timing) report(status, statuses::missingObject);
     _parts.open(parts, status);
@@ -68,7 +68,7 @@ uint32_t tEngineStream::getDataID() const
     return streamsOverLink(_context()) ? getTransferID() : _dma->getStreamID();
 }
 
-void tEngineStream::compile(tStatus2& status)
+void tEngineStream::_compile(tStatus2& status)
 {
     if (status.isError()) return;
     const bool isSinglePoint = _parts.node->isSinglePoint();
@@ -131,10 +131,9 @@ void tEngineStream::_tellChipAcquisition(tStatus2& status)
               status);
 }
 
-void tEngineStream::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+void tEngineStream::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
-    if (status.isError()) return;
-    handled = true;
+    bool handled = true;
     if (_parts.node->isSinglePoint())
         terminals.add(&_terminal, status);
     else
@@ -157,7 +156,7 @@ void tEngineStream::addControlOperations(tPhase phase, tControlList& list, tStat
                   status);
 }
 
-void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     static constexpr tDirection input{.isInput = true,
                                       .blockSizeID = attributes::inputBlockSize,
@@ -167,16 +166,15 @@ void tInput::initialize(const tDigDeviceParts& parts, tStatus2& status)
                                       .noBufferLine = 188,
                                       .blockSizeLine = 480,
                                       .waitModeLine = 515};
-    tEngineStream::initialize(parts, status);
+    tEngineStream::_initialize(parts, status);
     _initializeTransfer(input, _record, _record.settings, _record.settings.channel, status);
 }
 
-void tInput::compile(tStatus2& status)
+void tInput::_compile(tStatus2& status)
 {
-    if (status.isError()) return;
     if (_parts.node->kind == digitalTransfer::bufferedChangeDetection)
         _applyChangeDetectionMasks(collectEdgeMasks(_parts, status), status);
-    tEngineStream::compile(status);
+    tEngineStream::_compile(status);
 }
 
 void tInput::_configureLink(tStatus2& status)
@@ -232,7 +230,7 @@ void tInput::_configureTimingChip(tStatus2& status)
     _dma->set({{requestCount, 0}, {adaptorID, _chipAdaptor.getSettingsID()}}, status);
 }
 
-void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     static constexpr tDirection output{.isInput = false,
                                        .blockSizeID = attributes::outputBlockSize,
@@ -242,14 +240,14 @@ void tOutput::initialize(const tDigDeviceParts& parts, tStatus2& status)
                                        .noBufferLine = 213,
                                        .blockSizeLine = 565,
                                        .waitModeLine = 632};
-    tEngineStream::initialize(parts, status);
+    tEngineStream::_initialize(parts, status);
     _initializeTransfer(output, _record, _record.settings, _record.settings.channel, status);
     _readBack.initialize(_parts, status);
 }
 
-void tOutput::compile(tStatus2& status)
+void tOutput::_compile(tStatus2& status)
 {
-    tEngineStream::compile(status);
+    tEngineStream::_compile(status);
     if (!status.isError()) _readBack.compile(_wordBytes(), status);
 }
 
@@ -323,26 +321,25 @@ void tOutput::_configureTimingChip(tStatus2& status)
         status);
 }
 
-void tOutput::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+void tOutput::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
-    tEngineStream::addTerminals(terminals, handled, status);
+    tEngineStream::_addTerminals(terminals, status);
     _readBack.addTerminal(terminals, status);
 }
 
-void tChanges::initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tChanges::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
-    tTMX5StreamBuilder::initialize(parts, status);
+    tTMX5StreamBuilder::_initialize(parts, status);
     _readers.initialize(_parts, status);
 }
 
-void tChanges::compile(tStatus2& status)
+void tChanges::_compile(tStatus2& status)
 {
     collectEdgeMasks(_parts, status);
 }
 
-void tChanges::addTerminals(tTerminals& terminals, bool& handled, tStatus2& status)
+void tChanges::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
-    handled = true;
     terminals.add(&_terminal, status);
 }
 

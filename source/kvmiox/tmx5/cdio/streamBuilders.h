@@ -15,8 +15,6 @@ class tTMX5CDIOTimingExpert;
 class tTMX5StreamBuilder : public nKVDGX100::iDigStreamBuilder
 {
 public:
-    using tTerminals = nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>;
-
     static inline tClassKey<tTMX5StreamBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDigStreamBuilder>(this, key); }
 
@@ -26,7 +24,6 @@ public:
         _timing = &timing;
         _singlePointID = singlePointID;
     }
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
 
     // For the engine's record: the primitive that moves the samples over USB or the network, the one that has them, and
     // the bytes of a scan.
@@ -36,6 +33,8 @@ public:
     virtual void addControlOperations(tPhase, tControlList&, tStatus2&) {}
 
 protected:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+
     const tExpertContext& _context() const { return _parts.context(); }
     uint32_t _wordBytes() const { return _parts.capabilities->streamCaps().dataWidth; }
 
@@ -53,8 +52,6 @@ public:
     tTMX5CDIOStreamSettingsBuilder();
     ~tTMX5CDIOStreamSettingsBuilder() override;
 
-    void compile(tStatus2&) override;
-    void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
     uint32_t getTransferID() const override { return _transfer->getSettingsID(); }
@@ -68,6 +65,9 @@ protected:
         const char* sourceFile;
         uint32_t noBufferLine, blockSizeLine, waitModeLine;
     };
+
+    void _compile(tStatus2&) override;
+    void _addTerminals(tTerminals&, tStatus2&) override;
 
     // With the record of the transfer over USB or the network.
     void _initializeTransfer(const tDirection&, tSettingsRegistration&, nKVRTL100::iPrimitiveSettings&,
@@ -98,10 +98,9 @@ public:
     static inline tClassKey<tTMX5CDIOInputStreamSettingsBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTMX5StreamBuilder>(this, key); }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
-
 protected:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
     virtual void _applyChangeDetectionMasks(tEdgeMasks, tStatus2&) {}
 
 private:
@@ -118,11 +117,10 @@ public:
     static inline tClassKey<tTMX5CDIOOutputStreamSettingsBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTMX5StreamBuilder>(this, key); }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
-    void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
-
 protected:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
+    void _addTerminals(tTerminals&, tStatus2&) override;
     virtual uint32_t _fifoSizeInBytes() const { return _wordBytes() * _parts.capabilities->streamCaps().outputFIFO; }
 
 private:
@@ -143,11 +141,11 @@ public:
     static inline tClassKey<tTMX5ProgIOChangeDetectionStreamSettingsBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTMX5StreamBuilder>(this, key); }
 
-    void initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
-    void compile(tStatus2&) override;
-    void addTerminals(tTerminals&, bool& handled, tStatus2&) override;
-
 protected:
+    void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
+    void _compile(tStatus2&) override;
+    void _addTerminals(tTerminals&, tStatus2&) override;
+
     tPortReaders _readers;
 };
 

@@ -31,10 +31,10 @@ tStreamBuilderNames tTMX5CDIODeviceExpert::_getStreamBuilderNames() const
             tTMX5CDIOOutputStreamSettingsBuilder::className};
 }
 
-void tTMX5CDIODeviceExpert::initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
-                                       tStatus2& status)
+void tTMX5CDIODeviceExpert::_initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                        tStatus2& status)
 {
-    tWithCorrelatedParts::initialize(task, std::move(configuration), status);
+    tWithCorrelatedParts::_initialize(task, std::move(configuration), status);
     if (status.isError()) return;
 
     _deviceAttributes.initialize(&task, hashes::tTMX5CDIODeviceExpertAttributeHash{}, status);
@@ -94,41 +94,34 @@ void tTMX5CDIODeviceExpert::addSinglePointOperations(tPhase phase, tControlList&
     _outputPoint.addControlOperations(phase, list, status);
 }
 
-void tTMX5CDIODeviceExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CDIODeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
-    if (status.isError()) return;
-    addStreamOperations(tPhase::commit, list, status);
-    addSinglePointOperations(tPhase::commit, list, status);
-    _timing().addCommitControlOperations(list, status);
-}
-
-void tTMX5CDIODeviceExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError()) return;
-    const bool streamGoesFirst = !_isOutput() && _correlated.capabilities->isOnUsb();
-    if (streamGoesFirst) addStreamOperations(tPhase::start, list, status);
-    _timing().addPreStartControlOperations(list, status);
-    if (!streamGoesFirst) addStreamOperations(tPhase::start, list, status);
-    if (_isOutput()) _addPrimingStartOperations(list, status);
-    addSinglePointOperations(tPhase::start, list, status);
-    _timing().addStartControlOperations(list, status);
-}
-
-void tTMX5CDIODeviceExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError()) return;
-    _timing().addStopControlOperations(list, status);
-    addSinglePointOperations(tPhase::stop, list, status);
-    addStreamOperations(tPhase::stop, list, status);
-    _timing().addPostStopControlOperations(list, status);
-}
-
-void tTMX5CDIODeviceExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError()) return;
-    _timing().addUncommitControlOperations(list, status);
-    addSinglePointOperations(tPhase::uncommit, list, status);
-    addStreamOperations(tPhase::uncommit, list, status);
+    if (!_isReady(status)) return;
+    tTMX5CDIOTimingExpert& timing = _timing();
+    const bool streamStartsFirst = !_isOutput() && _correlated.capabilities->isOnUsb();
+    switch (phase)
+    {
+    case tPhase::commit:
+        addStreamOperations(phase, list, status);
+        addSinglePointOperations(phase, list, status);
+        return timing.addCommitControlOperations(list, status);
+    case tPhase::start:
+        if (streamStartsFirst) addStreamOperations(phase, list, status);
+        timing.addPreStartControlOperations(list, status);
+        if (!streamStartsFirst) addStreamOperations(phase, list, status);
+        if (_isOutput()) _addPrimingStartOperations(list, status);
+        addSinglePointOperations(phase, list, status);
+        return timing.addStartControlOperations(list, status);
+    case tPhase::stop:
+        timing.addStopControlOperations(list, status);
+        addSinglePointOperations(phase, list, status);
+        addStreamOperations(phase, list, status);
+        return timing.addPostStopControlOperations(list, status);
+    case tPhase::uncommit:
+        timing.addUncommitControlOperations(list, status);
+        addSinglePointOperations(phase, list, status);
+        return addStreamOperations(phase, list, status);
+    }
 }
 
 }

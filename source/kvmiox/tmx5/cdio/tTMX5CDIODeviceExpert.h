@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kvmiox/cdio/tWithCorrelatedParts.h"
+#include "kvmiox/tPhasedControlProvider.h"
 #include "kvmiox/tWaitForNextSampleClockExpert.h"
 #include "kvmiox/talsa/tSinglePointRecords.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOInputTimingExpert.h"
@@ -21,26 +22,21 @@ struct tStreamBuilderNames
     const char* output;
 };
 
-class tTMX5CDIODeviceExpert : public tWithCorrelatedParts<nKVDGX100::tDigDeviceExpert>,
-                              public nKVEXL200::iControlProviderExpert
+class tTMX5CDIODeviceExpert : public tWithCorrelatedParts<nKVDGX100::tDigDeviceExpert>, public tPhasedControlProvider
 {
 public:
     static inline tClassKey<tTMX5CDIODeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
-    void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    void compile(tStatus2&) override;
-
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
     using tWithCorrelatedParts::queryDeviceAttributePtr;
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 protected:
+    void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
+    void _compile(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
 
     virtual tStreamBuilderNames _getStreamBuilderNames() const;

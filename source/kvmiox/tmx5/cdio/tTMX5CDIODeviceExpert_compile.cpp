@@ -33,9 +33,8 @@ int32_t indexOfWaitMode(const tEnumAttribute& mode, tStatus2& status)
 
 }
 
-void tExpert::compile(tStatus2& status)
+void tExpert::_compile(tStatus2& status)
 {
-    if (status.isError()) return;
     if (_timing().isSinglePoint() && !hasSinglePoint())
         report(status, statuses::valueOutOfRange)
             .discreteRangeError(id::acquisitionType, _timing().acquisitionType.currentValue,

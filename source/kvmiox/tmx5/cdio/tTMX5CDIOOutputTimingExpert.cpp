@@ -2,6 +2,7 @@
 
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/settingReports.h"
 #include "kvmiox/talsa/outputEngine.h"
 #include "kvmiox/tmx5/cdio/attributeHashes.h"
 
@@ -75,11 +76,20 @@ uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(tStatus2& status)
 {
     if (isSinglePoint()) refuseLastEngineForSinglePoint(_requestedEngine, status, sourceFile, 724);
     if (_node->usesOnlyOnboardMemory.value != 0)
-        return requireEngine(fastEngine, _requestedEngine, attributes::doUseOnlyOnboardMemory, 1u, status, sourceFile,
-                             742);
+        return takeFastEngine(attributes::doUseOnlyOnboardMemory, 1u, 742, status);
     if (const double rate = _rate.userDesiredValue; rate > fastestOrdinaryRate)
-        return requireEngine(fastEngine, _requestedEngine, _rate.getID(), rate, status, sourceFile, 760);
+        return takeFastEngine(_rate.getID(), rate, 760, status);
     return _requestedEngine.userDesiredValue;
+}
+
+// For a setting that no other engine can serve. This one puts out no single points.
+template <class T>
+uint32_t tTMX5CDIOOutputTimingExpert::takeFastEngine(uint32_t settingID, T setting, uint32_t line, tStatus2& status)
+{
+    if (isSinglePoint())
+        withConflict(withPremise(report(status, statuses::conflictingSettings, sourceFile, line), settingID, setting),
+                     acquisitionType.getID(), acquisitionType.currentValue);
+    return requireEngine(fastEngine, _requestedEngine, settingID, setting, status, sourceFile, line);
 }
 
 void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)

@@ -34,6 +34,7 @@ private:
     void _commitController(bool isBuffered, tStatus2&) override;
     void _addRouteUncommits(tControlList&, tStatus2&) override;
 
+    template <class T> uint32_t takeFastEngine(uint32_t settingID, T setting, uint32_t line, tStatus2&);
     void fillSampleCounts(bool isBuffered, tStatus2&);
     void fillControllerRecord(bool isBuffered, tStatus2&);
 

@@ -76,6 +76,7 @@ TEST(ChassisAIDevice, transfersThatContradictTheTimingAreRefusedWithTheirSetting
         {{clocked, {id::aiTransferMechanism, 10264}},
          -201026,
          sampleClock + " | 43:attribute 6177 | 25:enum of 6177 10264"},
+        {{clocked, {id::aiTransferMechanism, 10054}}, 0, "", controller},
         {{{id::aiTransferMechanism, 12590}}, -200218, onDemand + " | 43:attribute 6177 | 25:enum of 6177 12590"},
         {{{id::aiTransferMechanism, 12590}, {id::inputBufferSize, 0}}, -200218, onDemand},
         {{{id::inputBufferSize, 100}}, -200217, "43:attribute 6252 | 25:100 | " + onDemand},

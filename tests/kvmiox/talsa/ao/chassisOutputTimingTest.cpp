@@ -154,8 +154,8 @@ TEST(OutputClock, refusesWhatTheChassisCannotMake)
          {{{sampleClockTimebaseExportTerminals, nameList(u"PFI0")}}, statuses::attributeNotSupported},
          {{{useOutputControllerOnDemand, 1u}}, statuses::controllerOptionNeedsOnDemand},
          {{{samplesPerChannel, uint64_t{1}}}, statuses::valueOutOfRange},
-         {{{samplesPerChannel, uint64_t{8191} * 16777215}}, statuses::valueOutOfRange},
-         {{{samplesPerChannel, uint64_t{8191} * 16777215 - 1}}, 0}});
+         {{{samplesPerChannel, uint64_t{4096} * 16777215}}, statuses::valueOutOfRange},
+         {{{samplesPerChannel, uint64_t{4096} * 16777215 - 1}}, 0}});
 
     tOutputTask task(u"mod1/ao0:3");
     EXPECT_EQ(task.clock(1000).get<double>(maximumSampleClockRate), 100e3);
@@ -163,7 +163,7 @@ TEST(OutputClock, refusesWhatTheChassisCannotMake)
 
 TEST(OutputClock, aFiniteTaskEndsAfterItsCountHoweverManyLoopsThatTakes)
 {
-    for (const uint64_t samples : {2u, 8191u, 8192u, 2 * 8191u, 20000u})
+    for (const uint64_t samples : {2u, 4096u, 4097u, 2 * 4096u, 20000u})
     {
         tOutputBench bench{fourOutputs};
         tOutputTask task(u"mod1/ao0");

@@ -33,6 +33,11 @@ TEST(OutputChannel, isTakenOnceAndServesOnlyTheAttributesOfItsModule)
     bool inverted = false;
     EXPECT_EQ(channel->scaleForward(-16384, 0, 0, inverted, task.status), -5);
     EXPECT_EQ(channel->scaleInverse(2.5, 0, 0, inverted, task.status), 8192);
+
+    // It would be calibrated as that one.
+    const tStatus2 renaming = task.set(onChannels(u"mod1/ao2"), physicalChannelName, u"mod1/ao0").verify().takeStatus();
+    EXPECT_EQ(renaming.code(), statuses::attributeNotSupported);
+    EXPECT_TRUE(mentions(renaming, "43:attribute 6389"));
 }
 
 TEST(OutputModule, namesTheChannelsOfItsTaskThatReportAFault)

@@ -263,7 +263,7 @@ TEST(ChassisCounters, theTransferAndItsBufferFollowTheTiming)
     EXPECT_EQ(task.read(3).at(2), (std::vector<double>{0, 2, 4}));
     EXPECT_EQ(task.get<int32_t>(ciTransferMechanism), mechanism::usbBulk);
     EXPECT_EQ(task.get<uint64_t>(inputBufferSize), 3u);
-    EXPECT_EQ(task.get<uint64_t>(inputOnboardBufferSize), 2047u / 3);
+    EXPECT_EQ(task.get<uint64_t>(inputOnboardBufferSize), 341u);
     EXPECT_EQ(task.get<int32_t>(overwriteMode), values::overwriteMode::doNotOverwrite);
 
     task.stop().clock(50e3);
@@ -349,7 +349,8 @@ TEST(ChassisCounters, theArmStartTriggerArmsAllModulesTogetherWhereverItComesFro
                            {armedBy(u"/mod2/PFI3"), 13},
                            {tSettings{{armStartTriggerDigitalEdge, values::edge::falling}}, 9},
                            {armedBy(u"/mod1/PFI3"), 5},
-                           {armedBy(u"PFI1"), 15}};
+                           {armedBy(u"PFI1"), 15},
+                           {{{armStartTriggerType, triggerType::none}}, 20}};
     for (const char* chassis : {"kMOD-Q123", "kMOD-Q135", "kFPX-Q108"})
     {
         tTestBench bench{chassis, counters, "", "", "", "", "", "", counters};
@@ -366,6 +367,21 @@ TEST(ChassisCounters, theArmStartTriggerArmsAllModulesTogetherWhereverItComesFro
             task.stop();
         }
     }
+}
+
+TEST(ChassisCounters, aSourceArmsWithoutATypeButATypeNeedsASource)
+{
+    tTestBench bench{counters};
+    tCountingTask task(bench, u"mod1/ctr0");
+    task.set(armStartTriggerDigitalSource, u"PFI1");
+    task.begin();
+    task.toggle("rack1", "PFI1", {3});
+    EXPECT_EQ(task.readAt(20), tSamples{{17}});
+
+    task.stop().reset(armStartTriggerDigitalSource);
+    const tStatus2 refusal = task.set(armStartTriggerType, triggerType::digitalEdge).verify().takeStatus();
+    EXPECT_EQ(refusal.code(), statuses::triggerSourceEmpty);
+    EXPECT_EQ(descriptionText(refusal).substr(0, 17), "43:attribute 5143");
 }
 
 TEST(ChassisCounters, aModuleWhoseChannelWasRefusedIsLeftToOtherTasks)

@@ -210,6 +210,7 @@ TEST(CounterModuleExperts, tellThePinsOfAnInput)
         for (const uint32_t id : {wiringPositiveInput, wiringNegativeInput, wiringLabel, bridgeAccessoryName})
             answers += "|" + task.peek<std::string>(onChannels(), id);
         EXPECT_EQ(answers, c.connectorAndPins) << &c - cases;
+        EXPECT_EQ(task.set(onChannels(), wiringPositiveInput, u"elsewhere").takeCode(), statuses::attributeReadOnly);
         EXPECT_FALSE(task.attribute(onChannels(), wiringPositiveVoltageExcitation));
     }
 
@@ -263,6 +264,15 @@ TEST(CounterModuleExperts, leaveNothingOfChannelsThatWereRefused)
         }
         EXPECT_EQ(task.stop().add(u"mod1/ctr1").read(), (tSamples{{0}, {0}})) << module;
     }
+}
+
+TEST(CounterModuleExperts, keepTheNamesOfTheirCounters)
+{
+    tTestBench bench{eightCounters};
+    tTestTask task(u"mod1/ctr0");
+    const tStatus2 refusal = task.set(physicalChannelName, u"mod1/ctr1").verify().takeStatus();
+    EXPECT_EQ(refusal.code(), statuses::attributeNotSupported);
+    EXPECT_TRUE(mentions(refusal, "43:attribute 6389"));
 }
 
 TEST(CounterModuleExperts, refuseACounterThatTheirModuleLacks)

@@ -7,6 +7,7 @@
 #include "kvaqxfu/streamProviders.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/tDeferredRoutingSettings.h"
+#include "kvmiox/talsa/dio/parallelLines.h"
 #include "sim/routing.h"
 
 #include <set>
@@ -136,19 +137,27 @@ TEST(DigitalModuleRecords, theFilterIsOnFromBeforeTheLinesAreReadUntilAfter)
 TEST(DigitalModuleRecords, aWaveformShowsTheHighestLineOfAPortFirst)
 {
     using nKVEXS200::iInputProviderExpert;
-    tTestBench bench{"kMOD-Q201"};
-    tTestTask task(u"mod1/port0", lineInputs);
-    const auto places = [&] {
-        bool changed = false;
-        const auto* lines = dynamic_cast<const nKVEXS200::tInputDigitalDataSpecification*>(
-            castTo<iInputProviderExpert>(task.verify().task.channels()[0]->expert)
-                ->getInputExpression(changed, task.status));
-        return lines ? std::array{lines->waveformBitOffsets.front(), lines->waveformBitOffsets.back()}
-                     : std::array{0u, 0u};
-    };
-    EXPECT_EQ(places(), (std::array{0u, 31u})) << "it was made line by line";
-    task.set(id::physicalChannelName, tVector<tCaseInsensitiveWString>{u"port0"});
-    EXPECT_EQ(places(), (std::array{31u, 0u}));
+    using tSerial = nKVEXS200::tInputDigitalDataSpecification;
+    using tParallel = nKVMEX100::tKMODCartridgeParallelDIScaleExpression;
+    for (const auto& [module, highest] : {std::pair{"kMOD-Q201", 31u}, {"kMOD-Q199", 7u}})
+    {
+        SCOPED_TRACE(module);
+        tTestBench bench{module};
+        tTestTask task(u"mod1/port0", lineInputs);
+        const auto places = [&]() -> std::array<uint32_t, 2> {
+            bool changed = false;
+            const auto* expression = castTo<iInputProviderExpert>(task.verify().task.channels()[0]->expert)
+                                         ->getInputExpression(changed, task.status);
+            const auto* serial = dynamic_cast<const tSerial*>(expression);
+            const auto* parallel = dynamic_cast<const tParallel*>(expression);
+            if (!serial && !parallel) return {};
+            const tVector<uint32_t>& all = serial ? serial->waveformBitOffsets : parallel->waveformBitOffsets;
+            return {all.front(), all.back()};
+        };
+        EXPECT_EQ(places(), (std::array{0u, highest})) << "it was made line by line";
+        task.set(id::physicalChannelName, tVector<tCaseInsensitiveWString>{u"port0"});
+        EXPECT_EQ(places(), (std::array{highest, 0u}));
+    }
 }
 
 TEST(DigitalModuleRecords, aStoredChannelHasTheModulesSettingsAndThenThoseOfTheChassis)

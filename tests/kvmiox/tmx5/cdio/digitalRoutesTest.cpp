@@ -5,6 +5,7 @@
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/tDeferredRoutingSettings.h"
 #include "kvtmx5ru/tFilterLineManager.h"
+#include "sim/terminalLines.h"
 
 using namespace attributes;
 using namespace digitalCases;
@@ -89,6 +90,45 @@ TEST(DigitalRoutes, onlyASignalFromInsideTheChassisIsRoutedThroughAFilterOfItsSe
             EXPECT_EQ(lines[0].to.line != nKVTMX5X100::noLine, !c.group.empty());
             EXPECT_EQ(passthroughGroupsOf(task), c.group);
             EXPECT_EQ(passthroughGroupsOf(task.set(signal.filterID, 0).commit()), "");
+        }
+}
+
+TEST(DigitalRoutes, aFilterCountsItsWidthInTheTimebaseThatTheUserNames)
+{
+    const std::pair<tSettings, uint32_t> signals[] = {
+        {{{sampleClockSource, u"PFI0"}}, sampleClockFilterEnable},
+        {startEdge, startTriggerFilterEnable},
+        {referenceEdge, referenceTriggerFilterEnable},
+        {pauseLevel, pauseTriggerFilterEnable},
+    };
+    const struct
+    {
+        const char16_t* timebase;
+        double rate; // 0 for the one that the chassis knows
+        double width;
+        int32_t code;
+    } cases[] = {{u"PFI3", 1e6, 3e-6, 0},
+                 {u"100kHzTimebase", 0, 1e-5, 0},
+                 {u"PFI3", 0, 0, statuses::timebaseMismatch},
+                 {u"100kHzTimebase", 1e6, 0, statuses::timebaseMismatch},
+                 {u"/nobody/PFI3", 1e6, 0, statuses::deviceNotFound}};
+    tTestBench bench{parallel};
+    for (const auto& [settings, enable] : signals)
+        for (const auto& c : cases)
+        {
+            SCOPED_TRACE(std::to_string(enable) + ", case " + std::to_string(&c - cases));
+            tTestTask task(u"mod1/port0", lineInputs);
+            setAll(task.clock(1000, 100), settings).set(enable, 1).set(enable + 1, 2.5e-6).set(enable + 2, c.timebase);
+            if (c.rate != 0) task.set(enable + 3, c.rate);
+            const tStatus2 refusal = task.verify().takeStatus();
+            EXPECT_EQ(refusal.code(), c.code);
+            if (refusal.isError()) continue;
+
+            const nKVTMX5X100::tFilterLine line = theRecord<nKVTMX5X100::tFilterLineSettings>(task).lines[0];
+            EXPECT_NEAR(line.minimumPulseWidth, c.width, 1e-12);
+            nSimulation::tDevice& rack = bench.device("rack1");
+            EXPECT_EQ(std::pair(line.timebase.device, line.timebase.line),
+                      std::pair(rack.guid, terminalLine(rack, asciiOf(c.timebase))));
         }
 }
 

@@ -121,6 +121,8 @@ TEST(DigitalTransfers, anOutputWhoseSettingsContradictEachOtherIsRefused)
                    {{{{doTransferMechanism, mechanism::dma}, {outputBufferSize, 0}}, -200216},
                     {singlePoint + tSettings{{doTransferMechanism, mechanism::dma}}, -200218},
                     {singlePoint + tSettings{{outputBufferSize, 10}}, -200690},
+                    {singlePoint + onboard, -201298, "166:attribute 8805 | 25:1"},
+                    {singlePoint + tSettings{{sampleClockRate, 4e6}}, -201298, "166:attribute 4932 | 25:4e+06"},
                     {singlePoint + tSettings{{outputWaitMode, waitModes::waitMode1}}, -200923},
                     {singlePoint + tSettings{{outputBlockSize, 10}}, -200848, "", 1468}});
 }
@@ -170,6 +172,20 @@ TEST(DigitalTransfers, whatIsSetOnAnyChannelHoldsForAllAndWhatOneTellsCanBeSetOn
             EXPECT_EQ(task.verify().takeCode(), 0);
             EXPECT_EQ(differenceFromNewTask(task.task), "");
         }
+}
+
+TEST(DigitalTransfers, theSizeOfUSBRequestsStaysCoerced)
+{
+    tTestBench bench{parallel};
+    for (const bool isInput : {true, false})
+    {
+        tTestTask task(u"mod1/port0", isInput ? lineInputs : lineOutputs);
+        const uint32_t id = isInput ? diUsbRequestSize : doUsbRequestSize;
+        task.clock(1000, 100).set(id, 5000u);
+        EXPECT_EQ(task.peek<uint32_t>(onChannels(), id), 5120u);
+        EXPECT_EQ(task.get<uint32_t>(id), 5120u);
+        EXPECT_EQ(theRecord<tDMAStreamSettings>(task).number(tDMASetting::requestSize), 5120u);
+    }
 }
 
 TEST(DigitalTransfers, theStreamIsToldTheTask)
