@@ -70,7 +70,11 @@ void tConnectionChannelExpert::setUp(tStatus2& status)
 {
     if (!_wiring) _wiring = takeNew(new tWiring, status);
     if (!_wiring) return;
-    for (iAttribute* attribute : _wiring->attributeList()) attribute->owner = _task;
+    for (iAttribute* attribute : _wiring->attributeList())
+    {
+        attribute->owner = _task;
+        attribute->readOnly = true;
+    }
     const tAccessory* accessory = findAccessoryTableRow(_productKey, _module, _connector, status);
     if (!accessory) return;
 
