@@ -32,24 +32,29 @@ tDevice& add(tSimulation& simulation, tDevice device, const tProductDescriptor& 
     return simulation.addDevice(std::move(device));
 }
 
+void applyClock(tDevice& device, std::u16string_view name, double rate)
+{
+    terminalOf(device, std::string(name.begin(), name.end())).apply(squareWave(rate));
+}
+
 void applyOversampleClocks(tDevice& device)
 {
-    terminalOf(device, "12.8MHzTimebase").apply(squareWave(clockRate::timebase12M8Hz));
-    terminalOf(device, "13.1072MHzTimebase").apply(squareWave(clockRate::timebase13M1072Hz));
+    applyClock(device, u"12.8MHzTimebase", clockRate::timebase12M8Hz);
+    applyClock(device, u"13.1072MHzTimebase", clockRate::timebase13M1072Hz);
 }
 
 void fitClocks(tDevice& chassis, const tProductDescriptor& product)
 {
     constexpr int32_t timeTriggers = 5, timestamps = 8;
     terminalOf(chassis, "High").apply(steadyLevel(true));
-    terminalOf(chassis, "10MHzTimebase").apply(squareWave(10e6));
-    applyOversampleClocks(chassis);
     const nKVMRX100::tTimebaseCaps* timebases = product.timebaseCaps;
     for (size_t i = 0; timebases && i < timebases->names.size(); ++i)
+        applyClock(chassis, timebases->names[i], timebases->baseRate / timebases->divisors[i]);
+    // A chassis that keeps time derives these from the time's own clock.
+    if (product.chassisCaps && product.chassisCaps->timeSync)
     {
-        const std::u16string_view name = timebases->names[i];
-        terminalOf(chassis, std::string(name.begin(), name.end()))
-            .apply(squareWave(timebases->baseRate / timebases->divisors[i]));
+        applyClock(chassis, u"10MHzTimebase", clockRate::timebase10MHz);
+        applyOversampleClocks(chassis);
     }
     limitResources(chassis, std::string(nKVMRX100::resourceNames::timeTrigger), timeTriggers);
     limitResources(chassis, std::string(nKVMRX100::resourceNames::timestamp), timestamps);

@@ -4,6 +4,7 @@
 
 #include "analogOutputs.h"
 #include "digitalLines.h"
+#include "kvchcu/watchdogManagerPool.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/watchdogRecords.h"
 #include "numbers/controls.h"
@@ -209,9 +210,11 @@ public:
         withWatchdogOf(record.managerPool.getGUID(), [&](tWatchdog& watchdog) {
             tDevice* chassis = tSimulation::inUse()->findDevice(record.managerPool.getGUID());
             tDevice* module = moduleAt(*chassis, static_cast<uint32_t>(spi.client.resource.getIndex()));
-            const bool isReached = module && module->guid == record.resource.getGUID() &&
-                                   misc.resolutionBits == productOf(*module)->aoCaps.module->resolution &&
-                                   !processor.firmware.words.empty();
+            const bool isReached =
+                module && module->guid == record.resource.getGUID() &&
+                record.managerPool.getName() == nKVCHC100::kKMODChassisWatchdogManagerPoolIdentifier &&
+                misc.resolutionBits == productOf(*module)->aoCaps.module->resolution &&
+                !processor.firmware.words.empty();
             for (uint32_t channel = 0; isReached && channel < record.expiration.dacCodes.size(); ++channel)
                 watchdog.modules[module].samples[channel] = record.expiration.dacCodes[channel];
         });

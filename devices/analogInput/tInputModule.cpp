@@ -94,7 +94,22 @@ tInputModule::tInputModule(tDevice& chassis, iDriverProxyProvider& runtime, uint
     _place = slotPlaceOf(chassis, *_device);
     _readBlocks(runtime, record.module, status);
     for (const auto& channel : record.frontEnd.channels) _addChannel(channel);
-    if (!_product->aiCaps.module->multiplexed) std::ranges::stable_sort(_channels, {}, &tInputChannel::index);
+    if (!_product->aiCaps.module->multiplexed) _sortChannels();
+}
+
+// Its converters send by their own numbers. The ground has none: whatever measures it keeps its place.
+void tInputModule::_sortChannels()
+{
+    const auto isGround = [&](const tInputChannel& channel) {
+        return std::ranges::count(_product->aiCaps.module->inputSources, channel.index,
+                                  &tInputSource::physicalChannel) != 0;
+    };
+    std::vector<tInputChannel> others;
+    std::ranges::remove_copy_if(_channels, std::back_inserter(others), isGround);
+    std::ranges::stable_sort(others, {}, &tInputChannel::index);
+    auto next = others.begin();
+    for (tInputChannel& channel : _channels)
+        if (!isGround(channel)) channel = *next++;
 }
 
 // The blocks of its slot are whoever holds them, and the front end has to name the same.
@@ -111,6 +126,8 @@ void tInputModule::_readBlocks(iDriverProxyProvider& runtime, const tIdentifierW
     };
     using namespace resourceNames;
 
+    const auto subsystemID = holderOf(*_device, inputSubsystem, 0);
+    _hasSubsystem = runtime.getPrimitiveSupervisor(subsystemID, status) != nullptr;
     tKMODCartridgeMiscSettings misc;
     tKMODCartridgeFIFOSettings fifo;
     _fifo = readRecordOf(runtime, holder(cartridgeDataMemory), fifo, status);
@@ -152,10 +169,14 @@ void tInputModule::_addChannel(const tAIScanningFrontEndSettings::tFrontEndChann
 
 void tInputModule::takeTiming(const tInputTimingControllerSettings& record)
 {
+    constexpr uint32_t syncLatency = 2;
     if (record.resource.getGUID() != _device->guid) return;
     const tTimingEngineRecord& engine = record.timing.engine;
     _timing = {engine.convertEnabled ? engine.convertDivisor : 0,
                uint64_t{engine.oversampleFactor} * engine.decimationDivisor,
+               // Less what the sync pulse itself takes to get through.
+               std::max(engine.totalDelayCount + syncLatency, static_cast<uint32_t>(engine.timebaseTicks)) -
+                   static_cast<uint32_t>(engine.timebaseTicks),
                {engine.triggerChannels.begin(), engine.triggerChannels.end()}};
     if (engine.recordCount != 0)
         _timing->ownPlan = tRunPlan{
@@ -173,6 +194,7 @@ const char* tInputModule::whySilent(const tEngineTerminals& engine, uint32_t wid
     for (const tSimulatedPrimitive* block : _blocks)
         if (!block || !block->hasAccepted(commit)) return "a block of its slot isn't committed";
     if (!_fifo->hasAccepted(prepareStart)) return "its FIFO isn't started";
+    if (!_hasSubsystem) return "its subsystem wasn't claimed";
     if (!_timing) return "it has no timing controller";
     if (!_hasItsRanges) return "it lacks the range of a channel";
     const uint32_t sampleBytes = _product->powerCaps ? sizeof(uint64_t) : widestSampleBytes;
@@ -220,8 +242,10 @@ tModuleSampler tInputModule::start(std::vector<tTerminalHold>& holds) const
     if (_product->timebaseCaps->deltaSigma)
     {
         const long double timebase = terminalOf(*_device, "ai/SampleClockTimebase").signal().frequencyAt(now());
+        const long double chassisRate = productOf(*_chassis)->timebaseCaps->baseRate;
         sampler.conversions = std::make_shared<tConversions>(terminalOf(*_device, "SyncPulse").signal(),
-                                                             timebase / _timing->oversampleDivisor);
+                                                             timebase / _timing->oversampleDivisor,
+                                                             timeOf(_timing->delayTicks / chassisRate));
         holds.push_back(terminalOf(*_device, "ai/SampleClock").drive(sampler.conversions));
     }
     if (const tAnalogTriggerCaps* trigger = _product->aiCaps.module->analogTrigger)

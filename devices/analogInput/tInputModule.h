@@ -67,6 +67,7 @@ private:
     {
         uint32_t convertDivisor; // 0 while disabled
         uint64_t oversampleDivisor;
+        uint32_t delayTicks; // of the chassis
         std::vector<nKVMRX100::tTriggerChannelEntry> triggerChannels;
         std::optional<tRunPlan> ownPlan{};
     };
@@ -78,6 +79,7 @@ private:
     };
 
     void _readBlocks(nKVRTL100::iDriverProxyProvider&, const nKVMRX100::tIdentifierWordsRecord&, tStatus2&);
+    void _sortChannels();
     void _addChannel(const nKVMRX100::tAIScanningFrontEndSettings::tFrontEndChannel&);
     const char* _whyNotClocked(const tEngineTerminals&) const;
     bool _hearsTriggerThroughTimer(const tEngineTerminals&) const;
@@ -96,6 +98,7 @@ private:
     uint32_t _frameBytes = 0;
     std::vector<tInputChannel> _channels;
     bool _hasItsRanges = true;
+    bool _hasSubsystem = false;
     std::optional<tTiming> _timing;
     std::optional<tComparatorSetting> _comparator;
 };

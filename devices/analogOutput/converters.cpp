@@ -148,6 +148,7 @@ private:
     const tSimulatedPrimitive* _converters = nullptr;
     std::vector<tModuleShare> _shares;
     size_t _scanBytes = 0;
+    bool _isInTheirFormat = false;
 };
 
 void tImmediateTransfer::configure(tStatus2& status)
@@ -176,11 +177,19 @@ void tImmediateTransfer::configure(tStatus2& status)
     tDevice* chassis = module ? tSimulation::inUse()->findDevice(module->parent) : nullptr;
     if (chassis && !status.isError()) _shares = shareOut(addresses, *chassis, *_runtime);
     _scanBytes = addresses.size() * sampleBytes;
+    // Modules are brought to zero in their own format, and tasks convert to the chassis's.
+    _isInTheirFormat = std::ranges::all_of(_shares, [&](const tModuleShare& share) {
+        constexpr uint32_t ofChassis = 2;
+        return record.format == (isOneModule && record.usesTimingController
+                                     ? productOf(share.module.device())->aoCaps.module->format
+                                     : ofChassis);
+    });
 }
 
 bool tImmediateTransfer::_isReady() const
 {
-    if (_shares.empty() || !_converters || !_converters->hasAccepted(controls::supervisor::commit)) return false;
+    if (_shares.empty() || !_isInTheirFormat || !_converters || !_converters->hasAccepted(controls::supervisor::commit))
+        return false;
     return std::ranges::none_of(_shares, [&](const tModuleShare& share) {
         return isDeaf(share.module, share.module.whyDeafOnDemand(share.channels, _isUpdatedByController));
     });

@@ -27,6 +27,7 @@ struct tCounterModule
     tCounterConfigurationList record{};
     uint32_t frameBytes = 0;
     std::vector<const tSimulatedPrimitive*> blocks{}; // its FIFO first
+    bool hasSubsystem = false;
 };
 
 // A module from its start on. It sends its status behind its counters, if its frame has room for that.
@@ -130,6 +131,8 @@ void tCISubsystem::_readModules(tStatus2& status)
         for (const uint32_t block :
              {counters.module.miscID, counters.module.processorID, holder(resourceNames::cartridgeHSI)})
             module.blocks.push_back(castTo<tSimulatedPrimitive>(_runtime->getPrimitiveSupervisor(block, status)));
+        module.hasSubsystem =
+            _runtime->getPrimitiveSupervisor(holderOf(*device, resourceNames::inputSubsystem, 0), status) != nullptr;
     }
     std::ranges::sort(_modules, {}, &tCounterModule::position);
 }
@@ -139,6 +142,7 @@ const char* tCISubsystem::_whySilent(const tCounterModule& module) const
     for (const tSimulatedPrimitive* block : module.blocks)
         if (!block || !block->hasAccepted(commit)) return "a block of its slot isn't committed";
     if (!module.blocks.front()->hasAccepted(prepareStart)) return "its FIFO isn't started";
+    if (!module.hasSubsystem) return "its subsystem wasn't claimed";
     const size_t counters = module.record.counters.size();
     if (counters == 0 || !module.record.counters.back().isLast) return "its list of counters has no end";
     if (module.frameBytes != sampleBytes * counters && module.frameBytes != sampleBytes * (counters + 1))

@@ -11,6 +11,12 @@ namespace
 
 constexpr int32_t firstResetLine = 8, lines = 8;
 
+// It stops at its end.
+uint32_t countOf(uint64_t ticks)
+{
+    return static_cast<uint32_t>(std::min<uint64_t>(ticks, UINT32_MAX));
+}
+
 // Just before the next change of the signal's level, at the latest.
 tTime steadyUntil(const iDigitalSignal& signal, tTime from, tTime until)
 {
@@ -30,12 +36,12 @@ const iDigitalSignal& tModuleCounter::_line(int32_t number) const
     return terminalOf(*_module, "PFI" + std::to_string(number)).signal();
 }
 
-uint32_t tModuleCounter::_ticksBetween(tTime from, tTime until) const
+uint64_t tModuleCounter::_ticksBetween(tTime from, tTime until) const
 {
     const auto ticksAt = [&](tTime time) {
         return std::floor(time.count() * static_cast<long double>(_timebaseRate) / tTime::period::den);
     };
-    return static_cast<uint32_t>(std::min<long double>(ticksAt(until) - ticksAt(from), UINT32_MAX));
+    return static_cast<uint64_t>(ticksAt(until) - ticksAt(from));
 }
 
 bool tModuleCounter::_isStale(tTime lastEvent, tTime time) const
@@ -88,7 +94,8 @@ uint32_t tModuleCounter::_countEdges(tTime from, tTime until)
     return resetsAtSample ? std::exchange(_count, reset.resetCount) : _count;
 }
 
-// As many of the last periods as the divisor says, unless those take longer than the measurement may.
+// As many of the last periods as the divisor says, unless those take longer than the measurement may, or than the
+// counter can count.
 auto tModuleCounter::_timePeriods(tTime armed, tTime time) const -> tSample
 {
     const iDigitalSignal& input = _line(_record.primaryInput.pfiLine);
@@ -100,9 +107,9 @@ auto tModuleCounter::_timePeriods(tTime armed, tTime time) const -> tSample
         return _ticksBetween(input.countEdges(_activeEdge, armed, time, edges.count - periods).last, edges.last);
     };
     uint64_t periods = std::clamp<uint64_t>(_record.divisor, 1, edges.count - 1);
-    if (const uint32_t ticks = ticksOf(periods); _record.measurementTicks != 0 && ticks > _record.measurementTicks)
-        periods = std::max<uint64_t>(periods * _record.measurementTicks / ticks, 1);
-    return {ticksOf(periods), static_cast<uint32_t>(periods)};
+    const uint64_t most = _record.measurementTicks != 0 ? _record.measurementTicks : UINT32_MAX;
+    if (const uint64_t ticks = ticksOf(periods); ticks > most) periods = std::max<uint64_t>(periods * most / ticks, 1);
+    return {countOf(ticksOf(periods)), static_cast<uint32_t>(periods)};
 }
 
 // The last whole pulse; for the duty cycle, the last that has its pause behind it too.
@@ -117,7 +124,8 @@ auto tModuleCounter::_timePulse(tTime armed, tTime time) const -> tSample
     const std::optional<tTime> end = lastEdge(opposite(_activeEdge), next), begin = lastEdge(_activeEdge, end);
     if (_isStale(end.value_or(armed), time)) return {.hasTimedOut = true};
     if (!begin) return {};
-    return {_ticksBetween(*begin, *end), _record.mode == counterMode::dutyCycle ? _ticksBetween(*end, *next) : 0};
+    return {countOf(_ticksBetween(*begin, *end)),
+            _record.mode == counterMode::dutyCycle ? countOf(_ticksBetween(*end, *next)) : 0};
 }
 
 void tModuleCounter::_followEncoder(tTime from, tTime until)
@@ -161,7 +169,7 @@ auto tModuleCounter::_timeSteps(tTime time) const -> tSample
     size_t first = 1;
     while (first + 2 < _steps.size() && _ticksBetween(_steps[first].time, last.time) > _record.measurementTicks)
         ++first;
-    return {_ticksBetween(_steps[first].time, last.time),
+    return {countOf(_ticksBetween(_steps[first].time, last.time)),
             static_cast<uint32_t>(last.total) - static_cast<uint32_t>(_steps[first].total)};
 }
 

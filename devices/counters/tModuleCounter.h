@@ -33,7 +33,7 @@ private:
     };
 
     const iDigitalSignal& _line(int32_t number) const;
-    uint32_t _ticksBetween(tTime from, tTime until) const;
+    uint64_t _ticksBetween(tTime from, tTime until) const;
     bool _isStale(tTime lastEvent, tTime) const;
     uint32_t _countEdges(tTime from, tTime until);
     tSample _timePeriods(tTime armed, tTime) const;

@@ -188,7 +188,9 @@ void tPort::reserve(tStatus2& status)
     for (const tWiring& wires : _wiring)
     {
         const uint32_t lines = wires.share(_record.claimedLines);
-        if (linesOf(*wires.module).claim(lines))
+        if (lines != 0 && simulation->hasVanished(wires.module->name))
+            report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, wires.module->guid);
+        else if (linesOf(*wires.module).claim(lines))
             _claims.emplace_back(wires.module->guid, lines);
         else
             report(status, statuses::deviceTaken).item(reportItem::deviceGUID, wires.module->guid);

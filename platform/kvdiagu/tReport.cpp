@@ -1,11 +1,16 @@
 #include "kvdiagu/tReport.h"
 
+#include "kvdiagu/reportCheck.h"
 #include "kvdiagu/tStatus2Description.h"
+
+#include <atomic>
 
 namespace nKVDIAG100
 {
 namespace
 {
+
+constinit std::atomic<tReportCheck> reportCheck{nullptr};
 
 template <class T, class Values> tVector<T> listOf(const Values& values)
 {
@@ -20,6 +25,11 @@ template <class T, class Values> auto intrinsic(Values values)
     return [values] { return tIntrinsicTypeReportable<T>{listOf<T>(values)}; };
 }
 
+}
+
+void checkReports(tReportCheck check)
+{
+    reportCheck = check;
 }
 
 tReport report(tStatus2& status, int32_t code, const char* path, uint32_t line, const char* component)
@@ -40,6 +50,7 @@ template <class MakeItem> tReport& tReport::add(uint32_t kind, MakeItem makeItem
     if (description) description->addReportItem(kind, makeItem(), own);
     // Later items without this one would explain something else.
     if (!description || own.isError()) _status = nullptr;
+    if (const tReportCheck check = _status ? reportCheck.load() : nullptr) check(*_status);
     return *this;
 }
 

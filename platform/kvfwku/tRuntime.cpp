@@ -3,6 +3,7 @@
 #include "kvfwku/tDriverProxy.h"
 #include "numbers/controls.h"
 #include "sim/controlOperations.h"
+#include "sim/deviceGuards.h"
 #include "sim/playedSupervisors.h"
 #include "sim/resources.h"
 #include "sim/tRunningOn.h"
@@ -270,6 +271,10 @@ void tRuntime::controlList(std::span<const tControlOperation> operations, tStatu
 
 iPrimitiveSupervisor* tRuntime::getPrimitiveSupervisor(uint32_t id, tStatus2& status)
 {
+    // What has lost its hardware can't be reached.
+    checkDevicesOf(this, status);
+    for (const tPrimitive& each : _primitives)
+        if (const auto* guard = castTo<tDeviceGuard>(each.supervisor.get())) guard->checkDevice(status);
     tPrimitive* primitive = status.isError() ? nullptr : find(id);
     return primitive ? primitive->supervisor.get() : nullptr;
 }

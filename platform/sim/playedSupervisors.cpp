@@ -17,11 +17,9 @@ constexpr std::string_view driverSupervisors[] = {
     "nKVMRX100::tKMODCartridgeAnalogTriggerSupervisor",
     "nKVMRX100::tKMODCartridgeCICounterSupervisor",
     "nKVMRX100::tKMODCartridgeFIFOSupervisor",
-    "nKVMRX100::tKMODCartridgeHSISupervisor",
     "nKVMRX100::tKMODCartridgeMiscSupervisor",
     "nKVMRX100::tKMODCartridgeProcessorSupervisor",
     "nKVMRX100::tKMODCartridgeRemovalSupervisor",
-    "nKVMRX100::tKMODCartridgeSPISupervisor",
     "nKVMRX100::tTandemBatchSupervisor",
     "nKVMRX100::tTandemInputBulkTransferSupervisor",
     "nKVMRX100::tTandemInputTCPTransferSupervisor",
@@ -37,9 +35,7 @@ constexpr std::string_view driverSupervisors[] = {
     "nKVMRX100::tInputRoutableResourceSupervisor",
     "nKVMRX100::tKMOD_DMAAdaptorSupervisor",
     "nKVMRX100::tMultiAO_DACSupervisor",
-    "nKVCNR100::tConnectionReestablishingSupervisor",
     nKVRTE230::terminalOperationSupervisorClassName,
-    nKVCHC100::kChassisDeviceResetSentinelSupervisorClassName,
     nKVCHC100::kKMODChassisWatchdogManagerSupervisor,
 };
 

@@ -1,7 +1,7 @@
 #include "sim/resources.h"
 
 #include "kvfwku/tPrimitiveSettings.h"
-#include "sim/tSimulation.h"
+#include "sim/networkChassis.h"
 
 namespace nSimulation
 {
@@ -77,8 +77,10 @@ void takeResource(const tGeneralIdentifier& resource, const void* runtime, uint3
         return;
     }
     const auto guard = simulation->lock();
-    if (!device->states.get<tResources>().take(
-            {std::string(resource.getName().units()), resource.getIndex(), runtime, primitiveID}))
+    if (simulation->hasVanished(device->name))
+        report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, device->guid);
+    else if (!device->states.get<tResources>().take(
+                 {std::string(resource.getName().units()), resource.getIndex(), runtime, primitiveID}))
         report(status, statuses::deviceTaken).item(reportItem::deviceGUID, resource.getGUID());
 }
 
@@ -90,6 +92,17 @@ void giveBackResources(const void* runtime)
     for (tDevice& device : simulation->devices())
         std::erase_if(device.states.get<tResources>().holdings,
                       [&](const tHolding& held) { return held.runtime == runtime; });
+}
+
+void checkDevicesOf(const void* runtime, tStatus2& status)
+{
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation) return;
+    const auto guard = simulation->lock();
+    for (tDevice& device : simulation->devices())
+        if (simulation->hasVanished(device.name) && !device.states.get<tNetworkChassis>().treeEntry &&
+            std::ranges::count(device.states.get<tResources>().holdings, runtime, &tHolding::runtime) != 0)
+            report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, device.guid);
 }
 
 void giveBackResource(const tGeneralIdentifier& resource, uint32_t primitiveID)

@@ -13,6 +13,9 @@ namespace nSimulation
 // what it holds, and all runtimes share the few resources that serve a whole chassis.
 void takeResource(const tGeneralIdentifier&, const void* runtime, uint32_t primitiveID, tStatus2&);
 void giveBackResources(const void* runtime);
+// connectionLost50405 when a device is gone that the runtime holds something of. Whether the network has lost a chassis
+// only a guard can tell (deviceGuards.h).
+void checkDevicesOf(const void* runtime, tStatus2&);
 // Ahead of the rest. Only for one that isn't shared.
 void giveBackResource(const tGeneralIdentifier&, uint32_t primitiveID);
 

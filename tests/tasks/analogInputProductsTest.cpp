@@ -111,6 +111,12 @@ std::vector<tWiring> wiringsFor(const tModuleAICaps& ai, uint8_t usage)
     return {{}};
 }
 
+// It stands still around each sample, so a module may take that a little later.
+tAnalogSignal inSteps(tAnalogSignal signal, double rate)
+{
+    return [=](double seconds) { return signal(std::round(seconds * rate) / rate); };
+}
+
 using EveryInputModule = testing::TestWithParam<std::string>;
 using EveryChassis = testing::TestWithParam<std::string>;
 
@@ -204,13 +210,12 @@ TEST_P(EveryChassis, readsAModuleOfEachFamilyInItsLastSlot)
         products.front() = GetParam();
         products.back() = module;
         tTestBench bench(products);
-        const tAnalogSignal signal = sine(1, 8, 37);
-        setSignal(bench.device("mod1"), "ai1", signal);
-        setSignal(bench.device("mod1"), "ai0", constant(-3));
-
         tTestTask task(u"mod1/ai1,mod1/ai0");
-        const tSamples samples = task.clock(200, 10).read(10);
-        const double rate = task.get<double>(attributes::sampleClockRate);
+        const double rate = task.clock(200, 10).get<double>(attributes::sampleClockRate);
+        const tAnalogSignal signal = sine(1, 8, 37);
+        setSignal(bench.device("mod1"), "ai1", inSteps(signal, rate));
+        setSignal(bench.device("mod1"), "ai0", constant(-3));
+        const tSamples samples = task.read(10);
         ASSERT_EQ(task.status.code(), 0);
         for (size_t scan = 0; scan < 10; ++scan)
         {
@@ -235,6 +240,7 @@ TEST(FullChassis, givesEachChannelOfEveryKindOfModuleItsOwnSignalAtTheCoercedRat
         tTestBench bench(products);
 
         // Neither in the order of the slots nor in that of the channels, and an odd number from each module.
+        constexpr double rate = 13.1072e6 / 256 / 25;
         tTestTask task;
         std::vector<std::pair<tAnalogSignal, double>> expected;
         for (const char* channel : {"ai2", "ai0", "ai3"})
@@ -245,13 +251,12 @@ TEST(FullChassis, givesEachChannelOfEveryKindOfModuleItsOwnSignalAtTheCoercedRat
                 const double place = static_cast<double>(expected.size());
                 expected.emplace_back(sine(place / 20 - 1, 3, 20 + place),
                                       2 * valueToDouble(ai.ranges[0].high) / std::exp2(ai.resolution));
-                setSignal(module, channel, expected.back().first);
+                setSignal(module, channel, inSteps(expected.back().first, rate));
                 task.add(wide(module.name + "/" + channel).c_str());
             }
         const tSamples samples = task.clock(2000, 50).read(50);
-        const double rate = task.get<double>(attributes::sampleClockRate);
         ASSERT_EQ(task.status.code(), 0) << descriptionText(task.status);
-        EXPECT_DOUBLE_EQ(rate, 13.1072e6 / 256 / 25);
+        EXPECT_DOUBLE_EQ(task.get<double>(attributes::sampleClockRate), rate);
         for (size_t channel = 0; channel < expected.size(); ++channel)
             for (size_t scan = 0; scan < 50; ++scan)
                 ASSERT_NEAR(samples[channel][scan], expected[channel].first(scan / rate), expected[channel].second)

@@ -66,7 +66,17 @@ TEST(AnalogInputTiming, aContinuousTaskGoesOnBeyondItsBufferAndTellsOfSamplesTha
         EXPECT_EQ(task.takeCode(), statuses::sampleMissing);
         bench.clock.advance(41ms);
         task.read();
-        EXPECT_EQ(task.takeCode(), statuses::inputOverflow);
+        EXPECT_EQ(task.unreserve().takeCode(), statuses::inputOverflow);
+        withDroppedStatus([&](tStatus2& dropped) { task.task.unreserve(dropped); });
+
+        tTestTask overwriting(u"mod1/ai0");
+        overwriting.clock(1000)
+            .set(attributes::inputBufferSize, 40)
+            .set(attributes::overwriteMode, values::overwriteMode::overwrite)
+            .start();
+        const auto begun = now() / 1ms;
+        bench.clock.advance(100ms);
+        EXPECT_NEAR(static_cast<double>(timesOf(overwriting.read()).at(0) - begun), 60, 2);
     }
 }
 

@@ -137,6 +137,16 @@ TEST(CounterModules, waitForASlowSignalWhereTheUserHasGivenNoLimits)
     }
 }
 
+TEST(CounterModules, averageOnlyOverAsManyPeriodsAsTheyHaveTicksFor)
+{
+    tTestBench bench{eightCounters};
+    lineOf(bench, 0).apply(squareWave(10));
+    tTestTask task(u"mod1/ctr0", {.type = values::channelType::counterInput, .usage = usage::period});
+    task.set(periodDivisor, 1000).start();
+    waitUntil(now() + 200s);
+    EXPECT_NEAR(task.read().at(0).at(0), 0.1, 1e-9);
+}
+
 TEST(CounterModules, startAnewAtEachSampleWhenItsClockResetsThem)
 {
     tTestBench bench{eightCounters};

@@ -236,6 +236,11 @@ std::string differenceOfRecords(const tTaskRecords& before, const tTaskRecords& 
     return tRecordComparison(before, after).run();
 }
 
+std::string differenceOf(tTask& before, tTask& after)
+{
+    return tComparison(before, after).run();
+}
+
 std::string differenceFromNewTask(tTask& task)
 {
     tStatus2 dropped, verdict, ofNew;
@@ -255,5 +260,5 @@ std::string differenceFromNewTask(tTask& task)
 
     if (verdict.code() != ofNew.code())
         return "verdict " + std::to_string(verdict.code()) + ", of a new task " + std::to_string(ofNew.code());
-    return verdict.isError() ? "" : tComparison(task, fresh).run();
+    return verdict.isError() ? "" : differenceOf(task, fresh);
 }

@@ -7,6 +7,9 @@
 // records and control lists; nothing when they are the same.
 std::string differenceFromNewTask(nKVEXL200::tTask&);
 
+// The same of two tasks that are verified.
+std::string differenceOf(nKVEXL200::tTask& before, nKVEXL200::tTask& after);
+
 // Of the records alone, but for their IDs: those of a watchdog too.
 std::string differenceOfRecords(const nKVEXL200::tTaskRecords& before, const nKVEXL200::tTaskRecords& after);
 

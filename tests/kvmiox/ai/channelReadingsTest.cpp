@@ -77,6 +77,19 @@ TEST(ChannelReadings, autoZeroingSubtractsTheGroundThatOneCompanionMeasuresForAl
               1u);
 }
 
+TEST(ChannelReadings, aGroundedBridgeLeavesTheOthersTheirPlaces)
+{
+    tTestBench bench{"kMOD-Q177"};
+    for (const auto& [channel, ratio] : {std::pair("ai0", 0.01), {"ai1", 0.02}, {"ai2", -0.01}})
+        setSignal(bench.device("mod1"), channel, constant(ratio));
+    tTestTask task(u"mod1/ai0:2");
+    task.set(onChannels(u"mod1/ai1"), aiCoupling, values::coupling::ground).clock(5000, 2);
+    const tSamples samples = task.read(2);
+    ASSERT_EQ(task.status.code(), 0) << descriptionText(task.status);
+    EXPECT_EQ(samples[1][0], 0);
+    EXPECT_NEAR(samples[2][0] / samples[0][0], -1, 1e-3);
+}
+
 TEST(ChannelReadings, aDriverParameterInvertsTheThermocouplesOfOneModule)
 {
     tScratchRegistry registry;

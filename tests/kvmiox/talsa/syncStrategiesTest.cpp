@@ -426,12 +426,16 @@ TEST(SeveralChassis, askTheMasterForThatTimeAlsoWhenItHasBeenVerifiedOnDemand)
 
 TEST(SeveralChassis, onlyTheMasterExportsASignalOfTheTask)
 {
-    tCabledBench bench({usb, clocked, usb, clocked});
-    tTestTask task(u"mod1/ai0, mod2/ai0");
-    task.clock(1000, 5).set(id::startTriggerExportTerminals, tVector<tCaseInsensitiveWString>{u"/rack2/PFI1"}).read(5);
-    std::vector<std::string> toTerminal = connections();
-    std::erase_if(toTerminal, [](const std::string& route) { return !route.ends_with("/rack2/PFI1"); });
-    EXPECT_EQ(toTerminal, std::vector<std::string>{"/rack1/ai/StartTrigger -> /rack2/PFI1"});
+    for (const auto& [exports, signal] :
+         {std::pair(id::startTriggerExportTerminals, "StartTrigger"), {id::sampleClockExportTerminals, "SampleClock"}})
+    {
+        tCabledBench bench({usb, clocked, usb, clocked});
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        task.clock(1000, 5).set(exports, nameList(u"/rack2/PFI1")).read(5);
+        std::vector<std::string> toTerminal = connections();
+        std::erase_if(toTerminal, [](const std::string& route) { return !route.ends_with("/rack2/PFI1"); });
+        EXPECT_EQ(toTerminal, std::vector<std::string>{"/rack1/ai/" + std::string(signal) + " -> /rack2/PFI1"});
+    }
 }
 
 TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)

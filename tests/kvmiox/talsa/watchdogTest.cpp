@@ -85,22 +85,23 @@ private:
 TEST_P(WatchdogOnChassis, letsAnalogOutputsFallOnlyWhenItIsNotFed)
 {
     tTestBench bench{GetParam(), voltageModule, deltaSigmaModule, "kMOD-Q192"};
-    const auto expectOutputs = [&](const char* when, std::array<double, 5> expected) {
+    const auto expectOutputs = [&](const char* when, std::array<double, 6> expected) {
         SCOPED_TRACE(when);
         EXPECT_NEAR(outputOf(bench, "mod1", "ao0"), expected[0], 1e-2);
         EXPECT_NEAR(outputOf(bench, "mod1", "ao1"), expected[1], 1e-2);
         EXPECT_NEAR(outputOf(bench, "mod2", "ao0"), expected[2], 1e-4);
         EXPECT_NEAR(outputOf(bench, "mod2", "ao1"), expected[3], 1e-4);
         EXPECT_NEAR(outputOf(bench, "mod3", "ao0"), expected[4], 1e-5);
+        EXPECT_NEAR(outputOf(bench, "mod1", "ao2"), expected[5], 1e-2);
     };
     tTestWatchdog watchdog;
     watchdog.output(u"mod1/ao0", -7.5).output(u"mod1/ao1", 9, noExpiration).output(u"mod3/ao0", 0.004, current);
-    watchdog.output(u"mod2/ao1", -4).output(u"mod2/ao0", 0.25).start();
+    watchdog.output(u"mod2/ao1", -4).output(u"mod2/ao0", 0.25).set(u"mod1/ao2", aoExpirationType, voltage).start();
     ASSERT_EQ(watchdog.takeCode(), 0);
     EXPECT_EQ(analogOutputOf(bench.device("mod1"), "ao0").codeAt(now()), 0) << "learning a state moves nothing";
 
-    tTestTask onDemand(u"mod1/ao0:1"), loop(u"mod3/ao0"), clocked(u"mod2/ao0:1");
-    onDemand.range(-10, 10).write({{1}, {2}});
+    tTestTask onDemand(u"mod1/ao0:2"), loop(u"mod3/ao0"), clocked(u"mod2/ao0:1");
+    onDemand.range(-10, 10).write({{1}, {2}, {7}});
     loop.range(0, 0.02).write({{0.015}});
     clocked.range(-4, 4).clock(25600).write({{3, 3}, {-1, -1}}).start();
     for (int round = 0; round < 5; ++round)
@@ -109,18 +110,18 @@ TEST_P(WatchdogOnChassis, letsAnalogOutputsFallOnlyWhenItIsNotFed)
         bench.clock.advance(99ms);
     }
     EXPECT_FALSE(watchdog.hasExpired());
-    expectOutputs("fed", {1, 2, 3, -1, 0.015});
+    expectOutputs("fed", {1, 2, 3, -1, 0.015, 7});
     bench.clock.advance(2ms);
     EXPECT_TRUE(watchdog.feed().hasExpired());
-    expectOutputs("expired", {-7.5, 2, 0.25, -4, 0.004});
+    expectOutputs("expired", {-7.5, 2, 0.25, -4, 0.004, 0});
 
-    onDemand.write({{5}, {6}});
-    expectOutputs("written while expired", {-7.5, 6, 0.25, -4, 0.004});
+    onDemand.write({{5}, {6}, {7}});
+    expectOutputs("written while expired", {-7.5, 6, 0.25, -4, 0.004, 0});
     EXPECT_FALSE(watchdog.clear().hasExpired());
-    onDemand.write({{3}, {4}});
-    expectOutputs("cleared", {3, 4, 0.25, -4, 0.004});
+    onDemand.write({{3}, {4}, {7}});
+    expectOutputs("cleared", {3, 4, 0.25, -4, 0.004, 7});
     bench.clock.advance(101ms);
-    expectOutputs("expired again", {-7.5, 4, 0.25, -4, 0.004});
+    expectOutputs("expired again", {-7.5, 4, 0.25, -4, 0.004, 0});
 }
 
 TEST_P(WatchdogOnChassis, guardsEveryAnalogOutputModule)

@@ -7,6 +7,7 @@
 #include "kvmior/talsa/module/tKMODCartridgeBaseAORuntimeManager.h"
 #include "kvmior/talsa/module/tStartedModule.h"
 #include "kvmior/talsa/module/tTEDSRuntimeManager.h"
+#include "numbers/controls.h"
 #include "sim/tRecordWatch.h"
 
 using namespace nKVMRX100;
@@ -80,6 +81,8 @@ TEST(ModuleRecords, anOutputWithAHighSpeedInterfaceUsesThatAndNoSPI)
     caps.hsi = {10, 11, 12, 13};
     caps.spi[0] = 21;
     product.moduleCaps = &caps;
+    // The simulated module is as it was.
+    bench.answer("nKVMRX100::tKMODCartridgeHSISupervisor", controls::supervisor::commit, {});
     tStatus2& status = bench.status;
     const auto outputs =
         newInstanceOf<tKMODCartridgeBaseAORuntimeManager>(product.aoCaps.module->runtimeManager, status);

@@ -42,6 +42,7 @@ TEST(ChassisTiming, dividesTheRateFromTheFastestTimebaseThatReachesIt)
         uint32_t divisor;
     } cases[] = {{10e3, {}, 80e6, 8000},
                  {30e3, {}, 80e6, 2666},
+                 {0.5, {}, 80e6, 160000000},
                  {0.01, {}, 20e6, 2000000000},
                  {0.001, {}, 100e3, 100000000},
                  {3e3, {{id::sampleClockTimebaseSource, u"100kHzTimebase"}}, 100e3, 33},
@@ -474,9 +475,7 @@ TEST(ChassisTiming, sharesAReferenceClockOnlyOfTheChassisOrOfItsModules)
          {std::pair(u"/rack1/12.8MHzTimebase", 0), {u"/mod1/Onboard Clock", 0}, {u"/rack1/PFI0", -209885}})
     {
         tTestTask task(u"mod1/ai0");
-        task.clock(100e3)
-            .set(id::dsaTimebaseSource, source)
-            .peek<double>(onTiming(), id::multiTaskSampleClockRate);
+        task.clock(100e3).set(id::dsaTimebaseSource, source).peek<double>(onTiming(), id::multiTaskSampleClockRate);
         const tStatus2 status = task.takeStatus();
         EXPECT_EQ(status.code(), code) << asciiOf(source);
         EXPECT_EQ(descriptionText(status).starts_with("43:attribute 4886 | 83:\"/rack1/PFI0\""), code != 0);

@@ -1,10 +1,12 @@
 // What the clocks of modules make of a task's rate, and how they get its clock to their slots.
+#include "analogSignals.h"
 #include "fixtures/products.h"
 #include "fixtures/tAlteredInputModule.h"
 #include "fixtures/tasks.h"
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "sim/routing.h"
+#include "sim/terminals.h"
 
 #include <algorithm>
 
@@ -254,6 +256,23 @@ TEST(DeltaSigmaClock, waitsForItsConverterToSettleAndForTheDelayThatIsAdded)
     task.clock(25e3, 10).set(onTiming(), addedModuleDelay, 0.99e-6);
     EXPECT_EQ(delayCounts(), std::pair(85u, 85u));
     EXPECT_EQ(task.set(onTiming(), addedModuleDelay, 1e-3).verify().takeCode(), statuses::delayTooLongForChassis);
+}
+
+TEST(DeltaSigmaClock, samplesLaterByTheDelayThatIsAdded)
+{
+    tTestBench bench{"kMOD-Q169"};
+    const auto firstSampleAfterPulse = [&](double delay) {
+        tTestTask task(u"mod1/ai0");
+        task.clock(50e3, 2).set(onTiming(), addedModuleDelay, delay).commit();
+        nSimulation::setSignal(bench.device("mod1"), "ai0", [&](double seconds) {
+            const auto pulse = nSimulation::terminalOf(bench.device("mod1"), "SyncPulse")
+                                   .signal()
+                                   .countEdges(nSimulation::tEdge::rising, {}, nSimulation::timeOf(seconds), 1000);
+            return 1e5 * (seconds - nSimulation::secondsOf(pulse.last));
+        });
+        return task.read().at(0).at(0) / 1e5;
+    };
+    EXPECT_NEAR(firstSampleAfterPulse(5e-6) - firstSampleAfterPulse(0), 5e-6, 1e-7);
 }
 
 TEST(DeltaSigmaClock, tellsAChannelsDelayInSecondsOrInSamples)

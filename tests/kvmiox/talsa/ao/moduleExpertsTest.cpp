@@ -209,7 +209,7 @@ TEST(DeltaSigmaOutput, takesItsTimebaseOverThePathThatItsSourceNeeds)
                   15861,
                   {"/mod3/OversampleHF -> /rack1/Slot2/ExportOversampleHF (2)"}},
                  {"kMOD-Q123", u"/rack1/PFI0", 14831, {"/rack1/PFI0HF -> /rack1/Slot2/ExportOversampleHF (2)"}},
-                 {"kMOD-Q123",
+                 {"kMOD-Q140",
                   u"/rack1/13.1072MHzTimebase",
                   15861,
                   {"/rack1/13.1072MHzTimebase -> /rack1/Slot2/ExportOversampleHF (2)"}},

@@ -1,0 +1,13 @@
+// Lets the tests look at every explanation that the system gives for an error.
+#pragma once
+
+#include "kvdiagu/tStatus2.h"
+
+namespace nKVDIAG100
+{
+
+// Gets the status after each item that was added to its description, on the thread that reports. Null ends that.
+using tReportCheck = void (*)(const tStatus2&);
+void checkReports(tReportCheck);
+
+}

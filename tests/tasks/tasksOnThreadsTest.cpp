@@ -1,0 +1,69 @@
+// Experts keep nothing outside their task.
+#include "analogOutputs.h"
+#include "analogSignals.h"
+#include "fixtures/digitalTasks.h"
+#include "fixtures/everyProduct.h"
+#include "sim/terminals.h"
+
+#include <thread>
+
+using namespace nSimulation;
+
+namespace
+{
+
+constexpr size_t racks = 4;
+
+std::vector<std::string> benchOfRacks()
+{
+    std::vector<std::string> products;
+    for (size_t i = 0; i < racks; ++i)
+        products.insert(products.end(), {"kMOD-Q123", "kMOD-Q142", "kMOD-Q190", "kMOD-Q199", "kMOD-Q197"});
+    return products;
+}
+
+void measure(tTestBench&, const std::string& module)
+{
+    tTestTask task(wide(module + "/ai0:1"));
+    const tSamples samples = task.clock(1000, 20).read(20);
+    EXPECT_EQ(samples[1].size(), 20u);
+    for (const double volts : samples[1]) EXPECT_NEAR(volts, 2, 20.0 / 4096);
+}
+
+void putOut(tTestBench&, const std::string& module)
+{
+    tTestTask task(wide(module + "/ao0"));
+    task.range(-10, 10).clock(1000, 3).write({{1, 2, 3}}).start();
+}
+
+void readLines(tTestBench&, const std::string& module)
+{
+    tTestTask task(wide(module + "/port0/line0:3"), lineInputs);
+    EXPECT_EQ(task.clock(1000, 20).read(20)[0], std::vector<double>(20, 5));
+}
+
+void count(tTestBench&, const std::string& module)
+{
+    tTestTask task(wide(module + "/ctr0"),
+                   {.type = values::channelType::counterInput, .usage = values::usageTypeCI::countEdges});
+    EXPECT_EQ(task.clock(1000, 20).read(20)[0], std::vector<double>(20, 0));
+}
+
+}
+
+TEST(Tasks, workOneOnEachOfSixteenThreadsAtOnce)
+{
+    constexpr void (*kinds[])(tTestBench&, const std::string&) = {measure, putOut, readLines, count};
+    tTestBench bench{benchOfRacks()};
+    std::vector<std::thread> threads;
+    for (size_t i = 0; i < racks * std::size(kinds); ++i)
+    {
+        const std::string module = "mod" + std::to_string(i + 1);
+        if (i % std::size(kinds) == 0) setSignal(bench.device(module), "ai1", constant(2));
+        if (i % std::size(kinds) == 2) linesOf(bench, module).apply(5);
+        threads.emplace_back([&bench, module, use = kinds[i % std::size(kinds)]] {
+            for (int round = 0; round < 5; ++round) use(bench, module);
+        });
+    }
+    for (std::thread& thread : threads) thread.join();
+}
