@@ -127,6 +127,20 @@ TEST(AnalogInputTiming, aSampleClockFromOutsideIsFollowedOnTheEdgeThatWasChosen)
     }
 }
 
+TEST(SimulatedInput, getsNoTicksFromAClockThatItsChassisLacks)
+{
+    for (const auto& [chassis, outcome] : {std::pair("kMOD-Q123", statuses::sampleMissing), {"kFPX-Q108", 0}})
+    {
+        tClockBench bench(chassis);
+        tTestTask task(u"mod1/ai0");
+        task.clock(1000, 2)
+            .set(attributes::sampleClockTimebaseSource, u"12.8MHzTimebase")
+            .set(attributes::sampleClockTimebaseRate, 12.8e6)
+            .read(2, 1);
+        EXPECT_EQ(task.takeCode(), outcome) << chassis;
+    }
+}
+
 // A refusal with code 0 lets a request succeed without its effect.
 TEST(SimulatedInput, deliversNothingWithoutAnyOneOfTheRoutesOfItsClocks)
 {
