@@ -4,6 +4,7 @@
 #include "kvdvcu/storeObjects.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiorlp/catalogue/placeholderAccessories.h"
+#include "oscillators.h"
 #include "sim/networkChassis.h"
 #include "sim/resources.h"
 #include "sim/storeEntries.h"
@@ -34,22 +35,21 @@ tDevice& add(tSimulation& simulation, tDevice device, const tProductDescriptor& 
 
 void applyOversampleClocks(tDevice& device)
 {
-    terminalOf(device, "12.8MHzTimebase").apply(squareWave(clockRate::timebase12M8Hz));
-    terminalOf(device, "13.1072MHzTimebase").apply(squareWave(clockRate::timebase13M1072Hz));
+    fitClock(device, "12.8MHzTimebase", clockRate::timebase12M8Hz);
+    fitClock(device, "13.1072MHzTimebase", clockRate::timebase13M1072Hz);
 }
 
 void fitClocks(tDevice& chassis, const tProductDescriptor& product)
 {
     constexpr int32_t timeTriggers = 5, timestamps = 8;
     terminalOf(chassis, "High").apply(steadyLevel(true));
-    terminalOf(chassis, "10MHzTimebase").apply(squareWave(10e6));
+    fitClock(chassis, "10MHzTimebase", 10e6);
     applyOversampleClocks(chassis);
     const nKVMRX100::tTimebaseCaps* timebases = product.timebaseCaps;
     for (size_t i = 0; timebases && i < timebases->names.size(); ++i)
     {
         const std::u16string_view name = timebases->names[i];
-        terminalOf(chassis, std::string(name.begin(), name.end()))
-            .apply(squareWave(timebases->baseRate / timebases->divisors[i]));
+        fitClock(chassis, std::string(name.begin(), name.end()), timebases->baseRate / timebases->divisors[i]);
     }
     limitResources(chassis, std::string(nKVMRX100::resourceNames::timeTrigger), timeTriggers);
     limitResources(chassis, std::string(nKVMRX100::resourceNames::timestamp), timestamps);
@@ -60,7 +60,7 @@ void fitOscillator(tDevice& module, const tProductDescriptor& product)
     if (!product.timebaseCaps || !product.timebaseCaps->deltaSigma) return;
     applyOversampleClocks(module);
     for (const char* name : {"Oversample", product.aoCaps ? "ao/SampleClockTimebase" : "ai/SampleClockTimebase"})
-        terminalOf(module, name).apply(squareWave(product.timebaseCaps->baseRate));
+        fitClock(module, name, product.timebaseCaps->baseRate);
 }
 
 void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100::tKMODCartridgeCaps& caps)
