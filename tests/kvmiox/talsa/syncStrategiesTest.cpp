@@ -350,15 +350,20 @@ TEST(SeveralChassis, onCablesKeepTheTimeOfTheFirstSampleOrRefuseIt)
     }
 }
 
-TEST(SeveralChassis, refuseATimeOfTheFirstSampleWithoutASyncDomain)
+TEST(SeveralChassis, refuseATimeOfTheFirstSampleWithoutASyncDomainAsASingleOneDoes)
 {
-    tCabledBench bench({timed, clocked, timed, clocked});
-    bench.answer(tSyncService::name, tSyncService::start, {});
-    tTestTask task(u"mod1/ai0, mod2/ai0");
-    const tStatus2 status =
-        task.clock(1000, 5).set(id::absoluteStartTime, hostTimeOf(now() + 600ms)).verify().takeStatus();
-    EXPECT_EQ(status.code(), -200452);
-    EXPECT_TRUE(mentions(status, "attribute 12674"));
+    const std::pair<const char16_t*, const char*> cases[] = {{u"mod1/ai0, mod2/ai0", ""}, {u"mod1/ai0", "far"}};
+    for (const auto& [channels, host] : cases)
+    {
+        tCabledBench bench({timed, clocked, timed, clocked});
+        bench.answer(tSyncService::name, tSyncService::start, {});
+        if (*host) bench.moveTo(host);
+        tTestTask task(channels, {}, host);
+        const tStatus2 status =
+            task.clock(1000, 5).set(id::absoluteStartTime, hostTimeOf(now() + 600ms)).verify().takeStatus();
+        EXPECT_EQ(status.code(), -200452) << host;
+        EXPECT_TRUE(mentions(status, "attribute 12674")) << host;
+    }
 }
 
 TEST(SeveralChassis, thatShareOnlyTheTimeTakeNoNewRateWhileTheyRun)
