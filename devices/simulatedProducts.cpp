@@ -4,6 +4,7 @@
 #include "kvdvcu/storeObjects.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiorlp/catalogue/placeholderAccessories.h"
+#include "oscillators.h"
 #include "sim/networkChassis.h"
 #include "sim/resources.h"
 #include "sim/storeEntries.h"
@@ -32,15 +33,10 @@ tDevice& add(tSimulation& simulation, tDevice device, const tProductDescriptor& 
     return simulation.addDevice(std::move(device));
 }
 
-void applyClock(tDevice& device, std::u16string_view name, double rate)
-{
-    terminalOf(device, std::string(name.begin(), name.end())).apply(squareWave(rate));
-}
-
 void applyOversampleClocks(tDevice& device)
 {
-    applyClock(device, u"12.8MHzTimebase", clockRate::timebase12M8Hz);
-    applyClock(device, u"13.1072MHzTimebase", clockRate::timebase13M1072Hz);
+    fitClock(device, "12.8MHzTimebase", clockRate::timebase12M8Hz);
+    fitClock(device, "13.1072MHzTimebase", clockRate::timebase13M1072Hz);
 }
 
 void fitClocks(tDevice& chassis, const tProductDescriptor& product)
@@ -49,11 +45,14 @@ void fitClocks(tDevice& chassis, const tProductDescriptor& product)
     terminalOf(chassis, "High").apply(steadyLevel(true));
     const nKVMRX100::tTimebaseCaps* timebases = product.timebaseCaps;
     for (size_t i = 0; timebases && i < timebases->names.size(); ++i)
-        applyClock(chassis, timebases->names[i], timebases->baseRate / timebases->divisors[i]);
+    {
+        const std::u16string_view name = timebases->names[i];
+        fitClock(chassis, std::string(name.begin(), name.end()), timebases->baseRate / timebases->divisors[i]);
+    }
     // A chassis that keeps time derives these from the time's own clock.
     if (product.chassisCaps && product.chassisCaps->timeSync)
     {
-        applyClock(chassis, u"10MHzTimebase", clockRate::timebase10MHz);
+        fitClock(chassis, "10MHzTimebase", clockRate::timebase10MHz);
         applyOversampleClocks(chassis);
     }
     limitResources(chassis, std::string(nKVMRX100::resourceNames::timeTrigger), timeTriggers);
@@ -65,7 +64,7 @@ void fitOscillator(tDevice& module, const tProductDescriptor& product)
     if (!product.timebaseCaps || !product.timebaseCaps->deltaSigma) return;
     applyOversampleClocks(module);
     for (const char* name : {"Oversample", product.aoCaps ? "ao/SampleClockTimebase" : "ai/SampleClockTimebase"})
-        terminalOf(module, name).apply(squareWave(product.timebaseCaps->baseRate));
+        fitClock(module, name, product.timebaseCaps->baseRate);
 }
 
 void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100::tKMODCartridgeCaps& caps)

@@ -4,6 +4,7 @@
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/resourceNames.h"
 #include "numbers/controls.h"
+#include "oscillators.h"
 #include "sim/resources.h"
 #include "tConversions.h"
 
@@ -148,7 +149,8 @@ const char* tOutputModule::_whyNotClocked(const tOutputStart& task) const
 
 long double tOutputModule::_timebaseRate() const
 {
-    if (_deltaSigma.timebaseSource == ownTimebase) return productOf(*_device)->timebaseCaps->baseRate;
+    if (_deltaSigma.timebaseSource == ownTimebase)
+        return productOf(*_device)->timebaseCaps->baseRate * (1 + clockErrorOf(*_device));
     const tSimulatedTerminal& timebase = terminalOf(*_device, "ao/SampleClockTimebase");
     return timebase.source() ? timebase.signal().frequencyAt(now()) : 0;
 }

@@ -35,6 +35,8 @@ public:
     virtual tSyncDevices getDevices() const = 0;
     // Of those channels that have the attribute.
     virtual tAttributeVector getChannelAttributes(uint32_t id, tStatus2&) = 0;
+    // Whether the user has given the chassis that timing attribute by a setting on the task as a whole.
+    virtual bool isSetOnTask(uint32_t id, const tSyncDevice&) const = 0;
     // An unknown one is channelNotInTask.
     virtual tChannelPlace findChannel(tWideView name, tStatus2&) = 0;
 

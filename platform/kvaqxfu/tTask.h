@@ -164,7 +164,7 @@ private:
     tVector<tObservation> _observations;
     tTaskChannels _channels{_experts};
     tExpertTree _experts{*this};
-    tTaskSynchronization _synchronization{*this, _experts, _channels};
+    tTaskSynchronization _synchronization{*this, _experts, _channels, _wishes};
     tTaskWishes _wishes;
     tExpertUse _expertUse = tExpertUse::none;
     tTaskStreams _streams;

@@ -91,6 +91,17 @@ tAttributeVector tTaskSynchronization::getChannelAttributes(uint32_t id, tStatus
     return found;
 }
 
+// Later wishes take the place of earlier ones.
+bool tTaskSynchronization::isSetOnTask(uint32_t id, const tSyncDevice& device) const
+{
+    bool isOfTask = false;
+    for (const tTaskWish& wish : _wishes.all())
+        if (wish.id == id && wish.kind == tAttributeScope::timing &&
+            (wish.holder.empty() || wish.holder == device.name))
+            isOfTask = wish.holder.empty();
+    return isOfTask;
+}
+
 auto tTaskSynchronization::findChannel(tWideView name, tStatus2& status) -> tChannelPlace
 {
     const tTaskChannels::tChannel* channel = _channels.get(name, status);

@@ -3,6 +3,7 @@
 
 #include "kvaqxfu/synchronization.h"
 #include "kvaqxfu/tTaskChannels.h"
+#include "kvaqxfu/tTaskWishes.h"
 
 namespace nKVEXL200
 {
@@ -10,8 +11,9 @@ namespace nKVEXL200
 class tTaskSynchronization final : private nKVSYN100::iSyncStrategyTaskFacade
 {
 public:
-    tTaskSynchronization(iTaskFacade& task, const tExpertTree& experts, const tTaskChannels& channels)
-        : _task(task), _experts(experts), _channels(channels)
+    tTaskSynchronization(iTaskFacade& task, const tExpertTree& experts, const tTaskChannels& channels,
+                         const tTaskWishes& wishes)
+        : _task(task), _experts(experts), _channels(channels), _wishes(wishes)
     {}
     ~tTaskSynchronization() { forget(); }
 
@@ -29,6 +31,7 @@ private:
     iTaskFacade& getTask() override { return _task; }
     nKVSYN100::tSyncDevices getDevices() const override { return _devices; }
     nKVSYN100::tAttributeVector getChannelAttributes(uint32_t id, tStatus2&) override;
+    bool isSetOnTask(uint32_t id, const nKVSYN100::tSyncDevice&) const override;
     tChannelPlace findChannel(tWideView name, tStatus2&) override;
 
     bool hasSeveralChassis(tStatus2&);
@@ -38,6 +41,7 @@ private:
     iTaskFacade& _task;
     const tExpertTree& _experts;
     const tTaskChannels& _channels;
+    const tTaskWishes& _wishes;
     tVector<nKVSYN100::tSyncDevice> _devices;
     // Until one is chosen, any that can tell where the attributes are.
     std::unique_ptr<nKVSYN100::iSynchronizationStrategy> _strategy;

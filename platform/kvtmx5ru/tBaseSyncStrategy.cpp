@@ -47,13 +47,15 @@ constinit const tTriggerIDs tTriggerIDs::start{attributes::startTriggerType,
                                                attributes::startTriggerDigitalEdge,
                                                attributes::startTriggerAnalogEdgeSource,
                                                attributes::startTriggerAnalogWindowSource,
-                                               attributes::startTriggerTerminal};
+                                               attributes::startTriggerTerminal,
+                                               attributes::startTriggerFilterEnable};
 constinit const tTriggerIDs tTriggerIDs::reference{attributes::referenceTriggerType,
                                                    attributes::referenceTriggerDigitalSource,
                                                    attributes::referenceTriggerDigitalEdge,
                                                    attributes::referenceTriggerAnalogEdgeSource,
                                                    attributes::referenceTriggerAnalogWindowSource,
-                                                   attributes::referenceTriggerTerminal};
+                                                   attributes::referenceTriggerTerminal,
+                                                   attributes::referenceTriggerFilterEnable};
 
 void tBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& task, tStatus2& status)
 {
@@ -127,6 +129,14 @@ void tBaseSyncStrategy::setUpDigitalTrigger(const tSyncDevice& device, const tTr
     setForUser<int32_t>(device, ids.type, triggerType::digitalEdge, status);
     setForUser<tCaseInsensitiveWString>(device, ids.digitalSource, source, status);
     if (!keepsEdge) setForUser<int32_t>(device, ids.digitalEdge, values::edge::rising, status);
+    if (&device != &master()) switchOffFilter(device, ids.filterEnable, status);
+}
+
+// By either of its two flags.
+void tBaseSyncStrategy::switchOffFilter(const tSyncDevice& device, uint32_t enableID, tStatus2& status)
+{
+    for (const uint32_t id : {enableID, enableID + 4})
+        if (auto* flag = attributeOf<uint32_t>(device, id, status)) flag->set(attributeState::setByExpert, 0, status);
 }
 
 void tBaseSyncStrategy::redirectAnalogTrigger(const tSyncDevice& device, const tTriggerIDs& ids,

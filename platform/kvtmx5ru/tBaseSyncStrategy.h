@@ -17,6 +17,7 @@ struct tTriggerIDs
     uint32_t analogEdgeSource;
     uint32_t analogWindowSource;
     uint32_t terminal;
+    uint32_t filterEnable;
 
     static const tTriggerIDs start, reference;
 };
@@ -68,6 +69,9 @@ public:
     // Both refuse with notSupported, and name the attribute.
     void errorIfOnDemandTiming(tStatus2&) const;
     void errorIfPauseTriggerConfigured(tStatus2&) const;
+
+    // What keeps glitches off a signal belongs where it comes in, not on the line that passes it on.
+    void switchOffFilter(const tSyncDevice&, uint32_t enableID, tStatus2&);
 
     // Nothing without a trigger, and for one at a time, which any chassis can make. The chassis that has the channel
     // of an analog trigger gets the trigger's type.

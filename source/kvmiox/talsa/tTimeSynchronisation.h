@@ -26,6 +26,8 @@ public:
     void joinSyncDomain(tStatus2&);
     // Whether the task is one for which this object makes the domain.
     bool ownsSyncDomain() const { return _ownsSyncDomain; }
+    // Whether its strategy has put the chassis into one with others.
+    bool sharesSyncDomain() const { return _domainStarted.state == attributeState::setByExpert; }
     // For an expert that didn't know it yet when it initialized.
     void setEngine(tDeferredEnd);
     void verifyTimestamps(tStatus2&);

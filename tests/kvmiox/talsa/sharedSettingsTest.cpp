@@ -49,7 +49,7 @@ void expectSetting(tTestTask& task, const tSetting& setting)
 
 TEST(SharedSettings, followFromThoseOfTheUser)
 {
-    constexpr const char16_t *master = u"rack1", *second = u"rack2", *third = u"rack3";
+    constexpr const char16_t *ofTask = u"", *master = u"rack1", *second = u"rack2", *third = u"rack3";
     constexpr double ticks = values::digitalWidthUnits::timebaseTicks;
     const struct
     {
@@ -103,6 +103,34 @@ TEST(SharedSettings, followFromThoseOfTheUser)
           {second, sampleClockTimebaseRate, 12.8e6},
           {third, sampleClockTimebaseSource, u"/rack1/12.8MHzTimebase"},
           {third, sampleClockTimebaseRate, 12.8e6}}},
+        {"what is named on the task without its device is the master's",
+         "_AI",
+         byCables,
+         {{ofTask, sampleClockSource, u"PFI0"}},
+         {{second, sampleClockSource, u"/rack1/PFI0"}}},
+        {"and what is named on a chassis is its own",
+         "_AI",
+         byCables,
+         {{master, sampleClockSource, u"PFI0"}, {second, sampleClockSource, u"PFI0"}},
+         {{second, sampleClockSource, u"/rack2/PFI0"}}},
+        {"a master that keeps no time has its sync module make the timebase that the user names",
+         "_AI_DSA",
+         deltaSigmaByCables,
+         {{ofTask, sampleClockTimebaseSource, u"/rack1/12.8MHzTimebase"}},
+         {{master, sampleClockTimebaseSource, u"/rack1-sync/12.8MHzTimebase"},
+          {third, sampleClockTimebaseSource, u"/rack1-sync/12.8MHzTimebase"},
+          {third, sampleClockTimebaseRate, 12.8e6}}},
+        {"filters are for signals that come in, not for those that the master passes on",
+         "_AI",
+         byCables,
+         {{ofTask, startTriggerType, double{values::triggerType::digitalEdge}},
+          {ofTask, startTriggerDigitalSource, u"PFI0"},
+          {ofTask, startTriggerFilterEnable, 1.0},
+          {ofTask, sampleClockFilterSecondEnable, 1.0}},
+         {{master, startTriggerFilterEnable, 1.0},
+          {master, sampleClockFilterSecondEnable, 1.0},
+          {second, startTriggerFilterEnable, 0.0},
+          {second, sampleClockFilterSecondEnable, 0.0}}},
         {"a fast module in any chassis lets the slow ones lag, even on a controller",
          "Time",
          {controller, slow, timed, "kMOD-Q155"},
@@ -145,6 +173,21 @@ TEST(SharedSettings, allChassisWaitAsLongAsTheSlowestConverterOrTheUserNeeds)
             EXPECT_EQ(task.get<double>(syncPulseMinimumDelay), needed);
             EXPECT_NEAR(task.get<double>(onTiming(u"rack1"), addedModuleDelay), shortfall, 1e-9);
         }
+    }
+}
+
+TEST(SharedSettings, aDelayOfTheModulesIsAddedOnEachChassisToWhatItsConvertersFallShort)
+{
+    for (const std::string& chassis : {usb, timed})
+    {
+        tCabledBench bench({chassis, deltaSigma, chassis, slowToSettle});
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        task.clock(51'200, 10);
+        const auto delayOf = [&](const char16_t* module) { return task.get<double>(onTiming(module), moduleDelay); };
+        const double shortfall = delayOf(u"mod2") - delayOf(u"mod1");
+        task.set(onTiming(), addedModuleDelay, 1e-4);
+        EXPECT_NEAR(task.get<double>(onTiming(u"rack1"), addedModuleDelay), 1e-4 + shortfall, 1e-9) << chassis;
+        EXPECT_EQ(task.get<double>(onTiming(u"rack2"), addedModuleDelay), 1e-4) << chassis;
     }
 }
 

@@ -350,6 +350,38 @@ TEST(SeveralChassis, onCablesKeepTheTimeOfTheFirstSampleOrRefuseIt)
     }
 }
 
+TEST(SeveralChassis, refuseATimeOfTheFirstSampleWithoutASyncDomainAsASingleOneDoes)
+{
+    const std::pair<const char16_t*, const char*> cases[] = {{u"mod1/ai0, mod2/ai0", ""}, {u"mod1/ai0", "far"}};
+    for (const auto& [channels, host] : cases)
+    {
+        tCabledBench bench({timed, clocked, timed, clocked});
+        bench.answer(tSyncService::name, tSyncService::start, {});
+        if (*host) bench.moveTo(host);
+        tTestTask task(channels, {}, host);
+        const tStatus2 status =
+            task.clock(1000, 5).set(id::absoluteStartTime, hostTimeOf(now() + 600ms)).verify().takeStatus();
+        EXPECT_EQ(status.code(), -200452) << host;
+        EXPECT_TRUE(mentions(status, "attribute 12674")) << host;
+    }
+}
+
+TEST(SeveralChassis, thatShareOnlyTheTimeTakeNoNewRateWhileTheyRun)
+{
+    const std::tuple<std::string, const char16_t*, nKVEXL200::tChannelOptions> cases[] = {
+        {output, u"mod1/ao0, mod2/ao0", {}}, {"kMOD-Q199", u"mod1/port0/line0, mod2/port0/line0", eachAnOutput}};
+    for (const auto& [module, channels, options] : cases)
+    {
+        tCabledBench bench({timed, module, timed, module});
+        tTestTask task(channels, options);
+        if (module == output) task.range(-4, 4);
+        EXPECT_EQ(strategyOf(task.clock(1000)), "Time");
+        task.write({{0, 1, 0}, {0, 1, 0}}).start().set(id::sampleClockRate, 2000.0);
+        EXPECT_EQ(task.takeCode(), -200557) << module;
+        EXPECT_EQ(task.get<double>(id::sampleClockRate), 1000) << module;
+    }
+}
+
 TEST(SeveralChassis, giveDeltaSigmaModulesTheirPulseAroundTheTimesOfTheUser)
 {
     using values::timescale::domainTime;
@@ -482,7 +514,11 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{timed, deltaSigma, timed, deltaSigma}, bothTimes(1h, values::timescale::hostTime), -209837},
         {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1us, values::timescale::domainTime), -209841},
         {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1s, values::timescale::domainTime), 0},
-        {{usb, clocked, usb, clocked}, {{id::startTriggerType, triggerType::digitalLevel}}, -200077}};
+        {{usb, clocked, usb, clocked}, {{id::startTriggerType, triggerType::digitalLevel}}, -200077},
+        {{usb, clocked, usb, clocked},
+         {{id::startTriggerExportTerminals, nameList(u"/rack1/PFI1")},
+          {id::sampleClockExportTerminals, nameList(u"PFI1")}},
+         statuses::routeConflict}};
     for (const auto& c : cases)
     {
         tCabledBench bench(c.products);

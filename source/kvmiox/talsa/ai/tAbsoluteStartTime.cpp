@@ -77,6 +77,12 @@ void tAbsoluteStartTime::verify(bool ownsSyncDomain, bool hasDeltaSigmaModules, 
         reportConflict(sourceID, status).item(reportItem::attributeValue, source->userDesiredValue);
 }
 
+void tAbsoluteStartTime::refuse(tStatus2& status) const
+{
+    if (_time.isSetByUser())
+        report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, _time.getID());
+}
+
 void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& status)
 {
     if (status.isError() || !_isInForce) return;

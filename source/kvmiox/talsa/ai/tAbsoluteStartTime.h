@@ -17,6 +17,8 @@ public:
     // Before the triggers are verified: makes them triggers at a time, or refuses what the user made of them. A start
     // time counts only in a sync domain that the timing expert owns.
     void verify(bool ownsSyncDomain, bool hasDeltaSigmaModules, tStatus2&);
+    // In a task that has no sync domain.
+    void refuse(tStatus2&) const;
     // Before the triggers are committed, with the rates as coerced.
     void commit(f64k sampleRate, f64k timebaseRate, tStatus2&);
 

@@ -2,6 +2,7 @@
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
+#include "kvmiox/talsa/exportedSignals.h"
 
 namespace nKVMEX100
 {
@@ -11,6 +12,7 @@ namespace code = controls::supervisor;
 void tKMODChassisAITimingExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
+    refuseExportsToOneTerminal(_attributes, *_context, status);
     verifyAgainIfRateChanged(status);
     lendDeferredRoutes(status);
 

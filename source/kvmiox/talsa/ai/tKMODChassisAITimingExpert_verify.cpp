@@ -34,6 +34,7 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     handTimingTypeToModules(status);
     checkModulesCanPause(status);
 
+    if (!_timeSync.ownsSyncDomain() && !_timeSync.sharesSyncDomain() && !_context->simulated) _startTime.refuse(status);
     _startTime.verify(_timeSync.ownsSyncDomain(), !_modules.deltaSigma.empty(), status);
     if (withTriggers) _triggers.verify(status);
     decideCartridgeTimer(status);

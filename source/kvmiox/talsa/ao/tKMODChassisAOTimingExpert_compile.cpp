@@ -2,6 +2,7 @@
 #include "kvmiox/talsa/ao/tKMODChassisAOTimingExpert.h"
 
 #include "kvkiwano/numbers.h"
+#include "kvmiox/talsa/exportedSignals.h"
 #include "kvmiox/talsa/outputEngine.h"
 
 namespace nKVMEX100
@@ -21,6 +22,7 @@ uint64_t ticksPerUpdate(uint32_t channelCount)
 
 void tExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
 {
+    refuseExportsToOneTerminal(_attributes, *_context, status);
     if (status.isError()) return;
     _controller.settings.controller.engineMask =
         _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint()) : 1u << _engineOfChassis;
@@ -101,11 +103,11 @@ void tExpert::checkRate(uint32_t channelCount, tStatus2& status)
 }
 
 // Only where the engine divides the clock itself, from a timebase whose rate is known: a new divisor wouldn't reach a
-// delta-sigma module.
+// delta-sigma module, and reach chassis that share nothing but the time one after the other.
 void tExpert::allowRateChanges(tStatus2& status)
 {
     const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded() &&
-                           _timebase.getCoercedRate(status).isSet();
+                           !_timeSync.sharesSyncDomain() && _timebase.getCoercedRate(status).isSet();
     if (!isAllowed || status.isError()) return;
     _rate.committal = &_rateCommittal;
     _rateCommittal.computeRateRange(_rate.currentValue, divisorLimits().least, divisorLimits().most, status);

@@ -23,6 +23,7 @@ public:
         if (!_checkInitialized(status)) return;
         errorIfOnDemandTiming(status);
         _setMultiTaskSyncAttributes(_channelType, status);
+        _distributeSettings(status);
         checkModules(status);
         configureNetworkTimeSync(status);
         shareClocks(status);

@@ -3,8 +3,10 @@
 #include "kvdvcu/tStorageSession.h"
 #include "kvkiwano/codeOf.h"
 #include "kvkiwano/numbers.h"
+#include "kvkiwano/textConversions.h"
 #include "kvmiox/chassisAddress.h"
 #include "kvmiox/expertInterfaces.h"
+#include "kvmiox/talsa/chassisTiming.h"
 #include "numbers/values.h"
 
 namespace channelType = values::channelType;
@@ -77,6 +79,64 @@ tCaseInsensitiveWString tKMODBaseSyncStrategy::terminalOfMaster(std::initializer
         .qualifyTerminalName(tCaseInsensitiveWString::joined(localName), status);
 }
 
+tCaseInsensitiveWString tKMODBaseSyncStrategy::terminalMeantForAll(uint32_t sourceID, const tSyncDevice& device,
+                                                                   tStatus2& status) const
+{
+    const auto* source = optionalAttribute<tCaseInsensitiveWString>(*device.timing, sourceID, status);
+    if (!source || isOnboardClock(source->userDesiredValue)) return {};
+    const bool isOfChassis = source->isSetByUser() && !task().isSetOnTask(sourceID, device);
+    const bool hasDevice = source->userDesiredValue.view().substr(0, 1) == u"/";
+    return isOfChassis || hasDevice ? tCaseInsensitiveWString() : terminalOfMaster({source->userDesiredValue}, status);
+}
+
+auto tKMODBaseSyncStrategy::timebaseWish(tStatus2& status) const -> tTimebaseWish
+{
+    tTimebaseWish wish;
+    if (isSetByUser(master(), attributes::sampleClockTimebaseRate, status))
+        wish.rate = desiredValueOfAttribute<double>(*master().timing, attributes::sampleClockTimebaseRate, status);
+    if (!hasChosenSource(master(), attributes::sampleClockTimebaseSource, status)) return wish;
+
+    tGUID owner;
+    tNarrowString local;
+    terminals().splitTerminalNameForDevice(desiredValueOfAttribute<tCaseInsensitiveWString>(
+                                               *master().timing, attributes::sampleClockTimebaseSource, status),
+                                           master().guid, owner, local, status);
+    tCaseInsensitiveWString name;
+    nKVMRX100::convertMultiByteToWide(local, name, status);
+    if (name == terminalNames::onboardClock || name == u"SampleClockTimebase") return wish;
+    wish.source = std::move(name);
+    wish.isOnMaster = owner == master().guid;
+    return wish;
+}
+
+void tKMODBaseSyncStrategy::errorIfRateIsOfAnother(const nKVMRX100::tReferenceClock& clock, const tTimebaseWish& wish,
+                                                   tStatus2& status) const
+{
+    if (wish.rate && *wish.rate != clock.rate)
+        report(status, statuses::timebaseMismatch)
+            .conflictingAttribute(attributes::sampleClockTimebaseSource, clock.name)
+            .conflictingAttribute(attributes::sampleClockTimebaseRate, *wish.rate);
+}
+
+void tKMODBaseSyncStrategy::_distributeSettings(tStatus2& status)
+{
+    constexpr uint32_t delayID = attributes::addedModuleDelay;
+    const bool addsDelay = isSetByUser(master(), delayID, status) && task().isSetOnTask(delayID, master());
+    for (const tSyncDevice& device : devices().subspan(1))
+    {
+        for (const auto& [id, decidingID] : {std::pair(attributes::sampleClockSource, attributes::sampleClockSource),
+                                             {attributes::pauseTriggerDigitalSource, attributes::pauseTriggerType}})
+        {
+            if (!isSetByUser(device, decidingID, status)) continue;
+            const tCaseInsensitiveWString terminal = terminalMeantForAll(id, device, status);
+            if (!terminal.empty()) setForUser<tCaseInsensitiveWString>(device, id, terminal, status);
+        }
+        if (addsDelay && hasAttribute(device, delayID, status) && !isSetByUser(device, delayID, status))
+            setForUser<double>(device, delayID, desiredValueOfAttribute<double>(*master().timing, delayID, status),
+                               status);
+    }
+}
+
 tCaseInsensitiveWString tKMODBaseSyncStrategy::findSyncModule(tStatus2& status) const
 {
     tCaseInsensitiveWString host;
@@ -143,7 +203,8 @@ void tKMODBaseSyncStrategy::_setMultiTaskSyncAttributes(int32_t type, tStatus2& 
 void tKMODBaseSyncStrategy::_distributeExportedSignals(tModules modules, tStatus2& status)
 {
     for (const uint32_t id : {attributes::startTriggerExportTerminals, attributes::referenceTriggerExportTerminals,
-                              attributes::sampleClockExportTerminals, attributes::sampleClockTimebaseExportTerminals})
+                              attributes::pauseTriggerExportTerminals, attributes::sampleClockExportTerminals,
+                              attributes::sampleClockTimebaseExportTerminals})
         distributeExportedSignal(id, master(), status);
     if (modules != tModules::sampleClocked)
         return distributeExportedSignal(attributes::syncPulseExportTerminals, master(), status);
@@ -222,8 +283,11 @@ double tKMODBaseSyncStrategy::_compensateToLargestModuleDelay(tStatus2& status)
     for (const tSyncDevice& device : devices())
     {
         const auto* own = optionalAttribute<double>(*device.timing, attributes::moduleDelay, status);
-        if (own && own->currentValue < largest)
-            setCurrent<double>(device, attributes::addedModuleDelay, largest - own->currentValue, status);
+        const auto* added = optionalAttribute<double>(*device.timing, attributes::addedModuleDelay, status);
+        if (own && added && own->currentValue < largest)
+            setCurrent<double>(device, attributes::addedModuleDelay,
+                               largest - own->currentValue + (added->isSetByUser() ? added->userDesiredValue : 0),
+                               status);
     }
     results.publish(attributes::moduleDelay, largest, status);
     return largest;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"
-#include "kvmiox/tTerminalNameBuilder.h"
+#include "kvmiox/routeUtils.h"
 #include "kvmiox/talsa/sync/tKMODShadowedTimingAttributes.h"
 #include "kvmiox/talsa/sync/tSyncDomain.h"
 #include "kvtmx5ru/tBaseSyncStrategy.h"
@@ -21,6 +21,9 @@ enum class tModules
     deltaSigma,
     mixed
 };
+
+// Of masterTimebases: the one that delta-sigma modules share unless the user chooses another.
+inline constexpr const nKVMRX100::tReferenceClock& usualTimebase = masterTimebases[2];
 
 bool hasAttribute(const tSyncDevice&, uint32_t id, tStatus2&);
 bool isSetByUser(const tSyncDevice&, uint32_t id, tStatus2&);
@@ -49,6 +52,18 @@ public:
 
     // "/rack1/Segment2/te0/StartTrigger", in the segment that the master uses.
     tCaseInsensitiveWString terminalOfMaster(std::initializer_list<tWideView> localName, tStatus2&) const;
+    // A terminal that is named without its device is the master's on each chassis, unless the user has named it on this
+    // one. Otherwise empty.
+    tCaseInsensitiveWString terminalMeantForAll(uint32_t sourceID, const tSyncDevice&, tStatus2&) const;
+    // What the user has asked of the master's timebase.
+    struct tTimebaseWish
+    {
+        std::optional<tCaseInsensitiveWString> source; // its local name
+        bool isOnMaster = true;
+        std::optional<double> rate;
+    };
+    tTimebaseWish timebaseWish(tStatus2&) const;
+    void errorIfRateIsOfAnother(const nKVMRX100::tReferenceClock&, const tTimebaseWish&, tStatus2&) const;
     // The module of the master whose cables lead to the other chassis. Without one: noSyncCapableModule.
     tCaseInsensitiveWString findSyncModule(tStatus2&) const;
 
@@ -59,6 +74,9 @@ protected:
     void _errorIfTransfersDiffer(int32_t channelType, tStatus2&) const;
     void _setMultiTaskSyncAttributes(int32_t channelType, tStatus2&);
     void _distributeExportedSignals(tModules, tStatus2&);
+    // Before the chassis analyse them: what the user has set on the task, but reaches one chassis alone or means
+    // another terminal on each.
+    void _distributeSettings(tStatus2&);
 
     // Once, for it makes a domain of these chassis, unless the master has been told to do without.
     bool _isSyncDomainCoherent(tSyncDevices members, tStatus2&);

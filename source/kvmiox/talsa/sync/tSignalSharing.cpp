@@ -14,7 +14,6 @@ using tText = tCaseInsensitiveWString;
 
 // The others need this long to hear of the master's start before its first clock reaches them.
 constexpr double masterStartDelayTicks = 22;
-constexpr double sharedTimebaseRate = 13107200.0;
 
 bool isOutput(int32_t type)
 {
@@ -76,7 +75,11 @@ void tSignalSharing::addSampleClock(tSyncDevices group, tStatus2& status)
     const tText clock = _strategy.terminalOfMaster({_engine, u"/SampleClock"}, status);
     for (const tSyncDevice& device : group.subspan(1))
         if (!hasChosenSource(device, attributes::sampleClockSource, status))
+        {
             _strategy.setForUser<tText>(device, attributes::sampleClockSource, clock, status);
+            _strategy.switchOffFilter(device, attributes::sampleClockFilterEnable, status);
+            _strategy.setIfPresent<int32_t>(device, attributes::sampleClockActiveEdge, values::edge::rising, status);
+        }
 }
 
 void tSignalSharing::shareTimebaseAndSyncPulse(tSyncDevices group, int32_t type, tStatus2& status)
@@ -89,19 +92,45 @@ void tSignalSharing::shareTimebaseAndSyncPulse(tSyncDevices group, int32_t type,
     shareSyncPulse(group, status);
 }
 
+// The one that the user has chosen on the task, if any chassis can have it from the master.
+const nKVMRX100::tReferenceClock* tSignalSharing::chosenTimebase(const tSyncDevice& master, tStatus2& status) const
+{
+    const auto wish = _strategy.timebaseWish(status);
+    const auto isForAll = [&](uint32_t id) { return _strategy.task().isSetOnTask(id, master); };
+    if (!wish.source)
+        return wish.rate && isForAll(attributes::sampleClockTimebaseRate) ? clockOfRate(masterTimebases, *wish.rate)
+                                                                          : nullptr;
+    const nKVMRX100::tReferenceClock* chosen = wish.isOnMaster && isForAll(attributes::sampleClockTimebaseSource)
+                                                   ? clockNamed(masterTimebases, *wish.source)
+                                                   : nullptr;
+    if (chosen) _strategy.errorIfRateIsOfAnother(*chosen, wish, status);
+    return chosen;
+}
+
 // A chassis that keeps time has the oscillator itself; any other uses that of its sync module.
 void tSignalSharing::shareTimebase(tSyncDevices group, tStatus2& status)
 {
-    constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource;
+    constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
+    const nKVMRX100::tReferenceClock* chosen = chosenTimebase(group.front(), status);
+    const nKVMRX100::tReferenceClock& clock = chosen ? *chosen : usualTimebase;
     const tText owner = keepsTime(group.front(), status) ? tText(group.front().name) : _strategy.findSyncModule(status);
-    const tText timebase = tText::joined({u"/", owner, u"/", terminalNames::timebase13M1072Hz});
+    const tText timebase = tText::joined({u"/", owner, u"/", clock.name});
     for (const tSyncDevice& device : group)
     {
-        if (hasChosenSource(device, sourceID, status) &&
-            desiredValueOfAttribute<tText>(*device.timing, sourceID, status) != u"SampleClockTimebase")
+        const bool hasOwn = hasChosenSource(device, sourceID, status) &&
+                            desiredValueOfAttribute<tText>(*device.timing, sourceID, status) != u"SampleClockTimebase";
+        if (hasOwn && !(chosen && _strategy.task().isSetOnTask(sourceID, device)))
+        {
+            const tText ofMaster = _strategy.terminalMeantForAll(sourceID, device, status);
+            if (!ofMaster.empty()) _strategy.setForUser<tText>(device, sourceID, ofMaster, status);
             continue;
-        _strategy.setForDriver<tText>(device, sourceID, timebase, status);
-        _strategy.setForDriver<double>(device, attributes::sampleClockTimebaseRate, sharedTimebaseRate, status);
+        }
+        // What a hybrid strategy makes of the user's choice follows from it.
+        if (chosen)
+            _strategy.setForUser<tText>(device, sourceID, timebase, status);
+        else
+            _strategy.setForDriver<tText>(device, sourceID, timebase, status);
+        _strategy.setForDriver<double>(device, rateID, clock.rate, status);
     }
 }
 

@@ -30,6 +30,7 @@ private:
     bool chooseEngine(int32_t channelType, tStatus2&);
     void passOn(tSyncDevices, uint32_t ofMaster, uint32_t ofOthers, tStatus2&);
     void assignRoles(tSyncDevices, tStatus2&);
+    const nKVMRX100::tReferenceClock* chosenTimebase(const tSyncDevice& master, tStatus2&) const;
     void shareTimebase(tSyncDevices, tStatus2&);
     void shareSyncPulse(tSyncDevices, tStatus2&);
     tCaseInsensitiveWString triggerTerminal(const nKVTMX5X100::tTriggerIDs&, tStatus2&) const;

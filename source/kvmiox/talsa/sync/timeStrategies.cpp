@@ -1,7 +1,6 @@
 // The strategies for chassis whose clocks a sync domain keeps together: each runs from its own timebase, and all start
 // at one time. The hybrid ones also take chassis that keep no time, which follow the master's signals.
-#include "kvkiwano/codeOf.h"
-#include "kvkiwano/textConversions.h"
+#include "kvkiwano/numbers.h"
 #include "kvmiox/talsa/sync/tCommonStart.h"
 #include "kvmiox/talsa/sync/tSignalSharing.h"
 #include "numbers/values.h"
@@ -14,11 +13,6 @@ namespace
 {
 
 using tText = tCaseInsensitiveWString;
-
-// Those that every chassis that keeps time derives from the domain's clock.
-constexpr std::pair<tWideView, double> localTimebases[] = {{terminalNames::timebase13M1072Hz, 13107200.0},
-                                                           {terminalNames::timebase12M8Hz, 12800000.0},
-                                                           {terminalNames::timebase10MHz, 10000000.0}};
 
 class tTimeStrategy : public tKMODBaseSyncStrategy
 {
@@ -36,17 +30,8 @@ public:
     }
 
 private:
-    // What the user has asked of the master's timebase.
-    struct tTimebaseWish
-    {
-        std::optional<tText> source; // its local name
-        bool isOnMaster = true;
-        std::optional<double> rate;
-    };
-
     bool hasDeltaSigma() const { return _modules != tModules::sampleClocked; }
     bool isInput() const { return _channelType == analogInput || _channelType == digitalInput; }
-    tTimebaseWish timebaseWish(tStatus2&) const;
     bool triggersNeedSignals(tStatus2&) const;
     bool syncPulseNeedsSignal(tStatus2&) const;
     bool clocksNeedSignals(tStatus2&) const;
@@ -88,26 +73,6 @@ void tTimeStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& facade, tStat
     checkAllocation(_signalGroup, status);
 }
 
-auto tTimeStrategy::timebaseWish(tStatus2& status) const -> tTimebaseWish
-{
-    tTimebaseWish wish;
-    if (isSetByUser(master(), attributes::sampleClockTimebaseRate, status))
-        wish.rate = desiredValueOfAttribute<double>(*master().timing, attributes::sampleClockTimebaseRate, status);
-    if (!hasChosenSource(master(), attributes::sampleClockTimebaseSource, status)) return wish;
-
-    tGUID owner;
-    tNarrowString local;
-    terminals().splitTerminalNameForDevice(
-        desiredValueOfAttribute<tText>(*master().timing, attributes::sampleClockTimebaseSource, status), master().guid,
-        owner, local, status);
-    tText name;
-    nKVMRX100::convertMultiByteToWide(local, name, status);
-    if (name == terminalNames::onboardClock || name == u"SampleClockTimebase") return wish;
-    wish.source = std::move(name);
-    wish.isOnMaster = owner == master().guid;
-    return wish;
-}
-
 bool tTimeStrategy::triggersNeedSignals(tStatus2& status) const
 {
     const auto needsSignal = [&](const tSyncDevice& device, uint32_t id) {
@@ -137,8 +102,8 @@ bool tTimeStrategy::clocksNeedSignals(tStatus2& status) const
                hasChosenSource(master(), attributes::sampleClockTimebaseSource, status);
 
     const tTimebaseWish wish = timebaseWish(status);
-    return (wish.source && (!wish.isOnMaster || codeOf(localTimebases, *wish.source, 0) == 0)) ||
-           (wish.rate && valueOfCode(localTimebases, *wish.rate, {}).empty());
+    return (wish.source && (!wish.isOnMaster || !clockNamed(masterTimebases, *wish.source))) ||
+           (wish.rate && !clockOfRate(masterTimebases, *wish.rate));
 }
 
 bool tTimeStrategy::isApplicable(tStatus2& status)
@@ -158,21 +123,19 @@ void tTimeStrategy::configureLocalTimebases(tStatus2& status)
 {
     constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
     const tTimebaseWish wish = timebaseWish(status);
-    const tWideView source = wish.source ? wish.source->view()
-                             : wish.rate ? valueOfCode(localTimebases, *wish.rate, {})
-                                         : localTimebases[0].first;
-    const double rate = codeOf(localTimebases, source, 0);
-    if (wish.rate && *wish.rate != rate)
-        report(status, statuses::timebaseMismatch)
-            .conflictingAttribute(sourceID, source)
-            .conflictingAttribute(rateID, *wish.rate);
+    const nKVMRX100::tReferenceClock* chosen = wish.source ? clockNamed(masterTimebases, *wish.source)
+                                               : wish.rate ? clockOfRate(masterTimebases, *wish.rate)
+                                                           : &usualTimebase;
+    if (!chosen) report(status, statuses::internalFault);
+    if (status.isError()) return;
+    errorIfRateIsOfAnother(*chosen, wish, status);
 
     for (const tSyncDevice& device : _timeGroup)
     {
         tText terminal;
-        terminals().qualifyTerminalName(source, device.guid, terminal, status);
+        terminals().qualifyTerminalName(chosen->name, device.guid, terminal, status);
         setForUser<tText>(device, sourceID, terminal, status);
-        setForUser<double>(device, rateID, rate, status);
+        setForUser<double>(device, rateID, chosen->rate, status);
     }
 }
 
@@ -227,6 +190,7 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     if (!_checkInitialized(status)) return;
     errorIfOnDemandTiming(status);
     _setMultiTaskSyncAttributes(_channelType, status);
+    _distributeSettings(status);
     if (!hasDeltaSigma()) _errorIfTransfersDiffer(_channelType, status);
     _start.configureTriggers(_timeGroup, status);
     for (const tSyncDevice& device : _timeGroup) _tellSyncDomain(device, true, status);
@@ -245,9 +209,17 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
 }
 
 // Delta-sigma modules give their first sample half a period after the start. A chassis that is given its sample clock
-// is in step without a delay, and would refuse one.
+// is in step without a delay, and would refuse one. The user's divisor is the master's, which may have coerced it. A
+// delay that he adds shifts the samples between which delta-sigma outputs start.
 void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
 {
+    constexpr uint32_t divisorID = attributes::sampleClockTimebaseDivisor, delayID = attributes::addedModuleDelay;
+    const auto timebaseRateOf = [&](const tSyncDevice& device) {
+        return valueOfAttribute<double>(*device.timing, attributes::sampleClockTimebaseRate, status);
+    };
+    const double addedDelay = !isInput() && task().isSetOnTask(delayID, master())
+                                  ? desiredValueOfAttribute<double>(*master().timing, delayID, status)
+                                  : 0;
     const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockRate, status);
     for (const tSyncDevice& device : devices().subspan(1))
     {
@@ -255,8 +227,10 @@ void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
         if (hasAttribute(device, attributes::moduleDelay, status) ||
             hasChosenSource(device, attributes::sampleClockSource, status))
             continue;
+        if (task().isSetOnTask(divisorID, device))
+            setForDriver<uint32_t>(device, divisorID, roundUpToUInt32(timebaseRateOf(device) / rate), status);
         setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods, status);
-        setForUser<double>(device, attributes::startDelay, 0.5, status);
+        setForUser<double>(device, attributes::startDelay, std::fmod(0.5 + addedDelay * rate, 1), status);
     }
 }
 

@@ -94,7 +94,8 @@ uint32_t tTMX5CDIOOutputTimingExpert::takeFastEngine(uint32_t settingID, T setti
 
 void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)
 {
-    if (!_usesEngine || _clockIsExternal) return;
+    // Chassis that share nothing but the time would hear of a new rate one after the other.
+    if (!_usesEngine || _clockIsExternal || _timeSync.sharesSyncDomain()) return;
     _rateCommittal.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
     _rate.committal = &_rateCommittal;
 }

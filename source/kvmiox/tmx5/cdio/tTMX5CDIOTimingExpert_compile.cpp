@@ -1,5 +1,6 @@
 // From what the user asked for to an engine, triggers, routes and records.
 #include "kvmiox/cdio/correlatedParts.h"
+#include "kvmiox/talsa/exportedSignals.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOTimingExpert.h"
 
 namespace nKVMEX100
@@ -104,6 +105,7 @@ void tTMX5CDIOTimingExpert::_describeAcquisition()
 
 void tTMX5CDIOTimingExpert::prepareRouting(tStatus2& status)
 {
+    refuseExportsToOneTerminal(_attributes, *_context, status);
     _compileFilters(status);
     if (!status.isError() && _context->numbersEngines()) _attachSourceRetrieval(_clock.source, status);
 }
