@@ -11,9 +11,7 @@ using namespace nKVDVC100;
 namespace nKVEXL200
 {
 
-using tChannel = tTaskChannels::tChannel;
-
-tAttribute<double>* tChannel::sensorOffset(tStatus2& status) const
+tAttribute<double>* tTaskChannels::tChannel::sensorOffset(tStatus2& status) const
 {
     constexpr int32_t bridges[] = {values::usageTypeAI::strainGage, 10323, 15899, 15902, 15905, 15908};
     const auto* usage = castTo<tAttribute<int32_t>>(expert->queryChannelAttributePtr(attributes::aiUsageType, status));
@@ -22,12 +20,12 @@ tAttribute<double>* tChannel::sensorOffset(tStatus2& status) const
     return std::ranges::count(bridges, usage->userDesiredValue) != 0 ? &initialBridgeVoltage : nullptr;
 }
 
-tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideView owner,
-                                const tDVHConfiguration& configuration, tStatus2& status)
+tTaskChannels::tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideView owner,
+                                               const tDVHConfiguration& configuration, tStatus2& status)
 {
     if (!checkAllocation(wanted, status) || !checkAllocation(owner, status)) return nullptr;
     if (find(wanted.name)) report(status, statuses::channelNamedTwice);
-    std::unique_ptr<tChannel> made = takeNew(new tChannel, status);
+    std::unique_ptr<tTaskChannels::tChannel> made = takeNew(new tTaskChannels::tChannel, status);
     if (!status.isError())
     {
         static_cast<tLocalChannelSpecification&>(*made) = wanted;
@@ -41,7 +39,7 @@ tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideV
         return nullptr;
     }
 
-    tChannel* channel = made.get();
+    tTaskChannels::tChannel* channel = made.get();
     const ptrdiff_t place = placeOf(channel->name) - _byName.begin();
     if (_byName.tryAppend(nullptr))
     {
@@ -54,7 +52,8 @@ tChannel* tTaskChannels::create(const tLocalChannelSpecification& wanted, tWideV
     return nullptr;
 }
 
-void tTaskChannels::createExperts(tChannel& channel, const tDVHConfiguration& configuration, tStatus2& status)
+void tTaskChannels::createExperts(tTaskChannels::tChannel& channel, const tDVHConfiguration& configuration,
+                                  tStatus2& status)
 {
     const tDeviceConfiguration& devices = configuration.getDeviceConfiguration();
     const tGUID endpoint = devices.getDeviceGuidByDeviceIdentifier(channel.endpointDevice, status);
@@ -81,7 +80,7 @@ void tTaskChannels::createExperts(tChannel& channel, const tDVHConfiguration& co
 
 void tTaskChannels::createExperts(const tDVHConfiguration& configuration, tStatus2& status)
 {
-    for (tChannel* channel : _ofUser)
+    for (tTaskChannels::tChannel* channel : _ofUser)
     {
         if (status.isError()) return;
         createExperts(*channel, configuration, status);
@@ -89,17 +88,18 @@ void tTaskChannels::createExperts(const tDVHConfiguration& configuration, tStatu
     }
 }
 
-void tTaskChannels::remove(tChannel& channel, tStatus2& status)
+void tTaskChannels::remove(tTaskChannels::tChannel& channel, tStatus2& status)
 {
     // Off the lists first: its experts give back the channels that they own as they end.
-    std::unique_ptr<tChannel> removed;
+    std::unique_ptr<tTaskChannels::tChannel> removed;
     if (find(channel.name) == &channel)
     {
         const auto index = static_cast<size_t>(placeOf(channel.name) - _byName.begin());
         removed = std::move(_byName[index]);
         _byName.erase(&_byName[index]);
     }
-    if (tChannel** listed = std::ranges::find(_ofUser, &channel); listed != _ofUser.end()) _ofUser.erase(listed);
+    if (tTaskChannels::tChannel** listed = std::ranges::find(_ofUser, &channel); listed != _ofUser.end())
+        _ofUser.erase(listed);
     if (!channel.expert) return;
     _experts.countChannel(channel.node, -1);
     iDeviceExpert& lowest = *_experts.nodes()[channel.node].expert;
@@ -108,29 +108,30 @@ void tTaskChannels::remove(tChannel& channel, tStatus2& status)
 
 void tTaskChannels::forgetExperts()
 {
-    for (tChannel* channel : _ofUser) channel->expert = nullptr;
+    for (tTaskChannels::tChannel* channel : _ofUser) channel->expert = nullptr;
     // Their owners then find none here to give back.
     for (size_t i = _byName.size(); i-- > 0;)
         if (!_byName[i]->owners.empty()) _byName.erase(&_byName[i]);
 }
 
-const std::unique_ptr<tChannel>* tTaskChannels::placeOf(tWideView name) const
+const std::unique_ptr<tTaskChannels::tChannel>* tTaskChannels::placeOf(tWideView name) const
 {
-    return std::partition_point(_byName.begin(), _byName.end(), [&](const std::unique_ptr<tChannel>& channel) {
-        return nKVAQXS100::tLocaleConsideringWideStringComparitor::compare(channel->name.units(), name.units()) < 0;
-    });
+    return std::partition_point(
+        _byName.begin(), _byName.end(), [&](const std::unique_ptr<tTaskChannels::tChannel>& channel) {
+            return nKVAQXS100::tLocaleConsideringWideStringComparitor::compare(channel->name.units(), name.units()) < 0;
+        });
 }
 
-tChannel* tTaskChannels::find(tWideView name) const
+tTaskChannels::tChannel* tTaskChannels::find(tWideView name) const
 {
-    const std::unique_ptr<tChannel>* place = placeOf(name);
+    const std::unique_ptr<tTaskChannels::tChannel>* place = placeOf(name);
     return place != _byName.end() && (*place)->name == name ? place->get() : nullptr;
 }
 
-tChannel* tTaskChannels::get(tWideView name, tStatus2& status) const
+tTaskChannels::tChannel* tTaskChannels::get(tWideView name, tStatus2& status) const
 {
     if (!checkAllocation(name, status)) return nullptr;
-    tChannel* channel = find(name);
+    tTaskChannels::tChannel* channel = find(name);
     if (!channel) report(status, statuses::channelNotInTask).item(reportItem::channelName, name);
     return channel;
 }

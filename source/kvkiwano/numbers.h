@@ -34,7 +34,7 @@ inline uint32_t floorToInteger(double value)
 }
 
 // To the nearest, halves upwards.
-inline uint32_t roundUpToUInt32(double value)
+inline uint32_t roundToNearestUInt32(double value)
 {
     return clampedCast<uint32_t>(value + 0.5);
 }

@@ -17,7 +17,7 @@ struct tIdlePacing
     }
     uint32_t idleTicksFor(double rate) const
     {
-        return nKVMEX100::roundUpToUInt32(ticksPerSecond() * channels / rate - busyTicks(channels));
+        return nKVMEX100::roundToNearestUInt32(ticksPerSecond() * channels / rate - busyTicks(channels));
     }
 
     // What all modules of a chassis can hold together, by its channels and by the fewest and the most on one module.

@@ -222,7 +222,7 @@ struct tModuleAICaps
     uint32_t leftJustifiedBytes = 0; // not 0: the codes stand at the top of so many bytes
 
     // Timing, in ticks of the module's timebase
-    uint32_t slowWord = 0; // 0: a slow module, in single-convert mode by default
+    bool isSlow = true; // in single-convert mode by default
     uint32_t timingKindWord = 0;
     uint32_t modeWord = 0;         // selects the mode flags of the Misc record
     uint32_t pauseTriggerWord = 0; // 0: no pause trigger

@@ -12,22 +12,23 @@ namespace nKVMEX100
 namespace
 {
 
-using tRetriever = tBaseKFPX_AO_DSACalibrationDataRetriever;
-
-const tRegistration<tRetriever> registration{"nKVMEX100::tBaseKFPX_AO_DSACalibrationDataRetriever"};
+const tRegistration<tBaseKFPX_AO_DSACalibrationDataRetriever> registration{
+    "nKVMEX100::tBaseKFPX_AO_DSACalibrationDataRetriever"};
 
 constexpr size_t zeroCodeBytes = 3;
 
 }
 
-const tModuleAOCaps* tRetriever::outputCaps(tStatus2& status) const
+const tModuleAOCaps* tBaseKFPX_AO_DSACalibrationDataRetriever::outputCaps(tStatus2& status) const
 {
     if (!_product || !_product->aoCaps.module || !_product->calibrationCaps->outputFormat)
         report(status, statuses::internalFault);
     return status.isError() ? nullptr : _product->aoCaps.module;
 }
 
-void tRetriever::getScalingCoefficients(tVector<double>& out, nKVEXL200::iChannelExpert& channel, tStatus2& status)
+void tBaseKFPX_AO_DSACalibrationDataRetriever::getScalingCoefficients(tVector<double>& out,
+                                                                      nKVEXL200::iChannelExpert& channel,
+                                                                      tStatus2& status)
 {
     const tModuleAOCaps* ao = outputCaps(status);
     if (!ao) return;
@@ -42,7 +43,7 @@ void tRetriever::getScalingCoefficients(tVector<double>& out, nKVEXL200::iChanne
     if (!status.isError()) _appendLine(out, 0 - constants.offset / constants.gain, 1 / constants.gain, status);
 }
 
-void tRetriever::readChannelCoefficients(tVector<int32_t>& out, tStatus2& status) const
+void tBaseKFPX_AO_DSACalibrationDataRetriever::readChannelCoefficients(tVector<int32_t>& out, tStatus2& status) const
 {
     const tModuleAOCaps* ao = outputCaps(status);
     if (!ao) return;

@@ -71,7 +71,7 @@ void tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& statu
     if (wanted != _committedRate)
     {
         const double timebase = _timebaseRate->getValue(status);
-        const uint32_t divisor = roundUpToUInt32(timebase / wanted);
+        const uint32_t divisor = roundToNearestUInt32(timebase / wanted);
         if (sendDivisor(divisor, status))
         {
             _divisor->currentValue = divisor;

@@ -105,7 +105,7 @@ constexpr tModuleDraft inputModule(const char* name, uint32_t productID, const t
 {
     tModuleDraft m = analogModule(name, productID, timebase);
     m.ai = placeholder::analogInput;
-    m.ai->slowWord = 1;
+    m.ai->isSlow = false;
     m.ai->convertDivisors = {2, noLimit};
     m.ai->inputSources = externalSourceOnly;
     m.ai->frontEndSupervisor = "nKVMRX100::tKMODCartridgeAIScanningFrontEndSupervisor";

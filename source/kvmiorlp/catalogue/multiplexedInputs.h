@@ -105,7 +105,7 @@ constexpr auto q147 = [] {
     setShunt(*m.ai, 34.01);
     placeholder::moveNegativeTerminals(*m.ai);
     setConvertTicks(*m.ai, 160000);
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
     m.module.firmware = placeholder::firmwareOfQ145;
     m.calibration->managerClass = "nKVMRX100::tQ147_Q148CalibrationManager";
@@ -121,7 +121,7 @@ constexpr auto q148 = [] {
     m.ai->ranges = rangeList<plusMinus(0.022, placeholder::amperes)>;
     setShunt(*m.ai, 34.01);
     setConvertTicks(*m.ai, 160000);
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
     m.module.firmware = {"kvQ148talsa2firmware", "kvQ148talsa3firmware"};
     m.calibration->managerClass = "nKVMRX100::tQ147_Q148CalibrationManager";
@@ -138,7 +138,7 @@ constexpr auto q149 = [] {
     m.ai->inputLimits = {-10.4, 10.4};
     m.ai->ranges = rangeList<plusMinus(10.4, volts)>;
     setConvertTicks(*m.ai, 160000);
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
     m.module.firmware = {"kvQ149talsa2firmware", "kvQ149talsa3firmware"};
     m.calibration->managerClass = "nKVMRX100::tQ149CalibrationManager";
@@ -158,7 +158,7 @@ constexpr auto q150 = [] {
     m.ai->ranges = rangeList<placeholder::q150Range>;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     setConvertTicks(*m.ai, 5600000);
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     m.module.firmware = placeholder::firmwareOfQ149;
     m.calibration->managerClass = "nKVMRX100::tQ150_Q151CalibrationManager";
     placeholder::addDSubVariant(m);
@@ -192,7 +192,7 @@ constexpr auto q153 = [] {
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     placeholder::moveNegativeTerminals(*m.ai);
     setConvertTicks(*m.ai, 59200);
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
     m.module.firmware = {"kvQ153talsa2firmware", "kvQ153talsa3firmware"};
     placeholder::addDSubVariant(m);
@@ -216,7 +216,7 @@ constexpr auto q154 = [] {
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     placeholder::moveNegativeTerminals(*m.ai);
     setConvertTicks(*m.ai, 58800);
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
     m.module.firmware = {"kvQ154talsa2firmware", "kvQ154talsa3firmware"};
     placeholder::addDSubVariant(m);
@@ -234,7 +234,7 @@ constexpr auto q156 = [] {
     m.ai->resistance = placeholder::fourWiresTo500Ohms;
     m.ai->excitation = &excitation1mA;
     setConvertTicks(*m.ai, 200000);
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 4}, m.ai->leastConvertTicks.oneChannel);
     m.module.firmware = {"kvQ156talsa2firmware", "kvQ156talsa3firmware"};
     placeholder::addDSubVariant(m);

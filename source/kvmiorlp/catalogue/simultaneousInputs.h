@@ -28,7 +28,7 @@ constexpr auto q152 = [] {
     m.ai->ranges = rangeList<placeholder::q152Range>;
     m.ai->inputSources = {};
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 3, 2, 4}, placeholder::fastestSimultaneousMode);
     m.module.firmware = {"kvQ152talsa2firmware", "kvQ152talsa3firmware"};
     m.calibration->managerClass = "nKVMRX100::tQ152CalibrationManager";
@@ -65,7 +65,7 @@ constexpr auto q159 = [] {
     m.ai->excitation = &placeholder::excitationTo10VOr500uA;
     m.ai->thresholdWord = 1;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 3, 2, 4}, placeholder::fastestSimultaneousMode);
     m.module.firmware = {"kvQ159talsa2firmware", "kvQ159talsa3firmware"};
     placeholder::addDSubVariant(m);
@@ -112,7 +112,7 @@ constexpr auto q164 = [] {
     m.ai->inputLimits = {-10.549, 10.549};
     m.ai->ranges = rangeList<plusMinus(10, volts)>;
     m.ai->inputSources = {};
-    m.ai->slowWord = 0;
+    m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 6, 4, 7}, placeholder::fastestSimultaneousMode);
     m.module.firmware = {"kvQ164_Q168talsa2firmware", "kvQ164_Q168talsa3firmware"};
     m.calibration->managerClass = "nKVMRX100::tQ164_Q168CalibrationManager";

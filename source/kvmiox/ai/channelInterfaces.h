@@ -14,8 +14,7 @@ public:
     static inline tClassKey<iKMODAIChannelQueries> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    // True when the channel has a converter of its own.
-    virtual bool isMultiplexerFlagClear(tStatus2&) = 0;
+    virtual bool hasOwnConverter(tStatus2&) = 0;
 };
 
 class iAITerminalSubExpertProvider : public virtual tObject

@@ -17,14 +17,12 @@ namespace
 
 namespace step = controls::supervisor;
 namespace mechanisms = values::dataTransferActiveTransferMode;
-using tInput = tCDIOInputStreamSettingsBuilder;
-using tOutput = tCDIOOutputStreamSettingsBuilder;
 
 constexpr char inputSource[] = "source\\kvmiox\\cdio\\tCDIOInputStreamSettingsBuilder";
 constexpr char outputSource[] = "source\\kvmiox\\cdio\\tCDIOOutputStreamSettingsBuilder";
 
-const tRegistration<tInput> input{"nKVMEX100::tCDIOInputStreamSettingsBuilder"};
-const tRegistration<tOutput> output{"nKVMEX100::tCDIOOutputStreamSettingsBuilder"};
+const tRegistration<tCDIOInputStreamSettingsBuilder> input{"nKVMEX100::tCDIOInputStreamSettingsBuilder"};
+const tRegistration<tCDIOOutputStreamSettingsBuilder> output{"nKVMEX100::tCDIOOutputStreamSettingsBuilder"};
 
 // A product without a supervisor for the transfer fails when the task is reserved.
 template <class Record>
@@ -75,7 +73,7 @@ template <class Record> void tCDIOStreamSettingsBuilder::_compileStreamOf(Record
 
 // Input
 
-void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     _parts.open(parts, status);
     if (!status.isError()) _outsideLinesRecord = _createImmedDigSettings(status);
@@ -92,12 +90,12 @@ void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
     _dma = tDMAExpert::createInputExpert(*_parts.task, _parts.context().device, status);
 }
 
-std::unique_ptr<nKVDGR110::tImmedDigSettings> tInput::_createImmedDigSettings(tStatus2& status)
+std::unique_ptr<nKVDGR110::tImmedDigSettings> tCDIOInputStreamSettingsBuilder::_createImmedDigSettings(tStatus2& status)
 {
     return newInstanceOf<nKVDGR110::tImmedDigSettings>("nKVDGR110::tImmedDigSettings", status);
 }
 
-void tInput::_compile(tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::_compile(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const bool isUnbuffered = node.kind == digitalTransfer::unbufferedChangeDetection;
@@ -107,7 +105,7 @@ void tInput::_compile(tStatus2& status)
     _registerAsProvider(status);
 }
 
-void tInput::compileReaders(tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::compileReaders(tStatus2& status)
 {
     const tPortReaders::tSource source = _readers.compile(tPortReaders::onlySeveral, 0, status);
     _changeDetection.settings.immediateSourceID = source.id;
@@ -117,7 +115,7 @@ void tInput::compileReaders(tStatus2& status)
     _parts.channelGroup->setInputStreamID(_terminal.primitiveID, status);
 }
 
-void tInput::compileChangeDetection(tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::compileChangeDetection(tStatus2& status)
 {
     const tEdgeMasks masks = collectEdgeMasks(_parts, status);
     if (status.isError()) return;
@@ -144,7 +142,7 @@ void tInput::compileChangeDetection(tStatus2& status)
     _outsideLines.commit(0, status);
 }
 
-void tInput::compileDMA(tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::compileDMA(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const uint32_t width = _parts.capabilities->streamCaps().dataWidth;
@@ -172,7 +170,7 @@ void tInput::compileDMA(tStatus2& status)
     _parts.channelGroup->setInputStreamID(_dma->getStreamID(), status);
 }
 
-void tInput::_addTerminals(tTerminals& terminals, tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
     bool handled = true;
     if (_transfer.isAdded())
@@ -181,7 +179,7 @@ void tInput::_addTerminals(tTerminals& terminals, tStatus2& status)
         terminals.add(&_terminal, status);
 }
 
-void tInput::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     switch (phase)
     {
@@ -205,7 +203,7 @@ void tInput::_addControlOperations(tPhase phase, tControlList& list, tStatus2& s
 
 // Output
 
-void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tCDIOOutputStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     _parts.open(parts, status);
     if (status.isError()) return;
@@ -215,7 +213,7 @@ void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
     _dma = tDMAExpert::createOutputExpert(*_parts.task, _parts.context().device, status);
 }
 
-void tOutput::_compile(tStatus2& status)
+void tCDIOOutputStreamSettingsBuilder::_compile(tStatus2& status)
 {
     if (!_checkIsDMA(_parts.node->output.mechanism.value, outputSource, 387, 169, status)) return;
     tellDMAExpert(status);
@@ -227,7 +225,7 @@ void tOutput::_compile(tStatus2& status)
     _registerAsProvider(status);
 }
 
-void tOutput::tellDMAExpert(tStatus2& status)
+void tCDIOOutputStreamSettingsBuilder::tellDMAExpert(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const tCDIOCaps& caps = _parts.capabilities->streamCaps();
@@ -258,7 +256,7 @@ void tOutput::tellDMAExpert(tStatus2& status)
     tellOutputPacketLayout(*_dma, caps.dataWidth, status);
 }
 
-void tOutput::describeEnd(tStatus2& status)
+void tCDIOOutputStreamSettingsBuilder::describeEnd(tStatus2& status)
 {
     constexpr int32_t never = 0, afterTheCount = 1, repeatsOnBoard = 2;
     if (status.isError()) return;
@@ -272,14 +270,14 @@ void tOutput::describeEnd(tStatus2& status)
         fifoThresholdOf(node.output.condition.value, _parts.capabilities->streamCaps().outputFIFO));
 }
 
-void tOutput::_addTerminals(tTerminals& terminals, tStatus2& status)
+void tCDIOOutputStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
     bool handled = true;
     _dma->addTerminals(terminals, handled, status);
     _readBack.addTerminal(terminals, status);
 }
 
-void tOutput::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tCDIOOutputStreamSettingsBuilder::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     addOperations(list,
                   {{_transfer, step::prepareStart, phase == tPhase::start},

@@ -125,7 +125,7 @@ tCounterInputLevels tCounterInputAttributes::coerceLevels(const tModuleCounterCa
     if (_filterEnable.getValue(status) == 0) return levels;
 
     levels.filterState = filterOn;
-    levels.filterCount = roundUpToUInt32(caps.timebaseRate * _filterWidth.getValue(status) / ticksPerFilterStep);
+    levels.filterCount = roundToNearestUInt32(caps.timebaseRate * _filterWidth.getValue(status) / ticksPerFilterStep);
     _filterWidth.setValueIfChanged(levels.filterCount * ticksPerFilterStep / caps.timebaseRate, status);
     return levels;
 }

@@ -12,8 +12,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODCounterBaseMeasurementExpert;
-
 constexpr char sourceFile[] = "source\\kvmiox\\ctr\\tKMODCounterBaseMeasurementExpert";
 
 // The user's time if there is one, rounded up to whole ticks.
@@ -26,11 +24,12 @@ uint32_t coerceToTicks(tDoubleAttribute& seconds, double otherwise, double timeb
 
 }
 
-std::unique_ptr<tExpert> tExpert::create(int32_t usage, const tExpertContext& context, uint32_t counter,
-                                         tCounterChannelAttributes& channel, tStatus2& status)
+std::unique_ptr<tKMODCounterBaseMeasurementExpert> tKMODCounterBaseMeasurementExpert::create(
+    int32_t usage, const tExpertContext& context, uint32_t counter, tCounterChannelAttributes& channel,
+    tStatus2& status)
 {
     if (status.isError()) return nullptr;
-    std::unique_ptr<tExpert> expert = newSingleInputMeasurement(usage, status);
+    std::unique_ptr<tKMODCounterBaseMeasurementExpert> expert = newSingleInputMeasurement(usage, status);
     if (!expert && !status.isError()) expert = newEncoderMeasurement(usage, status);
     if (!expert) report(status, statuses::internalFault);
     if (status.isError()) return nullptr;
@@ -41,8 +40,9 @@ std::unique_ptr<tExpert> tExpert::create(int32_t usage, const tExpertContext& co
     return status.isError() ? nullptr : std::move(expert);
 }
 
-void tExpert::_install(tAttributeHash hash, uint32_t column, std::initializer_list<tCounterInputAttributes*> inputs,
-                       tAttributeList others, tStatus2& status)
+void tKMODCounterBaseMeasurementExpert::_install(tAttributeHash hash, uint32_t column,
+                                                 std::initializer_list<tCounterInputAttributes*> inputs,
+                                                 tAttributeList others, tStatus2& status)
 {
     _attributes.initialize(_context->task, hash, status);
     for (tCounterInputAttributes* input : inputs) input->addTo(_attributes, status);
@@ -51,12 +51,12 @@ void tExpert::_install(tAttributeHash hash, uint32_t column, std::initializer_li
     for (tCounterInputAttributes* input : inputs) input->setDefaultTerminal(*_context, _counter, status);
 }
 
-const nKVMRX100::tModuleCounterCaps& tExpert::_caps() const
+const nKVMRX100::tModuleCounterCaps& tKMODCounterBaseMeasurementExpert::_caps() const
 {
     return *_context->product->counterCaps.module;
 }
 
-bool tExpert::_checkOwnThreshold(uint32_t id, tStatus2& status) const
+bool tKMODCounterBaseMeasurementExpert::_checkOwnThreshold(uint32_t id, tStatus2& status) const
 {
     if (!_caps().firstThreshold.flag)
         report(status, statuses::attributeNotSupported, sourceFile, 408)
@@ -65,7 +65,8 @@ bool tExpert::_checkOwnThreshold(uint32_t id, tStatus2& status) const
     return !status.isError();
 }
 
-void tExpert::compile(tCounterSettingsBlock& block, const tCounterClock& clock, tStatus2& status)
+void tKMODCounterBaseMeasurementExpert::compile(tCounterSettingsBlock& block, const tCounterClock& clock,
+                                                tStatus2& status)
 {
     if (status.isError()) return;
     _fillCounterSettings(block, clock, status);
@@ -76,8 +77,9 @@ void tExpert::compile(tCounterSettingsBlock& block, const tCounterClock& clock, 
             .attributeWithValue(_channel->upperLimit.getID(), high);
 }
 
-void tExpert::_refuseSameLine(const tCounterSettingsBlock& block, tCounterInputRole first, tCounterInputRole second,
-                              const char* file, uint32_t line, tStatus2& status) const
+void tKMODCounterBaseMeasurementExpert::_refuseSameLine(const tCounterSettingsBlock& block, tCounterInputRole first,
+                                                        tCounterInputRole second, const char* file, uint32_t line,
+                                                        tStatus2& status) const
 {
     const tLineUse &one = block.uses[static_cast<size_t>(first)], &other = block.uses[static_cast<size_t>(second)];
     if (!one.input || !other.input || one.settings.pfiLine != other.settings.pfiLine) return;
@@ -86,7 +88,7 @@ void tExpert::_refuseSameLine(const tCounterSettingsBlock& block, tCounterInputR
         .conflictingAttribute(other.input->terminal.getID(), other.input->terminal.currentValue);
 }
 
-auto tExpert::_limitsIn(int32_t unit, tStatus2& status) const -> tLimits
+auto tKMODCounterBaseMeasurementExpert::_limitsIn(int32_t unit, tStatus2& status) const -> tLimits
 {
     const double low = _channel->lowerLimit.getValue(status), high = _channel->upperLimit.getValue(status);
     // Limits that the user has left at 0 say nothing. Taken as times, they would make every signal too slow.
@@ -97,8 +99,9 @@ auto tExpert::_limitsIn(int32_t unit, tStatus2& status) const -> tLimits
 }
 
 // At the highest frequency a measurement takes a tenth of the time between two samples.
-void tExpert::_fillAveraging(tCounterConfiguration& words, tAveraging& averaging, tLimits limits,
-                             const tCounterClock& clock, tStatus2& status) const
+void tKMODCounterBaseMeasurementExpert::_fillAveraging(tCounterConfiguration& words, tAveraging& averaging,
+                                                       tLimits limits, const tCounterClock& clock,
+                                                       tStatus2& status) const
 {
     constexpr double readsPerSecondOnDemand = 1000;
     const double periods = std::max(limits.high * 0.1 / (clock.isOnDemand ? readsPerSecondOnDemand : clock.rate), 1.0);
@@ -109,8 +112,8 @@ void tExpert::_fillAveraging(tCounterConfiguration& words, tAveraging& averaging
     words.measurementTicks = coerceToTicks(averaging.time, seconds, _caps().timebaseRate, status);
 }
 
-void tExpert::_fillTimeout(tCounterConfiguration& words, const tAveraging* averaging, tLimits limits,
-                           const tCounterClock& clock, tStatus2& status) const
+void tKMODCounterBaseMeasurementExpert::_fillTimeout(tCounterConfiguration& words, const tAveraging* averaging,
+                                                     tLimits limits, const tCounterClock& clock, tStatus2& status) const
 {
     constexpr double margin = 1.5;
     double seconds = limits.low > 0 ? std::max(1 / clock.rate, margin / limits.low) : std::max(5.0, 10 / limits.high);
@@ -122,7 +125,7 @@ void tExpert::_fillTimeout(tCounterConfiguration& words, const tAveraging* avera
     words.reportsStatus = _channel->statusReporting.getValue(status) == values::counterStatusReporting::on;
 }
 
-const nKVEXS200::iInputExpression* tExpert::getMaskedInputExpression(
+const nKVEXS200::iInputExpression* tKMODCounterBaseMeasurementExpert::getMaskedInputExpression(
     const nKVEXS200::iInputExpression& value, const nKVEXS200::tInputDataSpecification* statusSample, tStatus2& status)
 {
     if (_channel->statusReporting.getValue(status) != values::counterStatusReporting::on) return nullptr;

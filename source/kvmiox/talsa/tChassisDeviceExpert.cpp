@@ -8,58 +8,57 @@ using namespace nKVEXL200;
 namespace nKVMEX100
 {
 
-using tExpert = tChassisDeviceExpert;
-
-void* tExpert::___CPPKRLDynamicCast(const void* key)
+void* tChassisDeviceExpert::___CPPKRLDynamicCast(const void* key)
 {
     return castByKey<iDeviceExpert, iTerminalProviderExpert, iControlProviderExpert>(this, key);
 }
 
-bool tExpert::_isReady(tStatus2& status) const
+bool tChassisDeviceExpert::_isReady(tStatus2& status) const
 {
     if (!_isInitialized) report(status, statuses::missingObject, _sourceFile);
     return !status.isError();
 }
 
-void tExpert::_initializeAttributes(tAttributeHash hash, std::span<const tStatusIDs> collected, tStatus2& status)
+void tChassisDeviceExpert::_initializeAttributes(tAttributeHash hash, std::span<const tStatusIDs> collected,
+                                                 tStatus2& status)
 {
     _attributes.initialize(_context.task, hash, status);
     _attributes.addAttributes(listOf(&_syncUnlock.unlocked, &_syncUnlock.channels), status);
     _statuses.initialize(collected, _modules, _attributes, status);
 }
 
-void tExpert::_initializeWatchers(uint32_t engineSettingsID, tStatus2& status)
+void tChassisDeviceExpert::_initializeWatchers(uint32_t engineSettingsID, tStatus2& status)
 {
     _link.initialize(_context, status);
     _syncMonitor.initialize(_context, nKVRTL100::tEnvironmentID::userMode(), engineSettingsID, status);
     _watchdog.initialize(_context, status);
 }
 
-void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
+void tChassisDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
 {
     if (!status.isError()) _parent = &parent;
 }
 
-iTimingExpert* tExpert::_addModule(iDeviceExpert& module, tStatus2& status)
+iTimingExpert* tChassisDeviceExpert::_addModule(iDeviceExpert& module, tStatus2& status)
 {
     iTimingExpert* timing = _isReady(status) ? timingExpertOf(module, status) : nullptr;
     if (timing && !_modules.tryAppend(&module)) report(status, statuses::outOfMemory, _sourceFile);
     return status.isError() ? nullptr : timing;
 }
 
-void tExpert::_verifySyncMonitor(tStatus2& status)
+void tChassisDeviceExpert::_verifySyncMonitor(tStatus2& status)
 {
     _syncMonitor.verify(*_timingExpert(), {values::sampleTimingType::onDemand}, _channels, status);
 }
 
-void tExpert::_commitWatchers(tStatus2& status)
+void tChassisDeviceExpert::_commitWatchers(tStatus2& status)
 {
     tChassisTimingExpert& timing = *_timingExpert();
     _watchdog.commit(timing, status);
     _syncMonitor.compile(_syncUnlock, timing, timing.timeSynchronisation(), _channels, status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tChassisDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     if (wanted == staticGetClass<iTerminalProviderExpert>() || wanted == staticGetClass<iControlProviderExpert>())
@@ -70,7 +69,7 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
     return nullptr;
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tChassisDeviceExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
 {
     if (status.isError() || !_isInitialized) return nullptr;
     if (_syncUnlock.holds(id))
@@ -78,12 +77,12 @@ iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
     return _statuses.holds(id) ? _statuses.queryAttribute(id, status) : _attributes.getAttributePtr(id, status);
 }
 
-void tExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
+void tChassisDeviceExpert::exportDeviceAttributes(iObjectWriter& out, tStatus2& status)
 {
     _attributes.exportUserDesiredValues(out, status);
 }
 
-void tExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
+void tChassisDeviceExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
 {
     if (_transfer) _transfer->addTerminals(terminals, handled, status);
 }

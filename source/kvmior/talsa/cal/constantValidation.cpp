@@ -15,8 +15,6 @@ namespace nKVMRX100
 namespace
 {
 
-using tBase = tBaseCalConstantValidationStrategy;
-
 constexpr uint32_t singlePrecision = 1, lastSigned = 4, lastUnsigned = 7;
 
 constexpr std::pair<double, int32_t> outputModes[] = {{10, 0}, {0.02, 12}, {4.24264068712, 13}};
@@ -47,7 +45,8 @@ tCalibrationContext constantContext(const tCalibrationContext& base, int32_t kin
     return context;
 }
 
-void tBase::storeConstantAsType(double value, iValue& target, uint32_t storageType, tStatus2& status)
+void tBaseCalConstantValidationStrategy::storeConstantAsType(double value, iValue& target, uint32_t storageType,
+                                                             tStatus2& status)
 {
     if (storageType < singlePrecision || storageType > lastUnsigned) report(status, statuses::unknownValue);
     if (status.isError()) return;
@@ -59,7 +58,7 @@ void tBase::storeConstantAsType(double value, iValue& target, uint32_t storageTy
         target = static_cast<uint32_t>(clampedCast<int64_t>(value));
 }
 
-double tBase::valueAsDouble(const iValue& value, uint32_t storageType, tStatus2& status)
+double tBaseCalConstantValidationStrategy::valueAsDouble(const iValue& value, uint32_t storageType, tStatus2& status)
 {
     if (storageType < singlePrecision || storageType > lastUnsigned) report(status, statuses::unknownValue);
     if (storageType == singlePrecision) return static_cast<float>(value.convertTo<double>(status));
@@ -67,7 +66,8 @@ double tBase::valueAsDouble(const iValue& value, uint32_t storageType, tStatus2&
     return value.convertTo<uint32_t>(status);
 }
 
-void tBase::validateConstant(const tCalibrationContext& context, const iValue& value, tStatus2& status) const
+void tBaseCalConstantValidationStrategy::validateConstant(const tCalibrationContext& context, const iValue& value,
+                                                          tStatus2& status) const
 {
     const tCalLimits* limits = getLimits(context, status);
     const bool gain = isGain(context, status);
@@ -78,7 +78,8 @@ void tBase::validateConstant(const tCalibrationContext& context, const iValue& v
         report(status, statuses::calibrationConstantOutOfRange);
 }
 
-void tBase::storeNominalConstant(const tCalibrationContext& context, iValue& target, tStatus2& status) const
+void tBaseCalConstantValidationStrategy::storeNominalConstant(const tCalibrationContext& context, iValue& target,
+                                                              tStatus2& status) const
 {
     const tCalLimits* limits = getLimits(context, status);
     const bool gain = isGain(context, status);
@@ -87,7 +88,8 @@ void tBase::storeNominalConstant(const tCalibrationContext& context, iValue& tar
                         status);
 }
 
-iValue tBase::toCheckedConstant(const tCalibrationContext& context, double value, tStatus2& status) const
+iValue tBaseCalConstantValidationStrategy::toCheckedConstant(const tCalibrationContext& context, double value,
+                                                             tStatus2& status) const
 {
     const bool gain = isGain(context, status);
     const double scaled = value * std::pow(10.0, -(gain ? _gain : _offset).exponent);

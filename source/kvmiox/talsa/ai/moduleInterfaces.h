@@ -39,7 +39,7 @@ struct tLentDeferredRoutes
 
     // The first four of the chassis, in their order.
     tRecord* sampleClock = nullptr;
-    tRecord* sampleClockExport = nullptr;
+    tRecord* triggers = nullptr;
     tRecord* syncPulse = nullptr;
     tRecord* syncPulseExport = nullptr;
 };

@@ -209,7 +209,7 @@ void tKMODCartridgeAIChannelExpert::exportChannelAttributes(iObjectWriter& out, 
     if (_parent) _parent->exportChannelAttributes(out, status);
 }
 
-bool tKMODCartridgeAIChannelExpert::isMultiplexerFlagClear(tStatus2& status)
+bool tKMODCartridgeAIChannelExpert::hasOwnConverter(tStatus2& status)
 {
     return !status.isError() && _ai && !_ai->multiplexed;
 }

@@ -69,7 +69,7 @@ public:
     iAttribute* queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2&) override;
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
-    bool isMultiplexerFlagClear(tStatus2&) override;
+    bool hasOwnConverter(tStatus2&) override;
     tAITerminalSubExpert& getTerminalSubExpert() override { return _terminal; }
 
     // For the clocks of the module.

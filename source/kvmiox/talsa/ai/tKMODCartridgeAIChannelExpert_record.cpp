@@ -15,8 +15,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tChannel = tKMODCartridgeAIChannelExpert;
-
 constexpr uint32_t anyBound = 1;
 constexpr uint32_t clamped = 1;
 
@@ -24,7 +22,7 @@ constexpr uint32_t clamped = 1;
 template <class T> void agree(std::optional<T>& common, tAttribute<T>& attribute, uint32_t line, tStatus2& status)
 {
     if (common.value_or(attribute.userDesiredValue) != attribute.userDesiredValue)
-        reportAttributeError(attribute, tChannel::sourceFile, line, status);
+        reportAttributeError(attribute, tKMODCartridgeAIChannelExpert::sourceFile, line, status);
     common = attribute.userDesiredValue;
 }
 
@@ -51,15 +49,15 @@ void verifyChainedConverters(const tScanlistContext& module, tStatus2& status)
     }
     checkAllocation(names, status);
     if (lowCount > 1 && lowestOther && highestLow + 12 <= *lowestOther)
-        report(status, statuses::scanListNotPossible, tChannel::sourceFile, 1087)
+        report(status, statuses::scanListNotPossible, tKMODCartridgeAIChannelExpert::sourceFile, 1087)
             .items(reportItem::physicalChannelNames, names)
             .item(reportItem::explanation, u"Q160scanlist");
 }
 
 }
 
-void tChannel::fillFrontEndRecord(tScanlistContext& module, tFrontEndChannel& record, tPowerOutput& power,
-                                  double sampleRate, tStatus2& status)
+void tKMODCartridgeAIChannelExpert::fillFrontEndRecord(tScanlistContext& module, tFrontEndChannel& record,
+                                                       tPowerOutput& power, double sampleRate, tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
@@ -91,7 +89,7 @@ void tChannel::fillFrontEndRecord(tScanlistContext& module, tFrontEndChannel& re
     offerColdJunctionConstants(status);
 }
 
-void tChannel::verifyAgainstScanlist(tScanlistContext& module, tStatus2& status)
+void tKMODCartridgeAIChannelExpert::verifyAgainstScanlist(tScanlistContext& module, tStatus2& status)
 {
     if (_takesPartInChecks->getValue(status) == 0 || status.isError()) return;
     _filter.verifyModuleFilter(module.isFirst, module.filter, status);
@@ -109,7 +107,7 @@ void tChannel::verifyAgainstScanlist(tScanlistContext& module, tStatus2& status)
 }
 
 // A converter reads its cold-junction sensor only while it measures a thermocouple.
-void tChannel::verifyColdJunctionUse(const tScanlistContext& module, tStatus2& status) const
+void tKMODCartridgeAIChannelExpert::verifyColdJunctionUse(const tScanlistContext& module, tStatus2& status) const
 {
     const int32_t input = _terminal.getChannelCaps().index - firstColdJunctionIndex;
     for (const auto& other : module.scanlist)
@@ -123,8 +121,8 @@ void tChannel::verifyColdJunctionUse(const tScanlistContext& module, tStatus2& s
                 .item(reportItem::secondChannelName, _name);
 }
 
-void tChannel::fillSensorSettings(const tMeasurement& measured, const tScanlistContext& module,
-                                  tFrontEndChannel& record, tStatus2& status)
+void tKMODCartridgeAIChannelExpert::fillSensorSettings(const tMeasurement& measured, const tScanlistContext& module,
+                                                       tFrontEndChannel& record, tStatus2& status)
 {
     const bool isBridge = _ai->bridge && measured.kind == measurementClass::bridge;
     record.acCoupled = !isBridge && _coupling.verifyCoupling(*_ai, *module.excitation, status);
@@ -139,7 +137,7 @@ void tChannel::fillSensorSettings(const tMeasurement& measured, const tScanlistC
 }
 
 // The user's setting may have gone to a link further down.
-void tChannel::followShuntLocation(tStatus2& status)
+void tKMODCartridgeAIChannelExpert::followShuntLocation(tStatus2& status)
 {
     iChannelExpert* lowest = _channels->getChannelExpert(_name, status);
     if (!lowest) report(status, statuses::missingObject, sourceFile, 2086);
@@ -152,7 +150,7 @@ void tChannel::followShuntLocation(tStatus2& status)
         _current.shuntLocation.set(attributeState::setByExpert, location->userDesiredValue, status);
 }
 
-void tChannel::fillThresholds(tFrontEndChannel& record, tStatus2& status)
+void tKMODCartridgeAIChannelExpert::fillThresholds(tFrontEndChannel& record, tStatus2& status)
 {
     tLimits range{_interval.minimum.getValue(status), _interval.maximum.getValue(status)};
     if (iChannelExpertScaler* scale = _childScaler(status))
@@ -173,7 +171,8 @@ void tChannel::fillThresholds(tFrontEndChannel& record, tStatus2& status)
 }
 
 // A comparator has fewer bits than the converter, and no sign. The threshold is coerced up to its next step.
-uint32_t tChannel::computeThresholdCode(tDoubleAttribute& threshold, const tLimits& channelRange, tStatus2& status)
+uint32_t tKMODCartridgeAIChannelExpert::computeThresholdCode(tDoubleAttribute& threshold, const tLimits& channelRange,
+                                                             tStatus2& status)
 {
     iChannelExpertScaler* scale = _childScaler(status);
     const double excitation = _excitation.scale().coerced;
@@ -203,10 +202,10 @@ uint32_t tChannel::computeThresholdCode(tDoubleAttribute& threshold, const tLimi
         value = scale->computeScaling(value * excitation, anyBound, scalingDirection::scaleToChild, clamped, inverted,
                                       status);
     threshold.setValueIfChanged(value, status);
-    return floorToInteger(std::min(roundUpToUInt32(raw) / step, std::ldexp(1.0, bits) - 1));
+    return floorToInteger(std::min(roundToNearestUInt32(raw) / step, std::ldexp(1.0, bits) - 1));
 }
 
-void tChannel::fillCalibrationWords(tFrontEndChannel& record, tStatus2& status)
+void tKMODCartridgeAIChannelExpert::fillCalibrationWords(tFrontEndChannel& record, tStatus2& status)
 {
     const tCalibrationCaps* caps = _context->product->calibrationCaps;
     if (!caps || caps->retrieverSetupWord == 0 || caps->retrieverSetupWord == specialValue::none) return;
@@ -218,7 +217,7 @@ void tChannel::fillCalibrationWords(tFrontEndChannel& record, tStatus2& status)
     checkAllocation(record.calibrationWords, status);
 }
 
-void tChannel::checkAccessoryRules(const tMeasurement& measured, tStatus2& status)
+void tKMODCartridgeAIChannelExpert::checkAccessoryRules(const tMeasurement& measured, tStatus2& status)
 {
     if (_accessory != 0 && (_accessory < accessory::q228L || _accessory > accessory::q233F))
         report(status, statuses::unknownAccessory, sourceFile, 1757);
@@ -243,7 +242,7 @@ void tChannel::checkAccessoryRules(const tMeasurement& measured, tStatus2& statu
     require(_excitation.value, required.excitation, 1750);
 }
 
-void tChannel::offerColdJunctionConstants(tStatus2& status)
+void tKMODCartridgeAIChannelExpert::offerColdJunctionConstants(tStatus2& status)
 {
     const uint32_t count = coldJunctionConstantCount();
     if (count == 0 || status.isError()) return;

@@ -45,7 +45,7 @@ public:
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
-    bool isSlowDevice() const override { return caps().slowWord == 0; }
+    bool isSlowDevice() const override { return caps().isSlow; }
     void setSlowMode(bool slow, tStatus2& status) override { _digitizer.setSlowMode(slow, status); }
     uint32_t getChannelCount() const override { return static_cast<uint32_t>(_digitizer.scanlist().size()); }
     double computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2& status) override
@@ -80,12 +80,10 @@ private:
     tKMODCartridgeAIDigitizerSubExpert _digitizer;
 };
 
-using tExpert = tKMODCartridgeAIDeviceExpert;
-
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeAIDeviceExpert"};
+const tRegistration<tKMODCartridgeAIDeviceExpert> registration{"nKVMEX100::tKMODCartridgeAIDeviceExpert"};
 const tAbstractRegistration<iKMODSlowAIDeviceProxy> slowProxy{"nKVMEX100::iKMODSlowAIDeviceProxy"};
 
-void tExpert::_setUp(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::_setUp(tStatus2& status)
 {
     if (!_context.product->aiCaps.module) report(status, statuses::missingObject);
     createRetriever(status);
@@ -100,7 +98,7 @@ void tExpert::_setUp(tStatus2& status)
     runProductInstaller(tableColumn::aiDevice, *_context.product, _attributes, status);
 }
 
-void tExpert::createRetriever(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::createRetriever(tStatus2& status)
 {
     if (status.isError()) return;
     const tCalibrationCaps* calibration = _context.product->calibrationCaps;
@@ -113,7 +111,7 @@ void tExpert::createRetriever(tStatus2& status)
     _retriever->initialize(_context.configuration, _context.product, status);
 }
 
-void tExpert::bindRecords(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::bindRecords(tStatus2& status)
 {
     _subsystem.initialize(*_context.task, nKVRTL100::tEnvironmentID::kernelMode(), caps().subsystemSupervisor, status);
     _subsystem.settings.subsystem.assign(_context.device, resourceNames::aiSubsystem, 0, status);
@@ -124,15 +122,16 @@ void tExpert::bindRecords(tStatus2& status)
     _timing->setModuleSettingsIDs(_blocks);
 }
 
-void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
 {
     if (!_isReady(status)) return;
     _parent = &parent;
     _timing->setParent(_timingOfParent(status));
 }
 
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tKMODCartridgeAIDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                            const tPhysicalChannelConfigurationItr& place,
+                                                            tStatus2& status)
 {
     if (!_isReady(status)) return nullptr;
     iChannelExpert* parent = createParentChannel(_parent, name, place, status);
@@ -149,7 +148,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 }
 
 // 0 for none. The number at the end of the channel's name is that of its connector, and is read as a binary one.
-uint32_t tExpert::accessoryOf(tWideView physicalChannel, tStatus2& status) const
+uint32_t tKMODCartridgeAIDeviceExpert::accessoryOf(tWideView physicalChannel, tStatus2& status) const
 {
     const size_t stemEnd = physicalChannel.units().find_last_not_of(u"0123456789");
     if (stemEnd == tWideView::npos) report(status, statuses::internalFault, sourceFile, 700);
@@ -166,7 +165,7 @@ uint32_t tExpert::accessoryOf(tWideView physicalChannel, tStatus2& status) const
     return accessory.isNull() ? 0 : devices.getProductNumber(accessory, status);
 }
 
-void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!_isReady(status) || !checkAllocation(name, status)) return;
     _digitizer.removeChannelExpert(name);
@@ -174,20 +173,20 @@ void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& stat
     disableParentChannel(_parent, name, status);
 }
 
-void tExpert::_analyzeChannels(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::_analyzeChannels(tStatus2& status)
 {
     // Here, and not when the task is made: the module may have been calibrated since.
     _retriever->load(status);
     _digitizer.arrangeChannels(status);
 }
 
-void tExpert::_analyzeTiming(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::_analyzeTiming(tStatus2& status)
 {
     _analyzeTimingOfChildren(status);
     _timing->analyzeTiming(status);
 }
 
-void tExpert::_compile(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::_compile(tStatus2& status)
 {
     if (getChannelCount() == 0) return;
     _timing->commit(status);
@@ -200,7 +199,7 @@ void tExpert::_compile(tStatus2& status)
     commitFIFO(status);
 }
 
-void tExpert::commitBlocks(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::commitBlocks(tStatus2& status)
 {
     _subsystem.commit(0, status);
     _blocks.loadFirmware(true, status);
@@ -214,7 +213,7 @@ void tExpert::commitBlocks(tStatus2& status)
     _blocks.commit(status);
 }
 
-void tExpert::commitFIFO(tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::commitFIFO(tStatus2& status)
 {
     uint32_t scanBytes = 0, widestBits = 0;
     _digitizer.scanlist().forEach(status, [&](tChannel& channel) {
@@ -228,7 +227,7 @@ void tExpert::commitFIFO(tStatus2& status)
     _blocks.fifo.commit(0, status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODCartridgeAIDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     if (wanted == staticGetClass<iTimingExpert>()) return _timing.get();
@@ -238,7 +237,7 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 }
 
 // Which faults a module can tell of its channels.
-bool tExpert::grants(uint32_t id, tStatus2& status)
+bool tKMODCartridgeAIDeviceExpert::grants(uint32_t id, tStatus2& status)
 {
     using namespace attributes;
     const tModuleAICaps& ai = caps();
@@ -263,7 +262,7 @@ bool tExpert::grants(uint32_t id, tStatus2& status)
 }
 
 // With 2 mA, or else with anything but that.
-bool tExpert::isAnyChannelExcited(bool with2mA, tStatus2& status)
+bool tKMODCartridgeAIDeviceExpert::isAnyChannelExcited(bool with2mA, tStatus2& status)
 {
     return std::ranges::any_of(_digitizer.scanlist(), [&](const auto& channel) {
         const double excitation = valueOfAttribute<double>(*channel, attributes::excitationValue, status);
@@ -271,7 +270,7 @@ bool tExpert::isAnyChannelExcited(bool with2mA, tStatus2& status)
     });
 }
 
-void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (!_isReady(status)) return;
     if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);

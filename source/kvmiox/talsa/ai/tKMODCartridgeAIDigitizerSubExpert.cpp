@@ -17,7 +17,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tDigitizer = tKMODCartridgeAIDigitizerSubExpert;
 using tChannel = tAIScanlist::tChannel;
 
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMODCartridgeAIDigitizerSubExpert";
@@ -58,12 +57,13 @@ const tCaseInsensitiveWString& physicalChannelOf(tChannel& channel)
 
 }
 
-tDigitizer::tKMODCartridgeAIDigitizerSubExpert()
+tKMODCartridgeAIDigitizerSubExpert::tKMODCartridgeAIDigitizerSubExpert()
     : _frontEndID(id::frontEndSettingsID),
       _statusLists(statusAttributes(std::make_index_sequence<std::size(statusLists)>()))
 {}
 
-void tDigitizer::initialize(const tExpertContext& context, tMIOAttributeMap& deviceAttributes, tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& deviceAttributes,
+                                                    tStatus2& status)
 {
     if (status.isError()) return;
     _context = &context;
@@ -78,20 +78,20 @@ void tDigitizer::initialize(const tExpertContext& context, tMIOAttributeMap& dev
     }
 }
 
-void tDigitizer::setModuleSettingsIDs(const tModuleBlocks& blocks)
+void tKMODCartridgeAIDigitizerSubExpert::setModuleSettingsIDs(const tModuleBlocks& blocks)
 {
     blocks.enterIDs(_frontEnd.settings.module);
 }
 
-void tDigitizer::setSlowMode(bool slow, tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::setSlowMode(bool slow, tStatus2& status)
 {
     if (!status.isError()) _frontEnd.settings.frontEnd.slowMode = slow;
 }
 
-tChannel* tDigitizer::createChannelExpert(const tCaseInsensitiveWString& name,
-                                          const tPhysicalChannelConfiguration& configuration,
-                                          iCalibrationDataRetriever* retriever, nKVEXL200::iChannelExpert* parent,
-                                          tStatus2& status)
+tChannel* tKMODCartridgeAIDigitizerSubExpert::createChannelExpert(const tCaseInsensitiveWString& name,
+                                                                  const tPhysicalChannelConfiguration& configuration,
+                                                                  iCalibrationDataRetriever* retriever,
+                                                                  nKVEXL200::iChannelExpert* parent, tStatus2& status)
 {
     if (configuration.names.empty()) report(status, statuses::internalFault);
     if (!checkAllocation(name, status)) return nullptr;
@@ -107,9 +107,8 @@ tChannel* tDigitizer::createChannelExpert(const tCaseInsensitiveWString& name,
     return channel;
 }
 
-void tDigitizer::rejectDuplicatePhysicalChannel(const tCaseInsensitiveWString& name,
-                                                const tPhysicalChannelConfiguration& configuration,
-                                                tStatus2& status) const
+void tKMODCartridgeAIDigitizerSubExpert::rejectDuplicatePhysicalChannel(
+    const tCaseInsensitiveWString& name, const tPhysicalChannelConfiguration& configuration, tStatus2& status) const
 {
     const tCaseInsensitiveWString& physical = configuration.names.front();
     for (const auto& other : _scanlist)
@@ -121,7 +120,7 @@ void tDigitizer::rejectDuplicatePhysicalChannel(const tCaseInsensitiveWString& n
                 .item(reportItem::deviceGUID, configuration.component);
 }
 
-void tDigitizer::removeChannelExpert(const tCaseInsensitiveWString& name)
+void tKMODCartridgeAIDigitizerSubExpert::removeChannelExpert(const tCaseInsensitiveWString& name)
 {
     const auto found = std::ranges::find_if(_scanlist, [&](const auto& channel) { return channel->getName() == name; });
     if (found == _scanlist.end()) return;
@@ -129,7 +128,7 @@ void tDigitizer::removeChannelExpert(const tCaseInsensitiveWString& name)
     if (channel->getParent()) channel->getParent()->setChildChannelExpert(nullptr);
 }
 
-void tDigitizer::arrangeChannels(tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::arrangeChannels(tStatus2& status)
 {
     _scanlist.forEach(status, [&](tChannel& channel) { channel.setADCDataWidthAttribute(status); });
     _scanlist.forEach(status, [&](tChannel& channel) {
@@ -140,7 +139,7 @@ void tDigitizer::arrangeChannels(tStatus2& status)
 }
 
 // The one that auto-zeroing has added; the user's own stays where it is.
-void tDigitizer::moveGroundReferenceFirst(tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::moveGroundReferenceFirst(tStatus2& status)
 {
     auto& channels = _scanlist.channels;
     const auto ground = std::ranges::find_if(channels, [&](const auto& channel) {
@@ -150,7 +149,8 @@ void tDigitizer::moveGroundReferenceFirst(tStatus2& status)
     if (ground != channels.end() && !status.isError()) std::rotate(channels.begin(), ground, ground + 1);
 }
 
-double tDigitizer::computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2& status)
+double tKMODCartridgeAIDigitizerSubExpert::computeDataRate(uint32_t all, uint32_t fewest, uint32_t most,
+                                                           tStatus2& status)
 {
     if (status.isError()) return 0;
     const auto& hsi = _context->product->moduleCaps->hsi;
@@ -172,7 +172,8 @@ double tDigitizer::computeDataRate(uint32_t all, uint32_t fewest, uint32_t most,
     return pacing.rateWith(_idleTicks);
 }
 
-void tDigitizer::commitScanningFrontEnd(bool usesCartridgeTimer, double sampleRate, tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::commitScanningFrontEnd(bool usesCartridgeTimer, double sampleRate,
+                                                                tStatus2& status)
 {
     if (status.isError() || _scanlist.empty()) return;
     fillChannels(sampleRate, status);
@@ -180,7 +181,7 @@ void tDigitizer::commitScanningFrontEnd(bool usesCartridgeTimer, double sampleRa
     _frontEnd.commit(0, status);
 }
 
-void tDigitizer::fillChannels(double sampleRate, tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::fillChannels(double sampleRate, tStatus2& status)
 {
     auto& frontEnd = _frontEnd.settings.frontEnd;
     frontEnd.channels.resize(_scanlist.size());
@@ -190,7 +191,7 @@ void tDigitizer::fillChannels(double sampleRate, tStatus2& status)
         _scanlist.channels[i]->fillFrontEndRecord(shared, frontEnd.channels[i], frontEnd.power, sampleRate, status);
 }
 
-void tDigitizer::fillConverter(bool usesCartridgeTimer, tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::fillConverter(bool usesCartridgeTimer, tStatus2& status)
 {
     using namespace values::calibrationStepKind;
     const tProductDescriptor& product = *_context->product;
@@ -212,7 +213,7 @@ void tDigitizer::fillConverter(bool usesCartridgeTimer, tStatus2& status)
         _scanlist.setADCTimingMode(frontEnd.timingModeCode, _scanlist.getADCTimingModeIndex(status), status);
 }
 
-void tDigitizer::retrieve(iAttribute& attribute, tStatus2& status)
+void tKMODCartridgeAIDigitizerSubExpert::retrieve(iAttribute& attribute, tStatus2& status)
 {
     const tStatusList* list = std::ranges::find(statusLists, attribute.getID(), &tStatusList::attributeID);
     if (status.isError() || list == std::end(statusLists)) return;
@@ -229,8 +230,9 @@ void tDigitizer::retrieve(iAttribute& attribute, tStatus2& status)
         _statusLists[static_cast<size_t>(list - statusLists)].setValueIfChanged(names, status);
 }
 
-tVector<tCaseInsensitiveWString> tDigitizer::askForChannels(uint32_t operation, bool onlyWithLeadOffsetSwitch,
-                                                            tStatus2& status)
+tVector<tCaseInsensitiveWString> tKMODCartridgeAIDigitizerSubExpert::askForChannels(uint32_t operation,
+                                                                                    bool onlyWithLeadOffsetSwitch,
+                                                                                    tStatus2& status)
 {
     nKVRTL100::tFixedSizeControlParameterBlock answer(_scanlist.size() * sizeof(uint32_t), status);
     _context->task->queryControlOperation({_frontEnd.getSettingsID(), operation}, nullptr, &answer, status);

@@ -15,11 +15,9 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODCartridgeAITimingExpert;
-
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMODCartridgeAITimingExpert";
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeAITimingExpert"};
+const tRegistration<tKMODCartridgeAITimingExpert> registration{"nKVMEX100::tKMODCartridgeAITimingExpert"};
 const tAbstractRegistration<iKMODCartridgeAITimingExpert> interface {
     "nKVMEX100::iKMODCartridgeAITimingExpert"
 };
@@ -31,10 +29,12 @@ constexpr uint32_t servedWithoutChannels[] = {attributes::sampleClockTimebaseExp
 
 }
 
-tExpert::tKMODCartridgeAITimingExpert() : tContainerlessTimingExpert({sourceFile, 967, 978, 989}) {}
-tExpert::~tKMODCartridgeAITimingExpert() = default;
+tKMODCartridgeAITimingExpert::tKMODCartridgeAITimingExpert() : tContainerlessTimingExpert({sourceFile, 967, 978, 989})
+{}
+tKMODCartridgeAITimingExpert::~tKMODCartridgeAITimingExpert() = default;
 
-void tExpert::initializeForModule(const tExpertContext& context, tAIScanlist& scanlist, tStatus2& status)
+void tKMODCartridgeAITimingExpert::initializeForModule(const tExpertContext& context, tAIScanlist& scanlist,
+                                                       tStatus2& status)
 {
     if (status.isError()) return;
     _module.context = &context;
@@ -55,26 +55,27 @@ void tExpert::initializeForModule(const tExpertContext& context, tAIScanlist& sc
     _actionBitRoute.initialize(context, {.deferred = true, .defaultsToChassis = true}, status);
 }
 
-void tExpert::setModuleSettingsIDs(const tModuleBlocks& blocks)
+void tKMODCartridgeAITimingExpert::setModuleSettingsIDs(const tModuleBlocks& blocks)
 {
     tInputTimingControllerSettings& record = _controller.settings;
     blocks.enterIDs(record);
     if (_analogTrigger) _analogTrigger->setLinkedSettingsIDs(record.miscID, record.processorID, record.spiID);
 }
 
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODCartridgeAITimingExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
 {
     if (status.isError() || !_module.scanlist) return nullptr;
     if (_module.scanlist->empty() && std::ranges::count(servedWithoutChannels, id) == 0) return nullptr;
     return _module.attributes.getAttributePtr(id, status);
 }
 
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2& status)
+iAttribute* tKMODCartridgeAITimingExpert::queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device,
+                                                                  tStatus2& status)
 {
     return _module.context && device == _module.context->name ? queryTimingAttributePtr(id, status) : nullptr;
 }
 
-void tExpert::exportTimingAttributes(iObjectWriter&, tStatus2& status)
+void tKMODCartridgeAITimingExpert::exportTimingAttributes(iObjectWriter&, tStatus2& status)
 {
     if (const iAttribute* attribute = _module.attributes.firstSetByUser())
         report(status, statuses::moduleTimingAttributeSet, sourceFile, 1061)
@@ -83,7 +84,7 @@ void tExpert::exportTimingAttributes(iObjectWriter&, tStatus2& status)
             .attribute(reportItem::firstAttributeID, attribute->getID());
 }
 
-tObject* tExpert::queryInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODCartridgeAITimingExpert::queryInterface(const tClass& wanted, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     if (wanted == staticGetClass<iKMODCartridgeAnalogTriggerSubExpert>()) return _analogTrigger.get();
@@ -93,21 +94,21 @@ tObject* tExpert::queryInterface(const tClass& wanted, tStatus2& status)
     return isOwn ? this : nullptr;
 }
 
-void tExpert::appendChannelNames(tVector<tCaseInsensitiveWString>& names, tStatus2& status)
+void tKMODCartridgeAITimingExpert::appendChannelNames(tVector<tCaseInsensitiveWString>& names, tStatus2& status)
 {
     if (status.isError()) return;
     for (const auto& channel : *_module.scanlist) names.append(channel->getName());
     checkAllocation(names, status);
 }
 
-int32_t tExpert::getFirstChannelADCTimingModeCode(bool current, tStatus2& status)
+int32_t tKMODCartridgeAITimingExpert::getFirstChannelADCTimingModeCode(bool current, tStatus2& status)
 {
     const tADCTimingModes modes(_module);
     if (!modes) return adcModeCode::automatic;
     return current ? modes.currentCode(status) : modes.desiredCode(status);
 }
 
-void tExpert::updateTimebaseDivisor(tStatus2& status)
+void tKMODCartridgeAITimingExpert::updateTimebaseDivisor(tStatus2& status)
 {
     if (!_module.timebase().deltaSigma) return;
     const double timebase = valueOfAttribute<double>(_module.attributes, attributes::sampleClockTimebaseRate, status);
@@ -116,7 +117,7 @@ void tExpert::updateTimebaseDivisor(tStatus2& status)
                               floorToUInt32(timebase / rate), status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tKMODCartridgeAITimingExpert::analyzeTiming(tStatus2& status)
 {
     if (status.isError()) return;
     if (_module.scanlist->empty())
@@ -134,7 +135,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     _controllerID.setValueIfChanged(_controller.getSettingsID(), status);
 }
 
-void tExpert::lendDeferredRoutes(const tLentDeferredRoutes& routes, tStatus2& status)
+void tKMODCartridgeAITimingExpert::lendDeferredRoutes(const tLentDeferredRoutes& routes, tStatus2& status)
 {
     if (!routes.sampleClock || !routes.syncPulse) report(status, statuses::missingObject);
     if (status.isError()) return;
@@ -143,7 +144,7 @@ void tExpert::lendDeferredRoutes(const tLentDeferredRoutes& routes, tStatus2& st
     _actionBitRoute.setCollector(routes.sampleClock->settings);
 }
 
-void tExpert::commit(tStatus2& status)
+void tKMODCartridgeAITimingExpert::commit(tStatus2& status)
 {
     iKMODCartridgeAITimingParent* chassis = _module.chassis(status);
     if (!chassis) return;
@@ -156,7 +157,7 @@ void tExpert::commit(tStatus2& status)
     record.onDemand = valueOfAttribute<int32_t>(*_module.parent, attributes::sampleTimingType, status) ==
                       values::sampleTimingType::onDemand;
     record.engineIndex = engine % 256;
-    record.clockPeriodNanoseconds = roundUpToUInt32(1e9 / _module.timebase().baseRate);
+    record.clockPeriodNanoseconds = roundToNearestUInt32(1e9 / _module.timebase().baseRate);
     fillAcquisition(chassis->getAcquisition(status), status);
     if (_analogTrigger) _analogTrigger->fillTriggerChannelEntries(record.triggerChannels, status);
     _controller.commit(0, status);
@@ -166,7 +167,7 @@ void tExpert::commit(tStatus2& status)
         if (routes && !routes->settings.routes.empty()) routes->commit(1, status);
 }
 
-void tExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)
+void tKMODCartridgeAITimingExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
     if (_usesCartridgeTimer) return;
@@ -175,7 +176,8 @@ void tExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)
     _actionBitRoute.compile(clock, slotTerminal(context, u"ActionBitZero", status), status);
 }
 
-void tExpert::fillAcquisition(const iKMODCartridgeAITimingParent::tAcquisition& acquisition, tStatus2& status)
+void tKMODCartridgeAITimingExpert::fillAcquisition(const iKMODCartridgeAITimingParent::tAcquisition& acquisition,
+                                                   tStatus2& status)
 {
     if (status.isError()) return;
     tTimingEngineRecord& record = *_module.record;
@@ -201,7 +203,7 @@ void tExpert::fillAcquisition(const iKMODCartridgeAITimingParent::tAcquisition& 
 }
 
 // The route to the action bit is deferred, and so has no operations.
-void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeAITimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
     const auto addOfTrigger = [&](uint32_t code) {
         if (_analogTrigger) _analogTrigger->addControlOperation(code, list, status);

@@ -39,7 +39,7 @@ public:
     tObject* queryInterface(const tClass&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return *_module.context; }
-    bool isSlowDevice() const override { return _module.caps().slowWord == 0; }
+    bool isSlowDevice() const override { return _module.caps().isSlow; }
     void appendChannelNames(tVector<tCaseInsensitiveWString>&, tStatus2&) override;
     bool isADCTimingModeSet(tStatus2& status) override { return _module.scanlist->isADCTimingModeSet(status); }
     int32_t getFirstChannelADCTimingModeCode(bool current, tStatus2&) override;

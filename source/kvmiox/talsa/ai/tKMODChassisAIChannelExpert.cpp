@@ -14,21 +14,19 @@ namespace nKVMEX100
 namespace
 {
 
-using tChannel = tKMODChassisAIChannelExpert;
-
-const tRegistration<tChannel> registration{"nKVMEX100::tKMODChassisAIChannelExpert"};
+const tRegistration<tKMODChassisAIChannelExpert> registration{"nKVMEX100::tKMODChassisAIChannelExpert"};
 
 }
 
-tChannel::tKMODChassisAIChannelExpert()
+tKMODChassisAIChannelExpert::tKMODChassisAIChannelExpert()
     : tChassisInputChannelExpert({attributes::aiRawSampleFormat, attributes::aiTransferMechanism,
                                   attributes::aiTransferCondition, attributes::aiUsbRequestSize,
                                   attributes::aiUsbRequestCount})
 {}
 
-void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
-                     const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                     tStatus2& status)
+void tKMODChassisAIChannelExpert::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
+                                        const nKVEXL200::tPhysicalChannelConfiguration& configuration,
+                                        iChannelExpert* parent, tStatus2& status)
 {
     _setUp(context, hashes::tKMODChassisAIChannelExpertAttributeHash{}, name, configuration, parent, status);
     _attributes.addAttributes(listOf(&dataRate, &_requestResult, &requestCount, &_justification, &_rawSampleBits),
@@ -44,14 +42,14 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     _heedRemoteChassis(status);
 }
 
-iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODChassisAIChannelExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
 {
     if (id != attributes::aiTransferRequestResult)
         return tChassisInputChannelExpert::queryChannelAttributePtr(id, status);
     return _parent && !status.isError() ? _parent->queryChannelAttributePtr(id, status) : nullptr;
 }
 
-void tChannel::mergeTransferAttributes(tAITransferWishes& task, tStatus2& status)
+void tKMODChassisAIChannelExpert::mergeTransferAttributes(tAITransferWishes& task, tStatus2& status)
 {
     const tChannelNameStatusAppender guard(_name, status);
     const bool takesPart = _takesPart.getValue(status) != 0;
@@ -75,7 +73,7 @@ void tChannel::mergeTransferAttributes(tAITransferWishes& task, tStatus2& status
     if (!takesPart) _ignoreSyncLoss(status);
 }
 
-uint32_t tChannel::getRawSampleBytes(tStatus2& status)
+uint32_t tKMODChassisAIChannelExpert::getRawSampleBytes(tStatus2& status)
 {
     switch (_rawFormat.getValue(status))
     {
@@ -88,7 +86,8 @@ uint32_t tChannel::getRawSampleBytes(tStatus2& status)
     }
 }
 
-uint32_t tChannel::computeTransferWidth(bool buffered, int32_t chosenMechanism, uint32_t commonWidth, tStatus2& status)
+uint32_t tKMODChassisAIChannelExpert::computeTransferWidth(bool buffered, int32_t chosenMechanism, uint32_t commonWidth,
+                                                           tStatus2& status)
 {
     if (status.isError()) return 0;
     if (!buffered && chosenMechanism == values::dataTransferActiveTransferMode::dma)
@@ -102,14 +101,14 @@ uint32_t tChannel::computeTransferWidth(bool buffered, int32_t chosenMechanism, 
     return _bytesPerSample;
 }
 
-uint64_t tChannel::takePlace(tPlaceInScan& place, tStatus2& status)
+uint64_t tKMODChassisAIChannelExpert::takePlace(tPlaceInScan& place, tStatus2& status)
 {
     const uint32_t segment = segmentOf(*this, _context->chassisCaps(), status);
     if (std::exchange(place.segment, segment) != segment) place.byteOffset = roundUpToWord(place.byteOffset, status);
     return std::exchange(place.byteOffset, place.byteOffset + _bytesPerSample);
 }
 
-void tChannel::applyTransferValues(const tAITransferWishes& task, tStatus2& status)
+void tKMODChassisAIChannelExpert::applyTransferValues(const tAITransferWishes& task, tStatus2& status)
 {
     tChassisChannelExpert::applyTransferValues(task, status);
     dataRate.setValueIfChanged(task.dataRate, status);
@@ -117,7 +116,7 @@ void tChannel::applyTransferValues(const tAITransferWishes& task, tStatus2& stat
     _requestResult.setValueIfChanged(task.requestResult, status);
 }
 
-void tChannel::layOutInScan(uint32_t dataID, tPlaceInScan& place, tStatus2& status)
+void tKMODChassisAIChannelExpert::layOutInScan(uint32_t dataID, tPlaceInScan& place, tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_physicalName, status);

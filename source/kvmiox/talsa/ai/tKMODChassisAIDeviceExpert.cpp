@@ -12,9 +12,7 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisAIDeviceExpert;
-
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisAIDeviceExpert"};
+const tRegistration<tKMODChassisAIDeviceExpert> registration{"nKVMEX100::tKMODChassisAIDeviceExpert"};
 
 constexpr tStatusIDs moduleStatuses[] = {{attributes::aiStatus1Reported, attributes::aiStatus1Channels},
                                          {attributes::aiStatus2Reported, attributes::aiStatus2Channels},
@@ -31,11 +29,12 @@ constexpr tStatusIDs moduleStatuses[] = {{attributes::aiStatus1Reported, attribu
 
 }
 
-tExpert::tKMODChassisAIDeviceExpert()
+tKMODChassisAIDeviceExpert::tKMODChassisAIDeviceExpert()
     : tChassisInputDeviceExpert("source\\kvmiox\\talsa\\ai\\tKMODChassisAIDeviceExpert")
 {}
 
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tKMODChassisAIDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                            tStatus2& status)
 {
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
@@ -60,7 +59,7 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _isInitialized = !status.isError();
 }
 
-void tExpert::forgetEarlierTask()
+void tKMODChassisAIDeviceExpert::forgetEarlierTask()
 {
     _isInitialized = false;
     _transfer = nullptr;
@@ -72,8 +71,9 @@ void tExpert::forgetEarlierTask()
     _subsystem.settings.data = {};
 }
 
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tKMODChassisAIDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                          const tPhysicalChannelConfigurationItr& place,
+                                                          tStatus2& status)
 {
     if (!_isReady(status)) return nullptr;
     iChannelExpert* parent = createParentChannel(_parent, name, place, status);
@@ -83,21 +83,21 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status);
 }
 
-void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+void tKMODChassisAIDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!checkAllocation(name, status)) return;
     const auto leaving = takeChannel(_channels, name);
     if (_parent) _parent->disableChannel(name, status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status)
+void tKMODChassisAIDeviceExpert::analyzeChannels(tStatus2& status)
 {
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     _digitizer.moveGroundReferenceChannelFirst(status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tKMODChassisAIDeviceExpert::analyzeTiming(tStatus2& status)
 {
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
@@ -106,14 +106,14 @@ void tExpert::analyzeTiming(tStatus2& status)
     _verifySyncMonitor(status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODChassisAIDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (!status.isError() && _isInitialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
         return &_waiting;
     return tChassisInputDeviceExpert::queryExpertInterface(wanted, status);
 }
 
-void tExpert::_addArmingOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAIDeviceExpert::_addArmingOperations(tControlList& list, tStatus2& status)
 {
     addOperation(list, _subsystem, controls::primitive::armAISubsystem, status);
 }

@@ -10,8 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tDigitizer = tKMODChassisAIDigitizerSubExpert;
-
 // The channels that modules add for themselves take no part in the checks, and are named after what they measure.
 bool isGroundReference(tChannelExpert& channel, tStatus2& status)
 {
@@ -22,13 +20,13 @@ bool isGroundReference(tChannelExpert& channel, tStatus2& status)
 
 }
 
-void tDigitizer::moveGroundReferenceChannelFirst(tStatus2& status)
+void tKMODChassisAIDigitizerSubExpert::moveGroundReferenceChannelFirst(tStatus2& status)
 {
     for (auto* channel = _channels.begin(); channel != _channels.end() && !status.isError(); ++channel)
         if (isGroundReference(**channel, status)) std::rotate(_channels.begin(), channel, channel + 1);
 }
 
-tAITransferWishes tDigitizer::mergeTransferAttributes(tStatus2& status)
+tAITransferWishes tKMODChassisAIDigitizerSubExpert::mergeTransferAttributes(tStatus2& status)
 {
     followUser(_channels, &tKMODChassisAIChannelExpert::dataRate, status);
     followUser(_channels, &tKMODChassisAIChannelExpert::requestCount, status);
@@ -39,7 +37,9 @@ tAITransferWishes tDigitizer::mergeTransferAttributes(tStatus2& status)
     return wishes;
 }
 
-tDigitizer::tScanSize tDigitizer::computeScanSize(bool buffered, int32_t mechanism, tStatus2& status)
+tKMODChassisAIDigitizerSubExpert::tScanSize tKMODChassisAIDigitizerSubExpert::computeScanSize(bool buffered,
+                                                                                              int32_t mechanism,
+                                                                                              tStatus2& status)
 {
     uint32_t narrowest = UINT32_MAX;
     uint32_t widest = 0;
@@ -62,14 +62,15 @@ tDigitizer::tScanSize tDigitizer::computeScanSize(bool buffered, int32_t mechani
     return {countIn32Bits(end.byteOffset, status), widest};
 }
 
-std::array<uint32_t, 2> tDigitizer::computeSegmentScanSizes(uint32_t sampleBytes, tStatus2& status) const
+std::array<uint32_t, 2> tKMODChassisAIDigitizerSubExpert::computeSegmentScanSizes(uint32_t sampleBytes,
+                                                                                  tStatus2& status) const
 {
     if (_context.chassisCaps().segments <= 1) return {};
     const std::array<uint32_t, 2> bytes = bytesBySegment(_channels, _context.chassisCaps(), sampleBytes, status);
     return {roundUpToWord(bytes[0], status), roundUpToWord(bytes[1], status)};
 }
 
-void tDigitizer::layOutScan(const tAITransferWishes& values, uint32_t dataID, tStatus2& status)
+void tKMODChassisAIDigitizerSubExpert::layOutScan(const tAITransferWishes& values, uint32_t dataID, tStatus2& status)
 {
     for (const auto& channel : _channels) asAIChannel(channel).applyTransferValues(values, status);
     tPlaceInScan place;

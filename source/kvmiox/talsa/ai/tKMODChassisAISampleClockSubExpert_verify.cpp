@@ -41,7 +41,7 @@ void orderChannels(tChassisChannels& channels, tStatus2& status)
         auto* module = castTo<iKMODAIChannelQueries>(
             channel->queryChannelExpertInterfaceChainToChild(staticGetClass<iKMODAIChannelQueries>(), status), status);
         if (!module) return;
-        const int32_t index = module->isMultiplexerFlagClear(status)
+        const int32_t index = module->hasOwnConverter(status)
                                   ? tKMODChassisAIDigitizerSubExpert::asAIChannel(channel).getChannelCaps().index
                                   : 0;
         entries.append({{valueOfAttribute<uint32_t>(*channel, id::slotNumber, status), index}, channel.get()});

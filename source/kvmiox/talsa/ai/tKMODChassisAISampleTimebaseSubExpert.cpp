@@ -8,12 +8,11 @@ namespace nKVMEX100
 namespace
 {
 
-using tSubExpert = tKMODChassisAISampleTimebaseSubExpert;
-
 }
 
-void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
-                            nKVMRX100::tDeferredRoutingSettings& deferredRoutes, tStatus2& status)
+void tKMODChassisAISampleTimebaseSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
+                                                       nKVMRX100::tDeferredRoutingSettings& deferredRoutes,
+                                                       tStatus2& status)
 {
     tInputSampleTimebase::initialize(context, map, deferredRoutes, status);
     map.addAttributes(listOf(&dsaRate, &dsaSource, &chosenRate, &chosenSource, &multiTaskRate, &multiTaskSource),
@@ -24,29 +23,29 @@ void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map
     chosenSource.setAllValues({}, status);
 }
 
-bool tSubExpert::isChosenByExpert() const
+bool tKMODChassisAISampleTimebaseSubExpert::isChosenByExpert() const
 {
     return chosenRate.state == attributeState::setByExpert && chosenSource.state == attributeState::setByExpert;
 }
 
-bool tSubExpert::isChosenForSeveralTasks() const
+bool tKMODChassisAISampleTimebaseSubExpert::isChosenForSeveralTasks() const
 {
     return isSet(multiTaskRate) && isSet(multiTaskSource);
 }
 
-const tCaseInsensitiveWString& tSubExpert::selectionOf(const tTextAttribute& ofPair) const
+const tCaseInsensitiveWString& tKMODChassisAISampleTimebaseSubExpert::selectionOf(const tTextAttribute& ofPair) const
 {
     return (isChosenForSeveralTasks() ? multiTaskSource : ofPair).userDesiredValue;
 }
 
-f64k tSubExpert::requestedRate(const tDoubleAttribute& rateOfPair, const tTextAttribute& sourceOfPair,
-                               tStatus2& status) const
+f64k tKMODChassisAISampleTimebaseSubExpert::requestedRate(const tDoubleAttribute& rateOfPair,
+                                                          const tTextAttribute& sourceOfPair, tStatus2& status) const
 {
     if (!status.isError() && isChosenForSeveralTasks()) return multiTaskRate.userDesiredValue;
     return _requestedRate(rateOfPair, sourceOfPair, status);
 }
 
-void tSubExpert::verify(tStatus2& status)
+void tKMODChassisAISampleTimebaseSubExpert::verify(tStatus2& status)
 {
     if (status.isError()) return;
     if (isChosenByExpert())
@@ -57,7 +56,8 @@ void tSubExpert::verify(tStatus2& status)
         tInputSampleTimebase::verify(status);
 }
 
-void tSubExpert::takeAsGiven(const tDoubleAttribute& givenRate, const tTextAttribute& givenSource, tStatus2& status)
+void tKMODChassisAISampleTimebaseSubExpert::takeAsGiven(const tDoubleAttribute& givenRate,
+                                                        const tTextAttribute& givenSource, tStatus2& status)
 {
     rate.setValueIfChanged(givenRate.userDesiredValue, status);
     source.setValueIfChanged(givenSource.userDesiredValue, status);
@@ -65,7 +65,7 @@ void tSubExpert::takeAsGiven(const tDoubleAttribute& givenRate, const tTextAttri
     _rateIsKnown = true;
 }
 
-void tSubExpert::commit(bool sampleClockIsExternal, tStatus2& status)
+void tKMODChassisAISampleTimebaseSubExpert::commit(bool sampleClockIsExternal, tStatus2& status)
 {
     if (sampleClockIsExternal && !isChosenByExpert()) _take(_fastestCandidate(status), status);
     _compileRoute(sampleClockIsExternal, readSyncRole(*_attributes, status) != values::syncRole::none, status);

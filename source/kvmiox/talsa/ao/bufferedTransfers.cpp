@@ -12,8 +12,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tBulk = tChassisAOBulkTransferSubExpert;
-using tStreamed = tChassisAOBulkNonRegenTransferSubExpert;
 using enum nKVUKPDX100::tDMASetting;
 namespace id = attributes;
 
@@ -26,15 +24,15 @@ bool isContinuous(const tOutputSubsystem& subsystem, tStatus2& status)
 
 }
 
-tBulk::tChassisAOBulkTransferSubExpert(tOutputSubsystem& subsystem) : _subsystem(subsystem) {}
-tBulk::~tChassisAOBulkTransferSubExpert() = default;
+tChassisAOBulkTransferSubExpert::tChassisAOBulkTransferSubExpert(tOutputSubsystem& subsystem) : _subsystem(subsystem) {}
+tChassisAOBulkTransferSubExpert::~tChassisAOBulkTransferSubExpert() = default;
 
-void tBulk::initialize(tStatus2& status)
+void tChassisAOBulkTransferSubExpert::initialize(tStatus2& status)
 {
     _initialize(chipTransferKind::onboardAnalog, status);
 }
 
-void tBulk::_initialize(uint32_t kind, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::_initialize(uint32_t kind, tStatus2& status)
 {
     const tExpertContext& context = _subsystem.context;
     _dma = tDMAExpert::createOutputExpert(*context.task, context.chassis, status);
@@ -52,12 +50,12 @@ void tBulk::_initialize(uint32_t kind, tStatus2& status)
     channel.hasWatchdog = context.chassisCaps().watchdog != nullptr;
 }
 
-void tBulk::compile(tStatus2& status)
+void tChassisAOBulkTransferSubExpert::compile(tStatus2& status)
 {
     _compile(_subsystem.widestSampleBytes, status);
 }
 
-void tBulk::_compile(uint32_t unitBytes, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::_compile(uint32_t unitBytes, tStatus2& status)
 {
     if (status.isError()) return;
     const uint32_t bytes = mergeSegments(unitBytes, status);
@@ -71,7 +69,7 @@ void tBulk::_compile(uint32_t unitBytes, tStatus2& status)
 }
 
 // Answers the bytes of a scan.
-uint32_t tBulk::mergeSegments(uint32_t unitBytes, tStatus2& status)
+uint32_t tChassisAOBulkTransferSubExpert::mergeSegments(uint32_t unitBytes, tStatus2& status)
 {
     const uint32_t widest = _subsystem.widestSampleBytes;
     std::array<uint32_t, 2> bytes =
@@ -81,7 +79,7 @@ uint32_t tBulk::mergeSegments(uint32_t unitBytes, tStatus2& status)
     return bytes[0] + bytes[1];
 }
 
-void tBulk::checkSettings(tStatus2& status)
+void tChassisAOBulkTransferSubExpert::checkSettings(tStatus2& status)
 {
     const uint64_t size = _subsystem.bufferSize.currentValue;
     if (size == 0) _subsystem.refuseWaitModeIfSet(sourceFile, status);
@@ -106,7 +104,7 @@ void tBulk::checkSettings(tStatus2& status)
     if (_subsystem.usbRequestCountIsSet) checkRequestSetting(id::aoUsbRequestCount, status);
 }
 
-void tBulk::checkRequestSetting(uint32_t attributeID, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::checkRequestSetting(uint32_t attributeID, tStatus2& status)
 {
     refuseRequestSettingOffUsb(_subsystem.context, attributeID, status);
     if (_subsystem.bufferSize.currentValue == 0)
@@ -114,13 +112,13 @@ void tBulk::checkRequestSetting(uint32_t attributeID, tStatus2& status)
             .attribute(reportItem::attributeID, attributeID);
 }
 
-uint32_t tBulk::fifoBytes(tStatus2& status) const
+uint32_t tChassisAOBulkTransferSubExpert::fifoBytes(tStatus2& status) const
 {
     return countIn32Bits(
         _subsystem.onboardBufferSize.currentValue * _subsystem.widestSampleBytes * _subsystem.channelCount(), status);
 }
 
-void tBulk::compileOverLink(uint32_t bytes, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::compileOverLink(uint32_t bytes, tStatus2& status)
 {
     const tExpertContext& context = _subsystem.context;
     const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
@@ -156,7 +154,7 @@ void tBulk::compileOverLink(uint32_t bytes, tStatus2& status)
     _dma->compile(status);
 }
 
-void tBulk::compileOnTimingChip(uint32_t bytes, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::compileOnTimingChip(uint32_t bytes, tStatus2& status)
 {
     const tExpertContext& context = _subsystem.context;
     const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
@@ -186,7 +184,7 @@ void tBulk::compileOnTimingChip(uint32_t bytes, tStatus2& status)
     _dma->compile(status);
 }
 
-void tBulk::fillRecords(uint32_t unitBytes, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::fillRecords(uint32_t unitBytes, tStatus2& status)
 {
     const bool continuous = isContinuous(_subsystem, status);
     const auto samples = _subsystem.timingValue<uint64_t>(id::samplesPerChannel, status);
@@ -208,7 +206,7 @@ void tBulk::fillRecords(uint32_t unitBytes, tStatus2& status)
     link.channel.sampleBytes = unitBytes;
 }
 
-void tBulk::commit(tStatus2& status)
+void tChassisAOBulkTransferSubExpert::commit(tStatus2& status)
 {
     if (status.isError()) return;
     const bool overLink = streamsOverLink(_subsystem.context);
@@ -218,12 +216,12 @@ void tBulk::commit(tStatus2& status)
     if (overLink) _link.commit(1, status);
 }
 
-void tBulk::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
 {
     _dma->addTerminals(terminals, handled, status);
 }
 
-void tBulk::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     namespace code = controls::supervisor;
     const auto addMerger = [&] { _merger.addControlOperations(phase, list, status); };
@@ -251,7 +249,7 @@ void tBulk::addControlOperations(tPhase phase, tControlList& list, tStatus2& sta
     }
 }
 
-void tStreamed::initialize(tStatus2& status)
+void tChassisAOBulkNonRegenTransferSubExpert::initialize(tStatus2& status)
 {
     _initialize(chipTransferKind::hostMemory, status);
     if (status.isError() || streamsOverLink(_subsystem.context)) return;
@@ -259,7 +257,7 @@ void tStreamed::initialize(tStatus2& status)
     _dma->set({{adaptorID, _chipAdaptor.getSettingsID()}}, status);
 }
 
-void tStreamed::compile(tStatus2& status)
+void tChassisAOBulkNonRegenTransferSubExpert::compile(tStatus2& status)
 {
     _compile(streamWordBytes, status);
     const uint32_t transferValue = _subsystem.controllerTransferValue(status);
@@ -268,17 +266,17 @@ void tStreamed::compile(tStatus2& status)
                     {.transferID = _link.getSettingsID(), .controllerTransferValue = transferValue}, status);
 }
 
-void tStreamed::commit(tStatus2& status)
+void tChassisAOBulkNonRegenTransferSubExpert::commit(tStatus2& status)
 {
-    tBulk::commit(status);
+    tChassisAOBulkTransferSubExpert::commit(status);
     if (!streamsOverLink(_subsystem.context)) _chipAdaptor.commit(1, status);
     _adaptors.commit(status);
 }
 
-void tStreamed::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOBulkNonRegenTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
-    tBulk::addControlOperations(phase, list, status);
+    tChassisAOBulkTransferSubExpert::addControlOperations(phase, list, status);
     if (!goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
 }
 

@@ -17,11 +17,9 @@ namespace nKVMEX100
 namespace
 {
 
-using tChannel = tKMODCartridgeAOChannelExpert;
-
 constexpr const char* sourceFile = aoChannelSourceFile;
 
-const tRegistration<tChannel> registration{"nKVMEX100::tKMODCartridgeAOChannelExpert"};
+const tRegistration<tKMODCartridgeAOChannelExpert> registration{"nKVMEX100::tKMODCartridgeAOChannelExpert"};
 
 namespace coercedLimitMode
 {
@@ -44,14 +42,15 @@ int32_t rateClassOf(const tRateClasses& classes, bool isStreamed, double updateR
 
 }
 
-const tModuleAOCaps& tChannel::caps() const
+const tModuleAOCaps& tKMODCartridgeAOChannelExpert::caps() const
 {
     return *_context->product->aoCaps.module;
 }
 
-void tChannel::setUp(const tExpertContext& context, iChannelExpert* parent, const tCaseInsensitiveWString& name,
-                     tWideView physicalName, uint32_t index, iCalibrationDataRetriever& retriever,
-                     uint32_t dacSettingsID, tStatus2& status)
+void tKMODCartridgeAOChannelExpert::setUp(const tExpertContext& context, iChannelExpert* parent,
+                                          const tCaseInsensitiveWString& name, tWideView physicalName, uint32_t index,
+                                          iCalibrationDataRetriever& retriever, uint32_t dacSettingsID,
+                                          tStatus2& status)
 {
     initialize(name, *context.task, parent, status);
     if (!parent) report(status, statuses::wrongInterface, sourceFile);
@@ -70,7 +69,7 @@ void tChannel::setUp(const tExpertContext& context, iChannelExpert* parent, cons
     setByExpert<uint32_t>(*parent, attributes::aoHasIdleOutput, caps().idleOutput, status);
 }
 
-void tChannel::addAttributes(tStatus2& status)
+void tKMODCartridgeAOChannelExpert::addAttributes(tStatus2& status)
 {
     _map.initialize(_task, hashes::tKMODCartridgeAOChannelExpertAttributeHash{}, status);
     _map.addAttributes(_range.attributeList(), status);
@@ -81,7 +80,7 @@ void tChannel::addAttributes(tStatus2& status)
     if (caps().idleOutput) _map.addAttributes(listOf(&_idleOutput, &_pulseWidth, &_pulseWidthUnits), status);
 }
 
-iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODCartridgeAOChannelExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
 {
     // One that was created by name belongs to no module.
     if (status.isError() || !_context) return nullptr;
@@ -91,19 +90,19 @@ iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
     return own ? own : _parent->queryChannelAttributePtr(id, status);
 }
 
-void tChannel::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
+void tKMODCartridgeAOChannelExpert::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
 {
     _map.exportUserDesiredValues(out, status);
     if (_parent) _parent->exportChannelAttributes(out, status);
 }
 
-tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODCartridgeAOChannelExpert::_queryOwnInterface(const tClass& wanted, tStatus2& status)
 {
     const bool isOwn = !status.isError() && wanted == staticGetClass<iOutputProviderExpert>();
     return isOwn ? this : tScalingChannelExpert::_queryOwnInterface(wanted, status);
 }
 
-void tChannel::analyzeOutputRange(tStatus2& status)
+void tKMODCartridgeAOChannelExpert::analyzeOutputRange(tStatus2& status)
 {
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
@@ -116,7 +115,7 @@ void tChannel::analyzeOutputRange(tStatus2& status)
     _range.choose(*_context, *this, _index, status);
 }
 
-double tChannel::weightOfOneCode(tStatus2& status)
+double tKMODCartridgeAOChannelExpert::weightOfOneCode(tStatus2& status)
 {
     if (!_range.isChosen()) analyzeOutputRange(status);
     if (status.isError()) return 1;
@@ -124,17 +123,18 @@ double tChannel::weightOfOneCode(tStatus2& status)
     return (span.high - span.low) / std::exp2(caps().resolution);
 }
 
-double tChannel::scaleForward(double code, uint32_t, uint32_t, bool&, tStatus2& status)
+double tKMODCartridgeAOChannelExpert::scaleForward(double code, uint32_t, uint32_t, bool&, tStatus2& status)
 {
     return code * weightOfOneCode(status);
 }
 
-double tChannel::scaleInverse(double value, uint32_t, uint32_t, bool&, tStatus2& status)
+double tKMODCartridgeAOChannelExpert::scaleInverse(double value, uint32_t, uint32_t, bool&, tStatus2& status)
 {
     return value / weightOfOneCode(status);
 }
 
-auto tChannel::getDACSettings(double updateRate, int32_t syncRole, tStatus2& status) -> const tDACSettings&
+auto tKMODCartridgeAOChannelExpert::getDACSettings(double updateRate, int32_t syncRole, tStatus2& status)
+    -> const tDACSettings&
 {
     if (status.isError()) return _dacSettings;
     const int32_t routeMode = valueOfAttribute<int32_t>(*_parent, attributes::aoRouteMode, status);
@@ -151,7 +151,7 @@ auto tChannel::getDACSettings(double updateRate, int32_t syncRole, tStatus2& sta
 }
 
 // In a task over several devices.
-void tChannel::requireIdleOutputOff(tStatus2& status)
+void tKMODCartridgeAOChannelExpert::requireIdleOutputOff(tStatus2& status)
 {
     const uint32_t id = _idleOutput.getID();
     if (_idleOutput.isSetByUser() && _idleOutput.userDesiredValue != values::idleOutputBehavior::off)
@@ -164,7 +164,7 @@ void tChannel::requireIdleOutputOff(tStatus2& status)
 }
 
 // The top of the converter's span is one code beyond its last.
-double tChannel::highestReachedValue(double fullScale, tStatus2& status) const
+double tKMODCartridgeAOChannelExpert::highestReachedValue(double fullScale, tStatus2& status) const
 {
     const double maximum = _range.outputLimits(status).high, top = _range.dacSpan(status).high;
     const double oneCodeLess = 1 - 1 / fullScale;
@@ -174,7 +174,7 @@ double tChannel::highestReachedValue(double fullScale, tStatus2& status) const
     return _range.offset.isExternal() && tTolerantDouble{maximum} >= top ? maximum * oneCodeLess : maximum;
 }
 
-void tChannel::buildOutputScaling(tStatus2& status)
+void tKMODCartridgeAOChannelExpert::buildOutputScaling(tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
@@ -205,7 +205,7 @@ void tChannel::buildOutputScaling(tStatus2& status)
     _limitCheck.coercedLimits = {limits.low, highest};
 }
 
-const nKVEXS200::iOutputExpression* tChannel::getOutputExpression(bool& changed, tStatus2& status)
+const nKVEXS200::iOutputExpression* tKMODCartridgeAOChannelExpert::getOutputExpression(bool& changed, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     changed = true;

@@ -92,11 +92,9 @@ private:
     tKMODCartridgeAOTimingExpert::tChannels _channels;
 };
 
-using tExpert = tKMODCartridgeAODeviceExpert;
+const tRegistration<tKMODCartridgeAODeviceExpert> registration{"nKVMEX100::tKMODCartridgeAODeviceExpert"};
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeAODeviceExpert"};
-
-void tExpert::_setUp(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::_setUp(tStatus2& status)
 {
     if (!_context.product->aoCaps.module || !_context.product->calibrationCaps)
         report(status, statuses::missingObject, sourceFile);
@@ -117,7 +115,8 @@ void tExpert::_setUp(tStatus2& status)
     for (iAttribute* list : statusLists) list->retrieval = this;
 }
 
-uint32_t tExpert::freeIndexOf(const tCaseInsensitiveWString& physicalName, tWideView name, tStatus2& status) const
+uint32_t tKMODCartridgeAODeviceExpert::freeIndexOf(const tCaseInsensitiveWString& physicalName, tWideView name,
+                                                   tStatus2& status) const
 {
     const tChannelCaps* output = findAOChannelCaps(*_context.product->channelCaps, physicalName, status);
     if (!output)
@@ -137,7 +136,7 @@ uint32_t tExpert::freeIndexOf(const tCaseInsensitiveWString& physicalName, tWide
     return index;
 }
 
-void tExpert::loadRetriever(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::loadRetriever(tStatus2& status)
 {
     if (_retriever) return;
     auto retriever =
@@ -148,8 +147,9 @@ void tExpert::loadRetriever(tStatus2& status)
     if (!status.isError()) _retriever = std::move(retriever);
 }
 
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tKMODCartridgeAODeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                            const tPhysicalChannelConfigurationItr& place,
+                                                            tStatus2& status)
 {
     if (!_isReady(status)) return nullptr;
     const tCaseInsensitiveWString& physicalName = place.getPhysicalChannelConfigurationRef().names.front();
@@ -164,13 +164,13 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     return keepChannel(_channels, std::move(channel), _parent, name, status, sourceFile);
 }
 
-void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+void tKMODCartridgeAODeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!checkAllocation(name, status)) return;
     if (const auto leaving = takeChannel(_channels, name)) _parent->disableChannel(name, status);
 }
 
-void tExpert::_analyzeChannels(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::_analyzeChannels(tStatus2& status)
 {
     for (const auto& channel : _channels)
     {
@@ -179,7 +179,7 @@ void tExpert::_analyzeChannels(tStatus2& status)
     }
 }
 
-void tExpert::_analyzeTiming(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::_analyzeTiming(tStatus2& status)
 {
     _timing->verifyTiming(status);
     // The chassis needs the formats of the samples before it compiles. The rate doesn't matter to them.
@@ -193,7 +193,7 @@ void tExpert::_analyzeTiming(tStatus2& status)
     _analyzeTimingOfChildren(status);
 }
 
-void tExpert::_compile(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::_compile(tStatus2& status)
 {
     if (_channels.empty()) return;
     _routeMode = static_cast<uint32_t>(valueOfAttribute<int32_t>(*_channels.front(), attributes::aoRouteMode, status));
@@ -205,7 +205,7 @@ void tExpert::_compile(tStatus2& status)
     _timing->configureRoutes(_routeMode, status);
 }
 
-void tExpert::commitConverters(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::commitConverters(tStatus2& status)
 {
     const auto syncRole = valueOfAttribute<int32_t>(*_timing, attributes::syncRole, status);
     const auto rate = valueOfAttribute<double>(*_timing, attributes::sampleClockRate, status);
@@ -224,7 +224,7 @@ void tExpert::commitConverters(tStatus2& status)
     _converters.commit(1, status);
 }
 
-void tExpert::commitBlocks(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::commitBlocks(tStatus2& status)
 {
     if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
     if (status.isError()) return;
@@ -236,7 +236,7 @@ void tExpert::commitBlocks(tStatus2& status)
     _blocks.commit(status);
 }
 
-void tExpert::commitStream(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::commitStream(tStatus2& status)
 {
     if (status.isError()) return;
     tKMODCartridgeAOScanlistSettings& list = _scanList.settings;
@@ -256,14 +256,14 @@ void tExpert::commitStream(tStatus2& status)
     _blocks.fifo.commit(1, status);
 }
 
-void tExpert::describeDeltaSigmaChannels(tStatus2& status)
+void tKMODCartridgeAODeviceExpert::describeDeltaSigmaChannels(tStatus2& status)
 {
     auto* timing = castTo<tKMODCartridgeAO_DSATimingExpert>(_timing.get(), status);
     const auto* retriever = castTo<tBaseKFPX_AO_DSACalibrationDataRetriever>(_retriever.get(), status);
     if (!status.isError()) timing->describeChannels(*retriever, _blocks.misc.getSettingsID(), status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODCartridgeAODeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     if (wanted == staticGetClass<iTimingExpert>()) return _timing.get();
@@ -271,7 +271,7 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 }
 
 // The module answers with a bit for each channel.
-void tExpert::retrieve(iAttribute& attribute, tStatus2& status)
+void tKMODCartridgeAODeviceExpert::retrieve(iAttribute& attribute, tStatus2& status)
 {
     if (caps().runtimeQueries && !_context.task->isRuntimeAvailable(status))
         report(status, statuses::taskNotInHardware, sourceFile);
@@ -290,7 +290,7 @@ void tExpert::retrieve(iAttribute& attribute, tStatus2& status)
     if (checkAllocation(names, status)) list->setValueIfChanged(names, status);
 }
 
-void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODCartridgeAODeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     constexpr uint32_t up = controls::supervisor::commit, down = controls::supervisor::uncommit;
     if (!_isReady(status)) return;

@@ -7,9 +7,8 @@
 namespace nKVMEX100
 {
 
-using tTiming = tKMODCartridgeAOTimingExpert;
-
-void tTiming::initialize(const tExpertContext& context, const tChannels& channels, tStatus2& status)
+void tKMODCartridgeAOTimingExpert::initialize(const tExpertContext& context, const tChannels& channels,
+                                              tStatus2& status)
 {
     if (status.isError()) return;
     _context = &context;
@@ -23,7 +22,8 @@ void tTiming::initialize(const tExpertContext& context, const tChannels& channel
     if (context.product->moduleCaps->hsi) _interruptRoute.initialize(context, toSlot(u"Interrupt"), status);
 }
 
-void tTiming::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes, tStatus2& status)
+void tKMODCartridgeAOTimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes,
+                                               tStatus2& status)
 {
     if (!routes.syncPulse || !routes.sampleClock || !routes.triggers) report(status, statuses::missingObject);
     if (status.isError()) return;
@@ -34,7 +34,7 @@ void tTiming::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRo
     _routes.setCollector(routes.sampleClock->settings);
 }
 
-tCaseInsensitiveWString tTiming::_sampleClockTerminal(tStatus2& status) const
+tCaseInsensitiveWString tKMODCartridgeAOTimingExpert::_sampleClockTerminal(tStatus2& status) const
 {
     if (status.isError()) return {};
     const auto engine = desiredValueOfAttribute<uint32_t>(*_chassis, attributes::timingEngineInUse, status);
@@ -43,12 +43,12 @@ tCaseInsensitiveWString tTiming::_sampleClockTerminal(tStatus2& status) const
                             outputEngineTerminal(tEngineSignal::sampleClock, scheme, engine, status), status);
 }
 
-void tTiming::_commitIfUsed(tLentOutputRoutes::tRecord& record, tStatus2& status)
+void tKMODCartridgeAOTimingExpert::_commitIfUsed(tLentOutputRoutes::tRecord& record, tStatus2& status)
 {
     if (!record.settings.routes.empty()) record.commit(1, status);
 }
 
-void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
+void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2& status)
 {
     if (!_chassis) report(status, statuses::wrongInterface);
     if (status.isError() || routeMode == outputRouteMode::none) return;
@@ -65,7 +65,7 @@ void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
     _interruptRoute.compile(status);
 }
 
-void tTiming::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeAOTimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
     if (phase == tPhase::commit)
     {
@@ -85,22 +85,22 @@ namespace
 {
 
 // A module that converts at each pulse on a line of its slot: of the sample clock, or of the host.
-class tKMODCartridgeAO_MIOTimingExpert final : public tTiming
+class tKMODCartridgeAO_MIOTimingExpert final : public tKMODCartridgeAOTimingExpert
 {
 public:
     static inline tClassKey<tKMODCartridgeAO_MIOTimingExpert> ___classID;
-    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tTiming>(this, key); }
+    void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tKMODCartridgeAOTimingExpert>(this, key); }
 
     void initialize(const tExpertContext& context, const tChannels& channels, tStatus2& status) override
     {
-        tTiming::initialize(context, channels, status);
+        tKMODCartridgeAOTimingExpert::initialize(context, channels, status);
         runProductInstaller(tableColumn::aoTiming, *context.product, _attributes, status);
         _routes.initialize(context, rows, nullptr, status);
     }
 
     void configureRoutes(uint32_t routeMode, tStatus2& status) override
     {
-        tTiming::configureRoutes(routeMode, status);
+        tKMODCartridgeAOTimingExpert::configureRoutes(routeMode, status);
         if (status.isError()) return;
         if (routeMode == outputRouteMode::none)
         {
@@ -137,7 +137,7 @@ private:
         {.defaultsToChassis = true, .source = inSlot(u"ConvertPulse"), .destination = inSlot(u"Convert")}};
 };
 
-const tRegistration<tTiming> plain{"nKVMEX100::tKMODCartridgeAOTimingExpert"};
+const tRegistration<tKMODCartridgeAOTimingExpert> plain{"nKVMEX100::tKMODCartridgeAOTimingExpert"};
 const tRegistration<tKMODCartridgeAO_MIOTimingExpert> multifunction{"nKVMEX100::tKMODCartridgeAO_MIOTimingExpert"};
 
 }

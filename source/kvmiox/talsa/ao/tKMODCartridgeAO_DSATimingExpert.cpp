@@ -16,12 +16,11 @@ namespace nKVMEX100
 namespace
 {
 
-using tTiming = tKMODCartridgeAO_DSATimingExpert;
 using tBase = tKMODCartridgeAOTimingExpert;
 
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tKMODCartridgeAO_DSATimingExpert";
 
-const tRegistration<tTiming> registration{"nKVMEX100::tKMODCartridgeAO_DSATimingExpert"};
+const tRegistration<tKMODCartridgeAO_DSATimingExpert> registration{"nKVMEX100::tKMODCartridgeAO_DSATimingExpert"};
 
 enum
 {
@@ -51,22 +50,23 @@ constexpr std::pair<int32_t, uint32_t> idleOutputCodes[] = {
 
 }
 
-const tSoundAndVibrationCaps& tTiming::caps() const
+const tSoundAndVibrationCaps& tKMODCartridgeAO_DSATimingExpert::caps() const
 {
     return *_context->product->aoCaps.module->soundAndVibration;
 }
 
-double tTiming::chassisRate() const
+double tKMODCartridgeAO_DSATimingExpert::chassisRate() const
 {
     return _context->chassisProduct->timebaseCaps->baseRate;
 }
 
-tCaseInsensitiveWString tTiming::ownTimebase(tStatus2& status) const
+tCaseInsensitiveWString tKMODCartridgeAO_DSATimingExpert::ownTimebase(tStatus2& status) const
 {
     return fullTerminalName(*_context, _context->device, aoTimebase, status);
 }
 
-void tTiming::initialize(const tExpertContext& context, const tChannels& channels, tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::initialize(const tExpertContext& context, const tChannels& channels,
+                                                  tStatus2& status)
 {
     const tModuleAOCaps* ao = context.product->aoCaps.module;
     if (!ao || !ao->soundAndVibration) report(status, statuses::internalFault, sourceFile);
@@ -87,7 +87,8 @@ void tTiming::initialize(const tExpertContext& context, const tChannels& channel
     _routes.initialize(context, rows, &_attributes, status);
 }
 
-void tTiming::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes, tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes,
+                                                   tStatus2& status)
 {
     tBase::joinChassis(chassis, routes, status);
     if (status.isError()) return;
@@ -95,7 +96,7 @@ void tTiming::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRo
     _routes[pulseIntoModule].setCollector(routes.syncPulse->settings);
 }
 
-void tTiming::verifyTiming(tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::verifyTiming(tStatus2& status)
 {
     if (status.isError()) return;
     constexpr uint32_t atDefault = attributeState::installedDefault;
@@ -132,7 +133,7 @@ void tTiming::verifyTiming(tStatus2& status)
 }
 
 // From the module's own limit: the timing is verified twice, before and after the chassis has made all modules agree.
-double tTiming::coerceMaximumRate(double timebase, tStatus2& status)
+double tKMODCartridgeAO_DSATimingExpert::coerceMaximumRate(double timebase, tStatus2& status)
 {
     const double limit = _maximumRate.userDesiredValue;
     const double tolerance = 1 / (2 * timebase);
@@ -147,7 +148,7 @@ double tTiming::coerceMaximumRate(double timebase, tStatus2& status)
 }
 
 // The slowest rate that is fast enough.
-void tTiming::chooseDivisor(double timebase, double rate, tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::chooseDivisor(double timebase, double rate, tStatus2& status)
 {
     const auto isTooSlow = [&](uint32_t divisor) {
         const tTolerantDouble made{timebase / (divisor * caps().factor)};
@@ -162,7 +163,7 @@ void tTiming::chooseDivisor(double timebase, double rate, tStatus2& status)
     _rate.setValueIfChanged(timebase / (divisor * caps().factor), status);
 }
 
-void tTiming::computeDelay(double timebase, tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::computeDelay(double timebase, tStatus2& status)
 {
     if (status.isError()) return;
     auto& timing = _controller.settings.timing;
@@ -174,7 +175,7 @@ void tTiming::computeDelay(double timebase, tStatus2& status)
     if (delay > _taskDelay.getValue(status)) _taskDelay.setValueIfChanged(delay, status);
 }
 
-void tTiming::computePulseWidths(tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::computePulseWidths(tStatus2& status)
 {
     using namespace values::digitalWidthUnits;
     const double rate = _rate.currentValue;
@@ -189,13 +190,13 @@ void tTiming::computePulseWidths(tStatus2& status)
     }
 }
 
-void tTiming::alignOutputDelay(tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::alignOutputDelay(tStatus2& status)
 {
     const double taskDelay = _taskDelay.getValue(status);
     const double lead = taskDelay - _ownDelay.getValue(status);
     if (status.isError()) return;
     auto& timing = _controller.settings.timing;
-    timing.delayCount = roundUpToUInt32(timing.delayCount + std::max(lead * chassisRate(), 0.0));
+    timing.delayCount = roundToNearestUInt32(timing.delayCount + std::max(lead * chassisRate(), 0.0));
 
     const uint32_t limit = _context->chassisCaps().largestDelayCount;
     if (timing.delayCount <= limit) return;
@@ -205,8 +206,8 @@ void tTiming::alignOutputDelay(tStatus2& status)
         .attributeWithValue(_timebaseRate.getID(), _timebaseRate.currentValue);
 }
 
-void tTiming::describeChannels(const tBaseKFPX_AO_DSACalibrationDataRetriever& retriever, uint32_t miscID,
-                               tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::describeChannels(const tBaseKFPX_AO_DSACalibrationDataRetriever& retriever,
+                                                        uint32_t miscID, tStatus2& status)
 {
     if (status.isError()) return;
     auto& timing = _controller.settings.timing;
@@ -229,7 +230,7 @@ void tTiming::describeChannels(const tBaseKFPX_AO_DSACalibrationDataRetriever& r
     retriever.readChannelCoefficients(timing.calibrationCoefficients, status);
 }
 
-void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::configureRoutes(uint32_t routeMode, tStatus2& status)
 {
     tBase::configureRoutes(routeMode, status);
     if (status.isError()) return;
@@ -243,7 +244,7 @@ void tTiming::configureRoutes(uint32_t routeMode, tStatus2& status)
     _commitIfUsed(*_lentRoutes.syncPulse, status);
 }
 
-void tTiming::routeTimebase(tStatus2& status)
+void tKMODCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status)
 {
     const tExpertContext& context = *_context;
     const tCaseInsensitiveWString& given = _timebaseSource.getValue(status);
@@ -276,7 +277,7 @@ void tTiming::routeTimebase(tStatus2& status)
 }
 
 // If so, the source gets the name that it has on that path. Within one chassis the ordinary path will do.
-bool tTiming::takesHighFrequencyPath(tCaseInsensitiveWString& source, tStatus2& status)
+bool tKMODCartridgeAO_DSATimingExpert::takesHighFrequencyPath(tCaseInsensitiveWString& source, tStatus2& status)
 {
     if (source.empty()) return false;
     tOutputTimebaseSource timebase(source, *_context, status);
@@ -286,7 +287,7 @@ bool tTiming::takesHighFrequencyPath(tCaseInsensitiveWString& source, tStatus2& 
     return !status.isError();
 }
 
-void tTiming::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeAO_DSATimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
     if (phase == tPhase::uncommit) addOperation(list, _controller, controls::supervisor::uncommit, status);
     tBase::addControlOperations(phase, list, status);

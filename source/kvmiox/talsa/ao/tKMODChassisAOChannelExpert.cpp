@@ -11,20 +11,18 @@ namespace nKVMEX100
 namespace
 {
 
-using tChannel = tKMODChassisAOChannelExpert;
-
-const tRegistration<tChannel> registration{"nKVMEX100::tKMODChassisAOChannelExpert"};
+const tRegistration<tKMODChassisAOChannelExpert> registration{"nKVMEX100::tKMODChassisAOChannelExpert"};
 
 }
 
-tChannel::tKMODChassisAOChannelExpert()
+tKMODChassisAOChannelExpert::tKMODChassisAOChannelExpert()
     : tChassisChannelExpert({attributes::aoRawSampleFormat, attributes::aoTransferMechanism,
                              attributes::aoTransferCondition, attributes::aoUsbRequestSize,
                              attributes::aoUsbRequestCount})
 {}
 
-void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name, uint32_t channelIndex,
-                     iChannelExpert* parent, tStatus2& status)
+void tKMODChassisAOChannelExpert::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
+                                        uint32_t channelIndex, iChannelExpert* parent, tStatus2& status)
 {
     _channelIndex = channelIndex;
     _setUp(context, hashes::tKMODChassisAOChannelExpertAttributeHash{}, name, parent, status);
@@ -36,31 +34,31 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     _heedRemoteChassis(status);
 }
 
-tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODChassisAOChannelExpert::_queryOwnInterface(const tClass& wanted, tStatus2& status)
 {
     return !status.isError() && wanted == staticGetClass<iOutputProviderExpert>() ? this : nullptr;
 }
 
-const nKVEXS200::iOutputExpression* tChannel::getOutputExpression(bool& changed, tStatus2& status)
+const nKVEXS200::iOutputExpression* tKMODChassisAOChannelExpert::getOutputExpression(bool& changed, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     changed = true;
     return &_samples;
 }
 
-uint32_t tChannel::getAddress() const
+uint32_t tKMODChassisAOChannelExpert::getAddress() const
 {
     return outputAddress(getSlotIndex(), _channelIndex);
 }
 
-uint32_t tChannel::getRawSampleBytes() const
+uint32_t tKMODChassisAOChannelExpert::getRawSampleBytes() const
 {
     constexpr uint32_t bytesOfFormat[] = {0, 1, 1, 2, 2, 4, 4, 4, 8};
     const auto format = static_cast<uint32_t>(_rawFormat.currentValue);
     return format < std::size(bytesOfFormat) ? bytesOfFormat[format] : 0;
 }
 
-void tChannel::placeInScan(uint32_t streamID, uint32_t byteOffset)
+void tKMODChassisAOChannelExpert::placeInScan(uint32_t streamID, uint32_t byteOffset)
 {
     _samples.streamID = streamID;
     _samples.byteOffset = byteOffset;

@@ -15,10 +15,9 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisAODeviceExpert;
 namespace code = controls::supervisor;
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisAODeviceExpert"};
+const tRegistration<tKMODChassisAODeviceExpert> registration{"nKVMEX100::tKMODChassisAODeviceExpert"};
 
 constexpr tStatusIDs moduleStatuses[] = {{attributes::outputStatus1Reported, attributes::outputStatus1Channels},
                                          {attributes::outputStatus2Reported, attributes::outputStatus2Channels},
@@ -27,13 +26,14 @@ constexpr tStatusIDs moduleStatuses[] = {{attributes::outputStatus1Reported, att
 
 }
 
-tExpert::tKMODChassisAODeviceExpert()
+tKMODChassisAODeviceExpert::tKMODChassisAODeviceExpert()
     : tChassisDeviceExpert(sourceFile, attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels)
 {}
 
-tExpert::~tKMODChassisAODeviceExpert() = default;
+tKMODChassisAODeviceExpert::~tKMODChassisAODeviceExpert() = default;
 
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tKMODChassisAODeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                            tStatus2& status)
 {
     if (_context.task) report(status, statuses::internalFault, sourceFile);
     if (status.isError()) return;
@@ -52,7 +52,7 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _isInitialized = !status.isError();
 }
 
-void tExpert::addAttributes(tStatus2& status)
+void tKMODChassisAODeviceExpert::addAttributes(tStatus2& status)
 {
     _initializeAttributes(hashes::tKMODChassisAODeviceExpertAttributeHash{}, moduleStatuses, status);
     _attributes.addAttributes(listOf(&_output.bufferSize, &_output.onboardBufferSize, &_output.regenerationMode,
@@ -61,7 +61,7 @@ void tExpert::addAttributes(tStatus2& status)
     runProductInstaller(tableColumn::aoDevice, *_context.product, _attributes, status);
 }
 
-void tExpert::initializeTransfers(tStatus2& status)
+void tKMODChassisAODeviceExpert::initializeTransfers(tStatus2& status)
 {
     if (status.isError()) return;
     _output.timing = _timing.get();
@@ -73,13 +73,13 @@ void tExpert::initializeTransfers(tStatus2& status)
     _immediate.initialize(_converters.getSettingsID(), status);
 }
 
-void tExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
+void tKMODChassisAODeviceExpert::addChildExpert(iDeviceExpert& module, tStatus2& status)
 {
     if (iTimingExpert* timing = _addModule(module, status)) _timing->addModuleTimingExpert(*timing, status);
 }
 
-const nKVMRX100::tChannelCaps* tExpert::findChannelCaps(const tPhysicalChannelConfigurationItr& place,
-                                                        tStatus2& status) const
+const nKVMRX100::tChannelCaps* tKMODChassisAODeviceExpert::findChannelCaps(
+    const tPhysicalChannelConfigurationItr& place, tStatus2& status) const
 {
     const auto& names = place.getPhysicalChannelConfigurationRef().getPhysicalChannelNameVtrRef();
     const tWideView name = names.empty() ? tWideView() : names.front().view();
@@ -91,8 +91,9 @@ const nKVMRX100::tChannelCaps* tExpert::findChannelCaps(const tPhysicalChannelCo
     return found;
 }
 
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tKMODChassisAODeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                          const tPhysicalChannelConfigurationItr& place,
+                                                          tStatus2& status)
 {
     if (!_isReady(status) || !checkAllocation(name, status)) return nullptr;
     const nKVMRX100::tChannelCaps* channelCaps = findChannelCaps(place, status);
@@ -104,25 +105,25 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status, sourceFile);
 }
 
-void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+void tKMODChassisAODeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!checkAllocation(name, status)) return;
     if (const auto leaving = takeChannel(_channels, name); leaving && _parent) _parent->disableChannel(name, status);
 }
 
-tChassisTimingExpert* tExpert::_timingExpert()
+tChassisTimingExpert* tKMODChassisAODeviceExpert::_timingExpert()
 {
     return _isInitialized ? _timing.get() : nullptr;
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODChassisAODeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (!status.isError() && _isInitialized && wanted == staticGetClass<iWaitForNextSampleClockExpert>())
         return &_waiting;
     return tChassisDeviceExpert::queryExpertInterface(wanted, status);
 }
 
-void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAODeviceExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
     _watchdog.addCommitControlOperations(list, status);
@@ -132,7 +133,7 @@ void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
     _transfer->addControlOperations(tPhase::commit, list, status);
 }
 
-void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAODeviceExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
     _watchdog.addStartControlOperations(list, status);
@@ -143,7 +144,7 @@ void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
     _syncMonitor.addControlOperations(tPhase::start, list, status);
 }
 
-void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAODeviceExpert::addStopControlOperations(tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
     _syncMonitor.addControlOperations(tPhase::stop, list, status);
@@ -154,7 +155,7 @@ void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
     _watchdog.addStopControlOperations(list, status);
 }
 
-void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAODeviceExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
     addOperationsOfModules(_modules, tOrder::asAdded, tPhase::uncommit, list, status);

@@ -10,7 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisAODeviceExpert;
 using tChannel = tKMODChassisAOChannelExpert;
 namespace mechanism = values::dataTransferActiveTransferMode;
 
@@ -26,12 +25,12 @@ template <class Key> void sortBy(std::span<std::unique_ptr<tChassisChannelExpert
 
 }
 
-bool tExpert::isOnboardOnly() const
+bool tKMODChassisAODeviceExpert::isOnboardOnly() const
 {
     return !_channels.empty() && _output.firstChannel().onboardOnly.currentValue != 0;
 }
 
-void tExpert::analyzeChannels(tStatus2& status)
+void tKMODChassisAODeviceExpert::analyzeChannels(tStatus2& status)
 {
     if (!_isReady(status) || _channels.empty()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
@@ -46,7 +45,7 @@ void tExpert::analyzeChannels(tStatus2& status)
     _timing->chooseSegment(slotMaskOf(_channels, status), status);
 }
 
-void tExpert::shareTransferWishes(tStatus2& status)
+void tKMODChassisAODeviceExpert::shareTransferWishes(tStatus2& status)
 {
     _output.mechanismIsSet = shareWish(&tChannel::mechanism, status);
     shareWish(&tChannel::condition, status);
@@ -59,7 +58,8 @@ void tExpert::shareTransferWishes(tStatus2& status)
 }
 
 // What the user has set on some channels holds for all. Answers whether there is anything.
-template <class T> bool tExpert::shareWish(tAttribute<T> tChassisChannelExpert::*member, tStatus2& status)
+template <class T>
+bool tKMODChassisAODeviceExpert::shareWish(tAttribute<T> tChassisChannelExpert::*member, tStatus2& status)
 {
     const tAttribute<T>* wish = nullptr;
     for (const auto& channel : _channels)
@@ -73,7 +73,8 @@ template <class T> bool tExpert::shareWish(tAttribute<T> tChassisChannelExpert::
     return wish != nullptr;
 }
 
-void tExpert::refuseDifference(const tChassisChannelExpert& channel, uint32_t attributeID, tStatus2& status) const
+void tKMODChassisAODeviceExpert::refuseDifference(const tChassisChannelExpert& channel, uint32_t attributeID,
+                                                  tStatus2& status) const
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(channel.getName(), status);
@@ -82,7 +83,7 @@ void tExpert::refuseDifference(const tChassisChannelExpert& channel, uint32_t at
         .item(reportItem::deviceGUID, _context.device);
 }
 
-void tExpert::checkOnboardMemory(tStatus2& status)
+void tKMODChassisAODeviceExpert::checkOnboardMemory(tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_output.firstChannel().getName(), status);
@@ -101,7 +102,7 @@ void tExpert::checkOnboardMemory(tStatus2& status)
     }
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tKMODChassisAODeviceExpert::analyzeTiming(tStatus2& status)
 {
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
@@ -111,7 +112,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     _verifySyncMonitor(status);
 }
 
-void tExpert::compile(tStatus2& status)
+void tKMODChassisAODeviceExpert::compile(tStatus2& status)
 {
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
@@ -136,7 +137,7 @@ void tExpert::compile(tStatus2& status)
 }
 
 // Answers the mechanism that goes with it.
-int32_t tExpert::settleBufferSize(tStatus2& status)
+int32_t tKMODChassisAODeviceExpert::settleBufferSize(tStatus2& status)
 {
     tU64Attribute& buffer = _output.bufferSize;
     int32_t chosen = _output.firstChannel().mechanism.currentValue;
@@ -165,7 +166,7 @@ int32_t tExpert::settleBufferSize(tStatus2& status)
     return caps().defaultMechanism == 0 ? mechanism::dma : mechanism::usbBulk;
 }
 
-void tExpert::orderChannelsBySlot(tStatus2& status)
+void tKMODChassisAODeviceExpert::orderChannelsBySlot(tStatus2& status)
 {
     for (const auto& channel : _channels)
         if (asAOChannel(channel).getSlotIndex() >= _context.chassisCaps().slotPositions)
@@ -183,7 +184,7 @@ void tExpert::orderChannelsBySlot(tStatus2& status)
     }
 }
 
-void tExpert::settleTransferAttributes(int32_t chosenMechanism, tStatus2& status)
+void tKMODChassisAODeviceExpert::settleTransferAttributes(int32_t chosenMechanism, tStatus2& status)
 {
     if (const uint64_t size = _output.bufferSize.currentValue; size != 0 && !_timing->usesEngine())
         report(status, statuses::bufferOnDemand, sourceFile)
@@ -202,7 +203,7 @@ void tExpert::settleTransferAttributes(int32_t chosenMechanism, tStatus2& status
     }
 }
 
-void tExpert::describeChannels(tStatus2& status)
+void tKMODChassisAODeviceExpert::describeChannels(tStatus2& status)
 {
     if (status.isError()) return;
     const uint32_t mode = _timing->usesEngineOnDemand() ? outputRouteMode::actionBit
@@ -224,7 +225,7 @@ void tExpert::describeChannels(tStatus2& status)
     _converters.settings.dacIDs = std::move(dacIDs);
 }
 
-void tExpert::describeModules(tStatus2& status)
+void tKMODChassisAODeviceExpert::describeModules(tStatus2& status)
 {
     for (iDeviceExpert* expert : _modules)
     {
@@ -237,7 +238,7 @@ void tExpert::describeModules(tStatus2& status)
     }
 }
 
-iDataTransferSubExpert& tExpert::suitedTransfer()
+iDataTransferSubExpert& tKMODChassisAODeviceExpert::suitedTransfer()
 {
     if (_timing->isOnDemand()) return _immediate;
     if (caps().singlePoint && _timing->isSinglePoint()) return _singlePoint;
@@ -245,7 +246,7 @@ iDataTransferSubExpert& tExpert::suitedTransfer()
     return _streamed;
 }
 
-void tExpert::selectTransfer(tStatus2& status)
+void tKMODChassisAODeviceExpert::selectTransfer(tStatus2& status)
 {
     if (status.isError()) return;
     _transfer = &suitedTransfer();
@@ -256,7 +257,7 @@ void tExpert::selectTransfer(tStatus2& status)
     settleOnboardBufferSize(samples / _output.channelCount(), status);
 }
 
-void tExpert::settleOnboardBufferSize(uint32_t samples, tStatus2& status)
+void tKMODChassisAODeviceExpert::settleOnboardBufferSize(uint32_t samples, tStatus2& status)
 {
     tU64Attribute& size = _output.onboardBufferSize;
     if (size.isSetByUser() && size.userDesiredValue != samples)

@@ -9,21 +9,20 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisAOTimingExpert;
 namespace id = attributes;
 namespace code = controls::supervisor;
 
 constexpr uint32_t analogEngine = 0;
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisAOTimingExpert"};
+const tRegistration<tKMODChassisAOTimingExpert> registration{"nKVMEX100::tKMODChassisAOTimingExpert"};
 
 }
 
-tExpert::tKMODChassisAOTimingExpert()
+tKMODChassisAOTimingExpert::tKMODChassisAOTimingExpert()
     : tTimingExpert(tEngineSide::output, analogEngine, {}, {timebaseSourceFile, 219, 259})
 {}
 
-void tExpert::initialize(const tExpertContext& context, tStatus2& status)
+void tKMODChassisAOTimingExpert::initialize(const tExpertContext& context, tStatus2& status)
 {
     if (status.isError()) return;
     _controller.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
@@ -44,7 +43,7 @@ void tExpert::initialize(const tExpertContext& context, tStatus2& status)
     _syncPulse.installDefaults(status);
 }
 
-void tExpert::addModuleTimingExpert(iTimingExpert& expert, tStatus2& status)
+void tKMODChassisAOTimingExpert::addModuleTimingExpert(iTimingExpert& expert, tStatus2& status)
 {
     auto* module = castTo<iKMODCartridgeAOTimingExpert>(&expert, status);
     if (status.isError()) return;
@@ -53,7 +52,7 @@ void tExpert::addModuleTimingExpert(iTimingExpert& expert, tStatus2& status)
     _syncPulse.addModule(*module, status);
 }
 
-bool tExpert::_isAvailable(uint32_t attribute, tStatus2& status) const
+bool tKMODChassisAOTimingExpert::_isAvailable(uint32_t attribute, tStatus2& status) const
 {
     switch (attribute)
     {
@@ -70,7 +69,8 @@ bool tExpert::_isAvailable(uint32_t attribute, tStatus2& status) const
     }
 }
 
-void tExpert::getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>& names, tStatus2& status)
+void tKMODChassisAOTimingExpert::getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>& names,
+                                                            tStatus2& status)
 {
     _offerStrategies(names,
                      {"nKVMEX100::tKMOD_AOSyncStrategy", "nKVMEX100::tKMOD_AO_DSASyncStrategy",
@@ -78,7 +78,7 @@ void tExpert::getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>& n
                      _syncPulse.modules().size(), _modules.size(), status);
 }
 
-void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAOTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
     _syncPulse.addControlOperations(code::commit, list, status);
     _timeSync.addControlOperations(tPhase::commit, list, status, tLatchOrder::afterRoute);
@@ -90,7 +90,7 @@ void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
     _filterLines.addCommitControlOperations(list, status);
 }
 
-void tExpert::addPreStartControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAOTimingExpert::addPreStartControlOperations(tControlList& list, tStatus2& status)
 {
     _startTrigger.addTimeTriggerControlOperations(code::prepareStart, list, status);
     _timeSync.addControlOperations(tPhase::start, list, status);
@@ -99,33 +99,33 @@ void tExpert::addPreStartControlOperations(tControlList& list, tStatus2& status)
 }
 
 // On a controller a stream starts its engine itself, once it has samples for it.
-bool tExpert::isStartedByCommand() const
+bool tKMODChassisAOTimingExpert::isStartedByCommand() const
 {
     return !_context->numbersEngines() || isSinglePoint() || usesEngineOnDemand();
 }
 
-void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAOTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
     if (!isSlave()) _syncPulse.addControlOperations(code::start, list, status);
     if (isStartedByCommand()) addOperation(list, _controller, code::start, status);
     _startTrigger.addTimeTriggerControlOperations(code::start, list, status);
 }
 
-void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAOTimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
 {
     if (isStartedByCommand()) addOperation(list, _controller, code::stop, status);
     if (!isSlave()) _syncPulse.addControlOperations(code::stop, list, status);
     _startTrigger.addTimeTriggerControlOperations(code::finishStop, list, status);
 }
 
-void tExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAOTimingExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
 {
     _syncPulse.addControlOperations(code::finishStop, list, status);
     addOperation(list, _controller, code::finishStop, status);
     _timeSync.addControlOperations(tPhase::stop, list, status);
 }
 
-void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAOTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
     _filterLines.addUncommitControlOperations(list, status);
     if (_usesEngine)

@@ -10,8 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisAOTimingExpert;
-
 // The ticks of the base rate that the chassis needs to send one sample of each channel.
 uint64_t ticksPerUpdate(uint32_t channelCount)
 {
@@ -20,7 +18,7 @@ uint64_t ticksPerUpdate(uint32_t channelCount)
 
 }
 
-void tExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
+void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
 {
     refuseExportsToOneTerminal(_attributes, *_context, status);
     if (status.isError()) return;
@@ -47,7 +45,7 @@ void tExpert::compile(uint32_t channelCount, bool buffered, tStatus2& status)
     attachEngineRetrieval(_usesEngine && !_requestedEngine.isSetByUser(), status);
 }
 
-void tExpert::compileSampleClock(tStatus2& status)
+void tKMODChassisAOTimingExpert::compileSampleClock(tStatus2& status)
 {
     if (usesEngineOnDemand() && !isOnDemand()) report(status, statuses::controllerOptionNeedsOnDemand, sourceFile);
     if (!_usesEngine) return;
@@ -60,7 +58,7 @@ void tExpert::compileSampleClock(tStatus2& status)
 }
 
 // Only the chassis's own terminals go through its filters.
-void tExpert::routeSampleClock(tWideView destination, tStatus2& status)
+void tKMODChassisAOTimingExpert::routeSampleClock(tWideView destination, tStatus2& status)
 {
     _clock.qualifySourceAttribute(status);
     _clock.setSource(_clock.source.currentValue, status);
@@ -77,7 +75,7 @@ void tExpert::routeSampleClock(tWideView destination, tStatus2& status)
     _clock.specifyEdge(_clockFilter.passthroughGroup(status), status);
 }
 
-void tExpert::checkRate(uint32_t channelCount, tStatus2& status)
+void tKMODChassisAOTimingExpert::checkRate(uint32_t channelCount, tStatus2& status)
 {
     const double ticks = static_cast<double>(ticksPerUpdate(channelCount));
     double fastest = _timebase.getBaseRate() / ticks;
@@ -104,7 +102,7 @@ void tExpert::checkRate(uint32_t channelCount, tStatus2& status)
 
 // Only where the engine divides the clock itself, from a timebase whose rate is known: a new divisor wouldn't reach a
 // delta-sigma module, and reach chassis that share nothing but the time one after the other.
-void tExpert::allowRateChanges(tStatus2& status)
+void tKMODChassisAOTimingExpert::allowRateChanges(tStatus2& status)
 {
     const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded() &&
                            !_timeSync.sharesSyncDomain() && _timebase.getCoercedRate(status).isSet();
@@ -113,7 +111,7 @@ void tExpert::allowRateChanges(tStatus2& status)
     _rateCommittal.computeRateRange(_rate.currentValue, divisorLimits().least, divisorLimits().most, status);
 }
 
-void tExpert::compileTriggers(tStatus2& status)
+void tKMODChassisAOTimingExpert::compileTriggers(tStatus2& status)
 {
     const tWideView start = _engineTerminal(tEngineSignal::startTrigger, status);
     const tWideView pause = _engineTerminal(tEngineSignal::pauseTrigger, status);
@@ -135,7 +133,7 @@ void tExpert::compileTriggers(tStatus2& status)
     _startRoutes.commit(1, status);
 }
 
-void tExpert::fillControllerRecord(bool buffered, tStatus2& status)
+void tKMODChassisAOTimingExpert::fillControllerRecord(bool buffered, tStatus2& status)
 {
     namespace type = values::acquisitionType;
     const nKVMRX100::tLoopLimits& limits = caps().loopLimits;
@@ -162,14 +160,14 @@ void tExpert::fillControllerRecord(bool buffered, tStatus2& status)
 }
 
 // The engine's number stays as it was asked for. With delta-sigma modules, the timebase's terminal tells its source.
-void tExpert::attachEngineRetrieval(bool driverChooses, tStatus2& status)
+void tKMODChassisAOTimingExpert::attachEngineRetrieval(bool driverChooses, tStatus2& status)
 {
     _attachEngineRetrieval(driverChooses, status);
     _requestedEngine.retrieval = nullptr;
     if (_syncPulse.isNeeded()) _timebaseTerminal.retrieval = nullptr;
 }
 
-void tExpert::commitAfterTransfer(tStatus2& status)
+void tKMODChassisAOTimingExpert::commitAfterTransfer(tStatus2& status)
 {
     if (_usesEngine) _controller.commit(1, status);
     _syncPulse.commit(_startTrigger.getType(status) != values::triggerType::none, status);

@@ -10,7 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisAOTimingExpert;
 using tText = tCaseInsensitiveWString;
 namespace id = attributes;
 
@@ -101,14 +100,14 @@ struct tMasterTimebaseChoice
 
 }
 
-void tExpert::chooseMasterTimebase(tStatus2& status)
+void tKMODChassisAOTimingExpert::chooseMasterTimebase(tStatus2& status)
 {
     if (status.isError()) return;
     tMasterTimebaseChoice{*_context, _syncPulse.modules(), _timebase.source(), _timebase.rate(), sourceFile, status}
         .run();
 }
 
-void tExpert::compileTimebase(tStatus2& status)
+void tKMODChassisAOTimingExpert::compileTimebase(tStatus2& status)
 {
     _rate.setValueIfChanged(std::max(_rate.currentValue, _slowestRate(divisorLimits().most)), status);
     _clockIsExternal = !_syncPulse.isNeeded() && !_sourceIsEngineTimebase(status);
@@ -134,7 +133,7 @@ void tExpert::compileTimebase(tStatus2& status)
 }
 
 // A timebase stays on the ordinary paths only within one chassis, in a task that no other chassis shares.
-void tExpert::takeFastPaths(tText& from, tText& to, tStatus2& status)
+void tKMODChassisAOTimingExpert::takeFastPaths(tText& from, tText& to, tStatus2& status)
 {
     if (status.isError() || from.empty()) return;
     tOutputTimebaseSource timebase(from, *_context, status);
@@ -151,14 +150,14 @@ void tExpert::takeFastPaths(tText& from, tText& to, tStatus2& status)
 }
 
 // The rate becomes the nearest that a divisor gives, unless the divisor was chosen.
-void tExpert::divideSampleClock(tStatus2& status)
+void tKMODChassisAOTimingExpert::divideSampleClock(tStatus2& status)
 {
     if (!isSet(_divisor)) chooseDivisor(status);
     const double undivided = _timebase.getCoercedRate(status).isSet() ? _timebase.rate().currentValue : 0;
     _rate.setValueIfChanged(undivided / _divisor.getValue(status), status);
 }
 
-void tExpert::chooseDivisor(tStatus2& status)
+void tKMODChassisAOTimingExpert::chooseDivisor(tStatus2& status)
 {
     const tDoubleAttribute& timebaseRate = _timebase.rate();
     if (!_timebase.getCoercedRate(status).isSet())
@@ -169,7 +168,7 @@ void tExpert::chooseDivisor(tStatus2& status)
 
     const nKVMRX100::tCountLimits limits = divisorLimits();
     const double exact = timebaseRate.currentValue / _rate.currentValue;
-    const uint32_t nearest = roundUpToUInt32(exact);
+    const uint32_t nearest = roundToNearestUInt32(exact);
     if (nearest < limits.least)
         report(status, statuses::sampleClockRateTooHigh, timebaseSourceFile, 394)
             .attributeWithValue(_rate.getID(), _rate.userDesiredValue)

@@ -10,7 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisAOTimingExpert;
 using tText = tCaseInsensitiveWString;
 namespace id = attributes;
 
@@ -36,7 +35,7 @@ template <class T> T largestOf(const tOutputModuleList& modules, uint32_t attrib
 
 }
 
-void tExpert::chooseSegment(uint32_t slotsWithChannels, tStatus2& status)
+void tKMODChassisAOTimingExpert::chooseSegment(uint32_t slotsWithChannels, tStatus2& status)
 {
     const nKVMRX100::tBackplaneCaps& backplane = _context->chassisCaps();
     if (backplane.segments <= 1) return;
@@ -47,7 +46,7 @@ void tExpert::chooseSegment(uint32_t slotsWithChannels, tStatus2& status)
     _controller.settings.output.bothSegments = _bothSegments;
 }
 
-void tExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)
+void tKMODChassisAOTimingExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)
 {
     if (status.isError()) return;
     _refuseSinglePointOnDemand({sourceFile}, status);
@@ -65,7 +64,7 @@ void tExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)
     pushTimingToModules(status);
 }
 
-void tExpert::chooseEngine(bool onboardOnly, tStatus2& status)
+void tKMODChassisAOTimingExpert::chooseEngine(bool onboardOnly, tStatus2& status)
 {
     if (isSinglePoint()) refuseLastEngineForSinglePoint(_requestedEngine, status, sourceFile);
     uint32_t engine = _usesEngine ? _requestedEngine.userDesiredValue : 0;
@@ -75,7 +74,7 @@ void tExpert::chooseEngine(bool onboardOnly, tStatus2& status)
     _takeEngine(engine, status);
 }
 
-void tExpert::checkDeltaSigmaTiming(tStatus2& status)
+void tKMODChassisAOTimingExpert::checkDeltaSigmaTiming(tStatus2& status)
 {
     if (!_rate.isSetByUser() && !_divisor.isSetByUser() && _allowsDefaultRate.getValue(status) == 0)
         report(status, statuses::sampleClockRateMissing, sourceFile);
@@ -88,7 +87,7 @@ void tExpert::checkDeltaSigmaTiming(tStatus2& status)
     chooseMasterTimebase(status);
 }
 
-void tExpert::analyzeModuleTiming(tStatus2& status)
+void tKMODChassisAOTimingExpert::analyzeModuleTiming(tStatus2& status)
 {
     if (status.isError()) return;
     _timeSync.joinSyncDomain(status);
@@ -107,7 +106,7 @@ void tExpert::analyzeModuleTiming(tStatus2& status)
     for (iKMODCartridgeAOTimingExpert* module : _modules) module->alignOutputDelay(status);
 }
 
-void tExpert::aggregateModuleTiming(tStatus2& status)
+void tKMODChassisAOTimingExpert::aggregateModuleTiming(tStatus2& status)
 {
     _rate.setValueIfChanged(largestOf<double>(_modules, _rate.getID(), status), status);
     _maximumRate.setValueIfChanged(largestOf<double>(_modules, _maximumRate.getID(), status), status);
@@ -119,7 +118,7 @@ void tExpert::aggregateModuleTiming(tStatus2& status)
     takeSampleClockFromModule(status);
 }
 
-void tExpert::takeSampleClockFromModule(tStatus2& status)
+void tKMODChassisAOTimingExpert::takeSampleClockFromModule(tStatus2& status)
 {
     const tGUID& module = _syncPulse.modules().front()->getContext().device;
     const tText its = fullTerminalName(*_context, module, terminalNames::aoSampleClock, status);
@@ -131,7 +130,7 @@ void tExpert::takeSampleClockFromModule(tStatus2& status)
     _clock.edge.setValueIfChanged(values::edge::falling, status);
 }
 
-void tExpert::pushTimingToModules(tStatus2& status)
+void tKMODChassisAOTimingExpert::pushTimingToModules(tStatus2& status)
 {
     for (iKMODCartridgeAOTimingExpert* module : _modules)
     {
@@ -145,7 +144,7 @@ void tExpert::pushTimingToModules(tStatus2& status)
     }
 }
 
-void tExpert::checkModulesAgree(tStatus2& status)
+void tKMODChassisAOTimingExpert::checkModulesAgree(tStatus2& status)
 {
     const auto delayOf = [&](iKMODCartridgeAOTimingExpert& module) {
         return moduleValue<double>(module, id::syncPulseMinimumDelay, status);

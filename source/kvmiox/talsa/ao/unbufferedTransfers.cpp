@@ -12,8 +12,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tSinglePoint = tChassisAOHWTSPDataTransferSubExpert;
-using tImmediate = tChassisAOImmedDataTransferSubExpert;
 using values::dataTransferActiveTransferMode::programmedIO;
 namespace id = attributes;
 
@@ -22,7 +20,7 @@ constexpr uint32_t sampleBytes = 2;
 
 }
 
-void tSinglePoint::initialize(tStatus2& status)
+void tChassisAOHWTSPDataTransferSubExpert::initialize(tStatus2& status)
 {
     const tExpertContext& context = _subsystem.context;
     _records.initialize(context, context.product->aoCaps.chassis->singlePointSupervisor, 0,
@@ -30,7 +28,7 @@ void tSinglePoint::initialize(tStatus2& status)
                         uniqueWaitObjectName(status), status);
 }
 
-void tSinglePoint::checkSettings(tStatus2& status)
+void tChassisAOHWTSPDataTransferSubExpert::checkSettings(tStatus2& status)
 {
     constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tChassisAOHWTSPDataTransferSubExpert";
     refuseSinglePointOnRemoteHost(_subsystem.context, status);
@@ -41,7 +39,7 @@ void tSinglePoint::checkSettings(tStatus2& status)
     _subsystem.refuseWaitModeIfSet(sourceFile, status);
 }
 
-void tSinglePoint::compile(tStatus2& status)
+void tChassisAOHWTSPDataTransferSubExpert::compile(tStatus2& status)
 {
     checkSettings(status);
     _subsystem.waitMode.setValueIfChanged(values::waitMode::sleep, status);
@@ -71,7 +69,7 @@ void tSinglePoint::compile(tStatus2& status)
                     status);
 }
 
-void tSinglePoint::commit(tStatus2& status)
+void tChassisAOHWTSPDataTransferSubExpert::commit(tStatus2& status)
 {
     if (status.isError()) return;
     _subsystem.controller->settings.controller.dataID = _records.controller.getSettingsID();
@@ -81,14 +79,14 @@ void tSinglePoint::commit(tStatus2& status)
     _adaptors.commit(status);
 }
 
-void tSinglePoint::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOHWTSPDataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
     _records.addControlOperations(phase, list, status);
     if (!goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
 }
 
-void tImmediate::initialize(uint32_t dacSettingsID, tStatus2& status)
+void tChassisAOImmedDataTransferSubExpert::initialize(uint32_t dacSettingsID, tStatus2& status)
 {
     const nKVMRX100::tChassisAOCaps& caps = *_subsystem.context.product->aoCaps.chassis;
     _transfer.initialize(*_subsystem.context.task, tEnvironmentID::kernelMode(), caps.immediateSupervisor, status);
@@ -100,7 +98,7 @@ void tImmediate::initialize(uint32_t dacSettingsID, tStatus2& status)
     record.checkStatus(status);
 }
 
-void tImmediate::compile(tStatus2& status)
+void tChassisAOImmedDataTransferSubExpert::compile(tStatus2& status)
 {
     constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tChassisAOImmedDataTransferSubExpert";
     const tEnumAttribute& mechanism = _subsystem.firstChannel().mechanism;
@@ -120,7 +118,7 @@ void tImmediate::compile(tStatus2& status)
                  nKVEXS200::tStreamFlavor::output};
 }
 
-void tImmediate::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOImmedDataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (phase == tPhase::stop) addOperation(list, _transfer, controls::supervisor::stop, status);
 }

@@ -107,10 +107,8 @@ private:
     tVector<std::unique_ptr<tOverride>> _overrides;
 };
 
-using tChannel = tKMODCartridgeParallelCtrChannelExpert;
-
-void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name, tWideView physicalName,
-                     iChannelExpert& parent, tStatus2& status)
+void tKMODCartridgeParallelCtrChannelExpert::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
+                                                   tWideView physicalName, iChannelExpert& parent, tStatus2& status)
 {
     const tChannelNameStatusAppender guard(name, status);
     initialize(name, *context.task, &parent, status);
@@ -123,7 +121,8 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     _context = &context;
 }
 
-void tChannel::checkSlot(const tExpertContext& context, tWideView physicalName, tStatus2& status) const
+void tKMODCartridgeParallelCtrChannelExpert::checkSlot(const tExpertContext& context, tWideView physicalName,
+                                                       tStatus2& status) const
 {
     const auto slots = context.chassisCaps().slotTable;
     if (context.slotIndex >= slots.size() || slots[context.slotIndex].counterFlag) return;
@@ -138,7 +137,7 @@ void tChannel::checkSlot(const tExpertContext& context, tWideView physicalName, 
         .items(reportItem::allowedValues, std::span<const uint32_t>(others));
 }
 
-iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODCartridgeParallelCtrChannelExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
 {
     // While these are being set, the purpose may be one for which the module has no lines.
     constexpr uint32_t ofPurpose[] = {channelType, ciUsageType, coUsageType, frequencyMethod, periodMethod};
@@ -149,7 +148,7 @@ iAttribute* tChannel::queryChannelAttributePtr(uint32_t id, tStatus2& status)
     return found && found->ofCounter ? &found->own : _parent->queryChannelAttributePtr(id, status);
 }
 
-void tChannel::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
+void tKMODCartridgeParallelCtrChannelExpert::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
 {
     if (!_context) report(status, statuses::internalFault);
     if (status.isError()) return;
@@ -158,13 +157,13 @@ void tChannel::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
         if (each->ofCounter) each->own.exportUserDesiredValue(out, status);
 }
 
-auto tChannel::findOverride(uint32_t id) const -> tOverride*
+auto tKMODCartridgeParallelCtrChannelExpert::findOverride(uint32_t id) const -> tOverride*
 {
     const auto* found = std::ranges::find_if(_overrides, [&](const auto& each) { return each->own.getID() == id; });
     return found == _overrides.end() ? nullptr : found->get();
 }
 
-tPurpose tChannel::purpose(tStatus2& status) const
+tPurpose tKMODCartridgeParallelCtrChannelExpert::purpose(tStatus2& status) const
 {
     tPurpose found{valueOfAttribute<int32_t>(*_parent, channelType, status)};
     found.usage = valueOfAttribute<int32_t>(*_parent, found.type == counterInput ? ciUsageType : coUsageType, status);
@@ -174,7 +173,7 @@ tPurpose tChannel::purpose(tStatus2& status) const
     return found;
 }
 
-void tChannel::refreshTerminalOverrides(tStatus2& status)
+void tKMODCartridgeParallelCtrChannelExpert::refreshTerminalOverrides(tStatus2& status)
 {
     const tPurpose wanted = purpose(status);
     if (status.isError() || wanted == _purpose) return;
@@ -187,7 +186,7 @@ void tChannel::refreshTerminalOverrides(tStatus2& status)
     if (!status.isError()) _purpose = wanted;
 }
 
-void tChannel::install(const tDefaultTerminal& row, tStatus2& status)
+void tKMODCartridgeParallelCtrChannelExpert::install(const tDefaultTerminal& row, tStatus2& status)
 {
     const nKVMRX100::tTerminalList lines = _context->product->counterCaps.module->*row.lines;
     const int32_t otherType[] = {row.purpose.type == counterInput ? counterOutput : counterInput};
@@ -210,7 +209,7 @@ void tChannel::install(const tDefaultTerminal& row, tStatus2& status)
     override.ofCounter = ofCounter;
 }
 
-void tChannel::pushTerminalOverrides(tStatus2& status)
+void tKMODCartridgeParallelCtrChannelExpert::pushTerminalOverrides(tStatus2& status)
 {
     const tChannelNameStatusAppender guard(_name, status);
     refreshTerminalOverrides(status);
@@ -221,7 +220,7 @@ void tChannel::pushTerminalOverrides(tStatus2& status)
                                  status);
 }
 
-void tChannel::pullTerminalOverrides(tStatus2& status)
+void tKMODCartridgeParallelCtrChannelExpert::pullTerminalOverrides(tStatus2& status)
 {
     const tChannelNameStatusAppender guard(_name, status);
     for (const auto& each : _overrides)
@@ -243,7 +242,7 @@ public:
         iChannelExpert* parent = createParentChannel(_parent, name, place, status);
         if (!parent) report(status, statuses::internalFault);
         if (status.isError()) return nullptr;
-        auto channel = takeNew(new tChannel, status);
+        auto channel = takeNew(new tKMODCartridgeParallelCtrChannelExpert, status);
         const auto& names = place.getPhysicalChannelConfigurationRef().names;
         if (channel)
             channel->setUp(_context, name, names.empty() ? tWideView() : names.front().view(), *parent, status);
@@ -261,19 +260,26 @@ private:
     {
         if (!_context.product->counterCaps.module) report(status, statuses::internalFault);
     }
-    void _analyzeChannels(tStatus2& status) override { forEachChannel(&tChannel::pushTerminalOverrides, status); }
-    void _compile(tStatus2& status) override { forEachChannel(&tChannel::pullTerminalOverrides, status); }
+    void _analyzeChannels(tStatus2& status) override
+    {
+        forEachChannel(&tKMODCartridgeParallelCtrChannelExpert::pushTerminalOverrides, status);
+    }
+    void _compile(tStatus2& status) override
+    {
+        forEachChannel(&tKMODCartridgeParallelCtrChannelExpert::pullTerminalOverrides, status);
+    }
 
-    void forEachChannel(void (tChannel::*step)(tStatus2&), tStatus2& status)
+    void forEachChannel(void (tKMODCartridgeParallelCtrChannelExpert::*step)(tStatus2&), tStatus2& status)
     {
         for (const auto& channel : _channels)
             if (!status.isError()) ((*channel).*step)(status);
     }
 
-    tLinkedChannels<tChannel> _channels;
+    tLinkedChannels<tKMODCartridgeParallelCtrChannelExpert> _channels;
 };
 
-const tRegistration<tChannel> channelExpert{"nKVMEX100::tKMODCartridgeParallelCtrChannelExpert"};
+const tRegistration<tKMODCartridgeParallelCtrChannelExpert> channelExpert{
+    "nKVMEX100::tKMODCartridgeParallelCtrChannelExpert"};
 const tRegistration<tKMODCartridgeParallelCtrDeviceExpert> deviceExpert{
     "nKVMEX100::tKMODCartridgeParallelCtrDeviceExpert"};
 

@@ -18,11 +18,9 @@ namespace nKVMEX100
 namespace
 {
 
-using tChannel = tKMODCartridgeCIChannelExpert;
-
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIChannelExpert";
 
-const tRegistration<tChannel> registration{"nKVMEX100::tKMODCartridgeCIChannelExpert"};
+const tRegistration<tKMODCartridgeCIChannelExpert> registration{"nKVMEX100::tKMODCartridgeCIChannelExpert"};
 
 constexpr std::pair<int32_t, uint32_t> thresholdsOfInputs[] = {
     {usage::countEdges, id::countInputFirstThreshold}, {usage::countEdges, id::countDirectionFirstThreshold},
@@ -31,7 +29,7 @@ constexpr std::pair<int32_t, uint32_t> thresholdsOfInputs[] = {
 
 }
 
-tChannel::~tKMODCartridgeCIChannelExpert()
+tKMODCartridgeCIChannelExpert::~tKMODCartridgeCIChannelExpert()
 {
     const tCaseInsensitiveWString& name = _statusChannelName.currentValue;
     tStatus2 dropped;
@@ -39,9 +37,9 @@ tChannel::~tKMODCartridgeCIChannelExpert()
         _channels->removeChannel(name, _name, dropped);
 }
 
-void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
-                     const nKVEXL200::tPhysicalChannelConfiguration& physical, uint32_t counter, iChannelExpert* parent,
-                     tStatus2& status)
+void tKMODCartridgeCIChannelExpert::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
+                                          const nKVEXL200::tPhysicalChannelConfiguration& physical, uint32_t counter,
+                                          iChannelExpert* parent, tStatus2& status)
 {
     if (!parent) report(status, statuses::internalFault, sourceFile);
     initialize(name, *context.task, parent, status);
@@ -70,19 +68,19 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     if (!status.isError()) _context = &context;
 }
 
-bool tChannel::isStatusChannel() const
+bool tKMODCartridgeCIChannelExpert::isStatusChannel() const
 {
     return _physicalName == internalChannelNames::counterStatus;
 }
 
-tObject* tChannel::_queryOwnInterface(const tClass& wanted, tStatus2&)
+tObject* tKMODCartridgeCIChannelExpert::_queryOwnInterface(const tClass& wanted, tStatus2&)
 {
     const bool isOwn =
         wanted == staticGetClass<iInputProviderExpert>() || wanted == staticGetClass<iInputProviderExpert2>();
     return isOwn ? this : nullptr;
 }
 
-tKMODCounterBaseMeasurementExpert* tChannel::measurement(tStatus2& status)
+tKMODCounterBaseMeasurementExpert* tKMODCartridgeCIChannelExpert::measurement(tStatus2& status)
 {
     const int32_t wanted = _usage.userDesiredValue;
     if (!status.isError() && !isStatusChannel() && (!_measurement || _measuredUsage != wanted))
@@ -94,13 +92,14 @@ tKMODCounterBaseMeasurementExpert* tChannel::measurement(tStatus2& status)
     return status.isError() ? nullptr : _measurement.get();
 }
 
-iAttribute* tChannel::queryChannelAttributePtr(uint32_t attributeID, const tCaseInsensitiveWString& channel,
-                                               tStatus2& status)
+iAttribute* tKMODCartridgeCIChannelExpert::queryChannelAttributePtr(uint32_t attributeID,
+                                                                    const tCaseInsensitiveWString& channel,
+                                                                    tStatus2& status)
 {
     return _parent && !status.isError() ? _parent->queryChannelAttributePtr(attributeID, channel, status) : nullptr;
 }
 
-iAttribute* tChannel::queryChannelAttributePtr(uint32_t attributeID, tStatus2& status)
+iAttribute* tKMODCartridgeCIChannelExpert::queryChannelAttributePtr(uint32_t attributeID, tStatus2& status)
 {
     if (status.isError() || !_context) return nullptr;
     refuseWhatIsNotServed(attributeID, status);
@@ -112,7 +111,7 @@ iAttribute* tChannel::queryChannelAttributePtr(uint32_t attributeID, tStatus2& s
     return status.isError() ? nullptr : found;
 }
 
-void tChannel::refuseWhatIsNotServed(uint32_t attributeID, tStatus2& status) const
+void tKMODCartridgeCIChannelExpert::refuseWhatIsNotServed(uint32_t attributeID, tStatus2& status) const
 {
     const int32_t kind = _usage.userDesiredValue;
     const bool neverTimesOut =
@@ -128,7 +127,7 @@ void tChannel::refuseWhatIsNotServed(uint32_t attributeID, tStatus2& status) con
         if (itsKind == kind) error.attribute(reportItem::attributeToUseInstead, instead);
 }
 
-iAttribute* tChannel::findWiringAttribute(uint32_t attributeID, tStatus2& status)
+iAttribute* tKMODCartridgeCIChannelExpert::findWiringAttribute(uint32_t attributeID, tStatus2& status)
 {
     if (measurement(status) && !_wiring)
     {
@@ -141,7 +140,7 @@ iAttribute* tChannel::findWiringAttribute(uint32_t attributeID, tStatus2& status
     return _wiring ? _wiring->getAttributePtr(attributeID, status) : nullptr;
 }
 
-void tChannel::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
+void tKMODCartridgeCIChannelExpert::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
 {
     if (!_context) report(status, statuses::internalFault, sourceFile);
     if (status.isError()) return;
@@ -151,7 +150,7 @@ void tChannel::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
 }
 
 // All counters of a module that report their status share one channel for it.
-void tChannel::attributeChanged(const iAttribute&, iAttribute&, tStatus2& status)
+void tKMODCartridgeCIChannelExpert::attributeChanged(const iAttribute&, iAttribute&, tStatus2& status)
 {
     if (_shared.statusReporting.currentValue != values::counterStatusReporting::on) return;
     const auto name = tCaseInsensitiveWString::joined({_context->name, u"/", internalChannelNames::counterStatus});
@@ -163,7 +162,7 @@ void tChannel::attributeChanged(const iAttribute&, iAttribute&, tStatus2& status
     _statusChannelName.set(attributeState::setByExpert, name, status);
 }
 
-void tChannel::analyzeChannel(tStatus2& status)
+void tKMODCartridgeCIChannelExpert::analyzeChannel(tStatus2& status)
 {
     if (_qualifiedName.isSetByUser())
         report(status, statuses::attributeNotSupported, sourceFile)
@@ -174,7 +173,8 @@ void tChannel::analyzeChannel(tStatus2& status)
     setByExpert<int32_t>(*_parent, id::ciRawSampleFormat, rawSampleFormat::wide64, status);
 }
 
-void tChannel::compileCounterSettings(tCounterSettingsBlock& block, const tCounterClock& clock, tStatus2& status)
+void tKMODCartridgeCIChannelExpert::compileCounterSettings(tCounterSettingsBlock& block, const tCounterClock& clock,
+                                                           tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_name, status);
@@ -186,7 +186,7 @@ void tChannel::compileCounterSettings(tCounterSettingsBlock& block, const tCount
     block.words.index = _counter;
 }
 
-void tChannel::tellFilterWidth(const tCounterClock& clock, tStatus2& status)
+void tKMODCartridgeCIChannelExpert::tellFilterWidth(const tCounterClock& clock, tStatus2& status)
 {
     constexpr int32_t periods = values::digitalWidthUnits::sampleClockPeriods;
     const bool isInPeriods = _filterWidthUnits.isSetByUser() && _filterWidthUnits.getValue(status) == periods;
@@ -198,7 +198,8 @@ void tChannel::tellFilterWidth(const tCounterClock& clock, tStatus2& status)
         _filterWidth.setValueIfChanged(_filter.width() * (isInPeriods ? clock.rate : 1), status);
 }
 
-void tChannel::updateInputExpression(const tChannel* statusChannel, tStatus2& status)
+void tKMODCartridgeCIChannelExpert::updateInputExpression(const tKMODCartridgeCIChannelExpert* statusChannel,
+                                                          tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_name, status);
@@ -216,14 +217,15 @@ void tChannel::updateInputExpression(const tChannel* statusChannel, tStatus2& st
 }
 
 // Every compile may have changed the units.
-const iInputExpression* tChannel::getInputExpression(bool& changed, tStatus2& status)
+const iInputExpression* tKMODCartridgeCIChannelExpert::getInputExpression(bool& changed, tStatus2& status)
 {
     changed |= _expression != nullptr;
     return status.isError() ? nullptr : _expression;
 }
 
-const iInputExpression* tChannel::getMaskedInputExpression(bool& changed, const iInputExpression& value,
-                                                           tStatus2& status)
+const iInputExpression* tKMODCartridgeCIChannelExpert::getMaskedInputExpression(bool& changed,
+                                                                                const iInputExpression& value,
+                                                                                tStatus2& status)
 {
     changed = true;
     if (!_measurement || status.isError()) return nullptr;

@@ -65,9 +65,7 @@ private:
     tLinkedChannels<tChannel> _channels;
 };
 
-using tExpert = tKMODCartridgeCIDeviceExpert;
-
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeCIDeviceExpert"};
+const tRegistration<tKMODCartridgeCIDeviceExpert> registration{"nKVMEX100::tKMODCartridgeCIDeviceExpert"};
 
 // On a module whose single-ended inputs have one threshold, those who use it have to agree.
 class tSharedThreshold
@@ -93,7 +91,7 @@ private:
     std::optional<double> _volts;
 };
 
-void tExpert::_setUp(tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::_setUp(tStatus2& status)
 {
     if (!_context.product->counterCaps.module) report(status, statuses::internalFault);
     if (!_context.product->moduleCaps->hsi) report(status, statuses::notSupported, sourceFile);
@@ -117,15 +115,16 @@ void tExpert::_setUp(tStatus2& status)
     runProductInstaller(tableColumn::ciDevice, *_context.product, _attributes, status);
 }
 
-void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
 {
     if (!_isReady(status)) return;
     _parent = &parent;
     _timing->setParent(_timingOfParent(status));
 }
 
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tKMODCartridgeCIDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                            const tPhysicalChannelConfigurationItr& place,
+                                                            tStatus2& status)
 {
     if (!_isReady(status)) return nullptr;
     const tPhysicalChannelConfiguration& physical = place.getPhysicalChannelConfigurationRef();
@@ -144,7 +143,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 }
 
 // The status channel has no number, and goes as 0.
-uint32_t tExpert::counterOf(tWideView physicalName, tStatus2& status) const
+uint32_t tKMODCartridgeCIDeviceExpert::counterOf(tWideView physicalName, tStatus2& status) const
 {
     const uint32_t number = parseTrailingNumber(physicalName, status);
     if (physicalName.units().find_first_not_of(u"0123456789") == std::u16string_view::npos)
@@ -154,7 +153,8 @@ uint32_t tExpert::counterOf(tWideView physicalName, tStatus2& status) const
     return counter;
 }
 
-void tExpert::refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2& status) const
+void tKMODCartridgeCIDeviceExpert::refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName,
+                                                 tStatus2& status) const
 {
     const auto refuseIfSame = [&](const tChannel& other) {
         if (other.physicalName() == physicalName)
@@ -169,7 +169,7 @@ void tExpert::refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physi
 }
 
 // The last counter that goes has the task disable the status channel, so the list has to be in order by then.
-void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!_isReady(status) || !checkAllocation(name, status)) return;
     if (!takeChannel(_channels, name)) takeChannel(_statusChannels, name);
@@ -177,7 +177,7 @@ void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& stat
     disableParentChannel(_parent, name, status);
 }
 
-void tExpert::_analyzeChannels(tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::_analyzeChannels(tStatus2& status)
 {
     const auto tellSlot = [&](tChannel& channel) {
         setByExpert<uint32_t>(channel, attributes::slotNumber, _context.slotIndex + 1, status);
@@ -188,13 +188,13 @@ void tExpert::_analyzeChannels(tStatus2& status)
     _settingsID.setValueIfChanged(_channels.empty() ? noRuntimePrimitiveID : _counters.getSettingsID(), status);
 }
 
-void tExpert::_analyzeTiming(tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::_analyzeTiming(tStatus2& status)
 {
     _analyzeTimingOfChildren(status);
     _timing->refreshTiming(status);
 }
 
-void tExpert::_compile(tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::_compile(tStatus2& status)
 {
     if (_channels.empty()) return;
     tVector<tLineUser> users;
@@ -214,7 +214,7 @@ void tExpert::_compile(tStatus2& status)
     commitBlocks(status);
 }
 
-void tExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
 {
     tCounterConfigurationList& record = _counters.settings.configuration;
     const bool sharesThreshold = !caps().firstThreshold.flag;
@@ -235,7 +235,7 @@ void tExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
     if (sharesThreshold) record.sharedThreshold = threshold.withElevenFractionBits();
 }
 
-void tExpert::commitBlocks(tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::commitBlocks(tStatus2& status)
 {
     _subsystem.commit(0, status);
     _blocks.loadFirmware(true, status);
@@ -254,7 +254,7 @@ void tExpert::commitBlocks(tStatus2& status)
     _blocks.fifo.commit(0, status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODCartridgeCIDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     if (wanted == staticGetClass<iTimingExpert>()) return _timing.get();
@@ -262,7 +262,7 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
                                                                                                            : nullptr;
 }
 
-void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (!_isReady(status)) return;
     if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);

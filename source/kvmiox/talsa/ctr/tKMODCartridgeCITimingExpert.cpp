@@ -16,11 +16,9 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODCartridgeCITimingExpert;
-
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCITimingExpert";
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeCITimingExpert"};
+const tRegistration<tKMODCartridgeCITimingExpert> registration{"nKVMEX100::tKMODCartridgeCITimingExpert"};
 
 // A trigger on one of the module's lines goes out to the backplane and comes back, so that all modules hear it at once.
 enum
@@ -56,9 +54,10 @@ bool isSetByChassis(const iAttribute& attribute)
 
 }
 
-tExpert::tKMODCartridgeCITimingExpert() : tContainerlessTimingExpert({sourceFile, 720, 731, 742}) {}
+tKMODCartridgeCITimingExpert::tKMODCartridgeCITimingExpert() : tContainerlessTimingExpert({sourceFile, 720, 731, 742})
+{}
 
-void tExpert::initialize(const tExpertContext& context, tStatus2& status)
+void tKMODCartridgeCITimingExpert::initialize(const tExpertContext& context, tStatus2& status)
 {
     if (status.isError()) return;
     _attributes.initialize(context.task, hashes::tKMODCartridgeCITimingExpertAttributeHash{}, status);
@@ -74,31 +73,32 @@ void tExpert::initialize(const tExpertContext& context, tStatus2& status)
     if (!status.isError()) _context = &context;
 }
 
-void tExpert::setChannelCount(size_t count, tStatus2& status)
+void tKMODCartridgeCITimingExpert::setChannelCount(size_t count, tStatus2& status)
 {
     _channelCount.setValueIfChanged(static_cast<uint32_t>(count), status);
 }
 
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
+iAttribute* tKMODCartridgeCITimingExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
 {
     if (!_context || (!hasChannels() && attributeID != _channelCount.getID())) return nullptr;
     return _attributes.getAttributePtr(attributeID, status);
 }
 
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t attributeID, const tCaseInsensitiveWString& device,
-                                             tStatus2& status)
+iAttribute* tKMODCartridgeCITimingExpert::queryTimingAttributePtr(uint32_t attributeID,
+                                                                  const tCaseInsensitiveWString& device,
+                                                                  tStatus2& status)
 {
     return _context && device == _context->name ? queryTimingAttributePtr(attributeID, status) : nullptr;
 }
 
-tObject* tExpert::queryInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODCartridgeCITimingExpert::queryInterface(const tClass& wanted, tStatus2& status)
 {
     const bool isOwn =
         wanted == staticGetClass<iTimingExpert>() || wanted == staticGetClass<iTimingExpertWithQueryInterface>();
     return isOwn && !status.isError() ? this : nullptr;
 }
 
-void tExpert::refreshTiming(tStatus2& status)
+void tKMODCartridgeCITimingExpert::refreshTiming(tStatus2& status)
 {
     if (!_context) report(status, statuses::internalFault, sourceFile, 342);
     if (status.isError()) return;
@@ -113,19 +113,20 @@ void tExpert::refreshTiming(tStatus2& status)
     _controllerID.setValueIfChanged(hasChannels() ? _controller.getSettingsID() : noRuntimePrimitiveID, status);
 }
 
-void tExpert::lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>& routes, tStatus2& status)
+void tKMODCartridgeCITimingExpert::lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>& routes,
+                                                      tStatus2& status)
 {
     if (status.isError()) return;
     _deferredRoutes = &routes;
     _routes.setCollector(routes.settings);
 }
 
-tCounterClock tExpert::clock() const
+tCounterClock tKMODCartridgeCITimingExpert::clock() const
 {
     return {_timingType.userDesiredValue == values::sampleTimingType::onDemand, _rate.userDesiredValue};
 }
 
-void tExpert::compileTiming(tStatus2& status)
+void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
 {
     if (!_chassis) report(status, statuses::internalFault, sourceFile);
     if (status.isError()) return;
@@ -144,7 +145,7 @@ void tExpert::compileTiming(tStatus2& status)
     if (_deferredRoutes && !_deferredRoutes->settings.routes.empty()) _deferredRoutes->commit(1, status);
 }
 
-bool tExpert::findArmStartSourceOnModule(tStatus2& status)
+bool tKMODCartridgeCITimingExpert::findArmStartSourceOnModule(tStatus2& status)
 {
     if (!isSetByChassis(_armSource)) return false;
     const nKVRTE220::iTerminalUtilities& terminals = *_context->terminals;
@@ -161,7 +162,7 @@ bool tExpert::findArmStartSourceOnModule(tStatus2& status)
     return !status.isError();
 }
 
-void tExpert::routeArmStartTrigger(tStatus2& status)
+void tKMODCartridgeCITimingExpert::routeArmStartTrigger(tStatus2& status)
 {
     _hasArmStartSource = findArmStartSourceOnModule(status);
     const bool fromChassis = _armedByChassis.getValue(status) != 0;
@@ -182,8 +183,8 @@ void tExpert::routeArmStartTrigger(tStatus2& status)
     if (isSetByChassis(_armSource) || fromChassis) _routes.compile({armStart}, status);
 }
 
-std::optional<nKVMRX100::tCounterInput> tExpert::fillArmStart(nKVMRX100::tCounterConfigurationList& record,
-                                                              tStatus2& status)
+std::optional<nKVMRX100::tCounterInput> tKMODCartridgeCITimingExpert::fillArmStart(
+    nKVMRX100::tCounterConfigurationList& record, tStatus2& status)
 {
     using namespace counterInput;
     const bool isFiltered =
@@ -191,7 +192,7 @@ std::optional<nKVMRX100::tCounterInput> tExpert::fillArmStart(nKVMRX100::tCounte
     const double ticks = _context->product->counterCaps.module->timebaseRate * _armFilterWidth.getValue(status);
     record.armStartRisingEdge = isSetByChassis(_armEdge) && _armEdge.getValue(status) != values::edge::falling;
     record.armStartFilterState = isFiltered ? filterOn : filterOff;
-    record.armStartFilterCount = isFiltered ? roundUpToUInt32(ticks / ticksPerFilterStep) : 0;
+    record.armStartFilterCount = isFiltered ? roundToNearestUInt32(ticks / ticksPerFilterStep) : 0;
     if (isSetByChassis(_armSource))
         record.armStartTerminal = _armedByChassis.currentValue ? armedByChassis : armedByOtherModule;
     if (!_hasArmStartSource) return {};
@@ -203,7 +204,7 @@ std::optional<nKVMRX100::tCounterInput> tExpert::fillArmStart(nKVMRX100::tCounte
                                     .levels = {record.armStartFilterState, record.armStartFilterCount}};
 }
 
-void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeCITimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
 {
     if (phase == tPhase::commit) _routes.addCommitControlOperations(list, status);
     if (phase == tPhase::uncommit) _routes.addUncommitControlOperations(list, status);

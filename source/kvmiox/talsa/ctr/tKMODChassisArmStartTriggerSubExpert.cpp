@@ -9,7 +9,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tSubExpert = tKMODChassisArmStartTriggerSubExpert;
 namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisArmStartTriggerSubExpert";
@@ -28,9 +27,9 @@ tCaseInsensitiveWString lineOfSlot(const iKMODCartridgeCITimingExpert& module, t
 
 }
 
-void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
-                            const tVector<iKMODCartridgeCITimingExpert*>& modules, tFilterLines& filterLines,
-                            tDeferredEnd engine, tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
+                                                      const tVector<iKMODCartridgeCITimingExpert*>& modules,
+                                                      tFilterLines& filterLines, tDeferredEnd engine, tStatus2& status)
 {
     if (status.isError()) return;
     _context = &context;
@@ -44,7 +43,7 @@ void tSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map
     if (context.keepsTime()) _timeTrigger.initialize(context, map, engine, status);
 }
 
-void tSubExpert::setSegment(uint32_t segment, bool spansBothSegments)
+void tKMODChassisArmStartTriggerSubExpert::setSegment(uint32_t segment, bool spansBothSegments)
 {
     for (tRoute* route : {&_sourceRoute, &_fanOutRoute, &_timeTrigger.route})
     {
@@ -53,18 +52,18 @@ void tSubExpert::setSegment(uint32_t segment, bool spansBothSegments)
     }
 }
 
-bool tSubExpert::isTimed() const
+bool tKMODChassisArmStartTriggerSubExpert::isTimed() const
 {
     return _context->keepsTime() && _type.userDesiredValue == values::triggerType::time;
 }
 
-bool tSubExpert::comesFromTerminal() const
+bool tKMODChassisArmStartTriggerSubExpert::comesFromTerminal() const
 {
     const bool isOff = _type.isSetByUser() && _type.userDesiredValue == values::triggerType::none;
     return !isTimed() && !isOff && _source.isSetByUser() && !_source.userDesiredValue.empty();
 }
 
-void tSubExpert::verify(tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::verify(tStatus2& status)
 {
     if (_type.isSetByUser() && _type.userDesiredValue == values::triggerType::digitalEdge && !comesFromTerminal())
         report(status, statuses::triggerSourceEmpty, sourceFile).attribute(reportItem::attributeID, _source.getID());
@@ -74,7 +73,7 @@ void tSubExpert::verify(tStatus2& status)
     if (!_master) handToModules<uint32_t>(*_modules, id::armStartFromBackplane, 1, status);
 }
 
-void tSubExpert::handSourceToModules(tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::handSourceToModules(tStatus2& status)
 {
     const auto source = fullTerminalName(*_context, _context->chassis, _source.userDesiredValue, status);
     tGUID owner;
@@ -91,7 +90,7 @@ void tSubExpert::handSourceToModules(tStatus2& status)
     for (iKMODCartridgeCITimingExpert* module : *_modules) module->setArmStartMaster(_master);
 }
 
-void tSubExpert::compile(tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::compile(tStatus2& status)
 {
     if (status.isError() || _modules->empty()) return;
     const tCaseInsensitiveWString timerLine = lineOfSlot(*_modules->front(), u"Timer", status);
@@ -109,7 +108,7 @@ void tSubExpert::compile(tStatus2& status)
 }
 
 // The module has a filter of its own, which runs on its timebase and on no other.
-void tSubExpert::handFilterToMaster(tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::handFilterToMaster(tStatus2& status)
 {
     const uint32_t enable = _filter.enable.getValue(status);
     if (status.isError() || enable == 0) return;
@@ -122,7 +121,7 @@ void tSubExpert::handFilterToMaster(tStatus2& status)
     if (!(wanted >= shortest && wanted <= longest))
         report(status, statuses::valueOutOfRange, sourceFile, 430)
             .continuousRangeError(width.getID(), wanted, shortest, longest);
-    width.setValueIfChanged(roundUpToUInt32(timebase * wanted / ticksPerFilterStep) * ticksPerFilterStep / timebase,
+    width.setValueIfChanged(roundToNearestUInt32(timebase * wanted / ticksPerFilterStep) * ticksPerFilterStep / timebase,
                             status);
 
     const auto refuse = [&](const iAttribute& attribute, uint32_t line) {
@@ -138,7 +137,7 @@ void tSubExpert::handFilterToMaster(tStatus2& status)
     setByExpert<double>(*_master, width.getID(), width.currentValue, status);
 }
 
-void tSubExpert::routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2& status)
 {
     tRoute& route = _sourceRoute;
     const bool isTold = comesFromTerminal();
@@ -157,7 +156,7 @@ void tSubExpert::routeToTimerLine(const tCaseInsensitiveWString& timerLine, tSta
     route.compile(status);
 }
 
-void tSubExpert::fanOut(const tCaseInsensitiveWString& timerLine, tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::fanOut(const tCaseInsensitiveWString& timerLine, tStatus2& status)
 {
     tVector<tCaseInsensitiveWString> slots;
     for (const iKMODCartridgeCITimingExpert* module : *_modules)
@@ -168,7 +167,7 @@ void tSubExpert::fanOut(const tCaseInsensitiveWString& timerLine, tStatus2& stat
     route.compile(status);
 }
 
-void tSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     namespace code = controls::supervisor;
     const auto ofTimeTrigger = [&](uint32_t step) { _timeTrigger.addControlOperations(step, list, status); };

@@ -12,23 +12,21 @@ namespace nKVMEX100
 namespace
 {
 
-using tChannel = tKMODChassisCIChannelExpert;
-
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCIChannelExpert";
 
-const tRegistration<tChannel> registration{"nKVMEX100::tKMODChassisCIChannelExpert"};
+const tRegistration<tKMODChassisCIChannelExpert> registration{"nKVMEX100::tKMODChassisCIChannelExpert"};
 
 }
 
-tChannel::tKMODChassisCIChannelExpert()
+tKMODChassisCIChannelExpert::tKMODChassisCIChannelExpert()
     : tChassisInputChannelExpert({attributes::ciRawSampleFormat, attributes::ciTransferMechanism,
                                   attributes::ciTransferCondition, attributes::ciUsbRequestSize,
                                   attributes::ciUsbRequestCount})
 {}
 
-void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
-                     const nKVEXL200::tPhysicalChannelConfiguration& configuration, iChannelExpert* parent,
-                     tStatus2& status)
+void tKMODChassisCIChannelExpert::setUp(const tExpertContext& context, const tCaseInsensitiveWString& name,
+                                        const nKVEXL200::tPhysicalChannelConfiguration& configuration,
+                                        iChannelExpert* parent, tStatus2& status)
 {
     _setUp(context, hashes::tKMODChassisCIChannelExpertAttributeHash{}, name, configuration, parent, status);
     _attributes.addAttribute(_fixedFlag, status);
@@ -36,17 +34,17 @@ void tChannel::setUp(const tExpertContext& context, const tCaseInsensitiveWStrin
     _heedRemoteChassis(status);
 }
 
-bool tChannel::isStatusChannel() const
+bool tKMODChassisCIChannelExpert::isStatusChannel() const
 {
     return _physicalName == internalChannelNames::counterStatus;
 }
 
-bool tChannel::hasWideSamples(tStatus2& status)
+bool tKMODChassisCIChannelExpert::hasWideSamples(tStatus2& status)
 {
     return _rawFormat.getValue(status) == rawSampleFormat::wide64;
 }
 
-void tChannel::mergeTransferAttributes(tTransferWishes& task, tStatus2& status)
+void tKMODChassisCIChannelExpert::mergeTransferAttributes(tTransferWishes& task, tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_name, status);

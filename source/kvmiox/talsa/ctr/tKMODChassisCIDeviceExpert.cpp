@@ -16,15 +16,15 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisCIDeviceExpert;
 using tChannel = tKMODChassisCIChannelExpert;
 namespace id = attributes;
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisCIDeviceExpert"};
+const tRegistration<tKMODChassisCIDeviceExpert> registration{"nKVMEX100::tKMODChassisCIDeviceExpert"};
 
 }
 
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tKMODChassisCIDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                            tStatus2& status)
 {
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
@@ -44,14 +44,15 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
 }
 
 // A chassis keeps its first engine for analog input, and offers "te0" and "te1".
-uint32_t tExpert::engineMask() const
+uint32_t tKMODChassisCIDeviceExpert::engineMask() const
 {
     if (!_context.numbersEngines()) return 0b110;
     return (1u << std::min<uint32_t>(_context.chassisCaps().counterCount, 8)) - 1;
 }
 
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tKMODChassisCIDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                          const tPhysicalChannelConfigurationItr& place,
+                                                          tStatus2& status)
 {
     if (!_isReady(status)) return nullptr;
     iChannelExpert* parent = createParentChannel(_parent, name, place, status);
@@ -62,13 +63,13 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
     return keepChannel<tChassisChannelExpert>(list, std::move(channel), _parent, name, status);
 }
 
-void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+void tKMODChassisCIDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!checkAllocation(name, status) || takeChannel(_channels, name) || takeChannel(_statusChannels, name)) return;
     if (_parent) _parent->disableChannel(name, status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tKMODChassisCIDeviceExpert::analyzeTiming(tStatus2& status)
 {
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
@@ -78,10 +79,10 @@ void tExpert::analyzeTiming(tStatus2& status)
 }
 
 // One compile, and what its steps find out for each other.
-class tExpert::tCompilation
+class tKMODChassisCIDeviceExpert::tCompilation
 {
 public:
-    tCompilation(tExpert& expert, tStatus2& itsStatus) : e(expert), status(itsStatus) {}
+    tCompilation(tKMODChassisCIDeviceExpert& expert, tStatus2& itsStatus) : e(expert), status(itsStatus) {}
 
     void run();
 
@@ -96,7 +97,7 @@ private:
 
     bool isOnDemand() const { return _timingType == values::sampleTimingType::onDemand; }
 
-    tExpert& e;
+    tKMODChassisCIDeviceExpert& e;
     tStatus2& status;
     const tExpertContext& _context = e._context;
     nKVMRX100::tTalsaCISubsystemSettings& _record = e._subsystem.settings;
@@ -107,14 +108,14 @@ private:
     tVector<tChannel*> _scan;
 };
 
-void tExpert::compile(tStatus2& status)
+void tKMODChassisCIDeviceExpert::compile(tStatus2& status)
 {
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     tCompilation(*this, status).run();
 }
 
-void tExpert::tCompilation::run()
+void tKMODChassisCIDeviceExpert::tCompilation::run()
 {
     e._beginCompile(_record.data, nKVMRX100::resourceNames::ciSubsystem, _context.chassisCaps().counterCount,
                     id::counterSettingsID, status);
@@ -140,7 +141,7 @@ void tExpert::tCompilation::run()
 }
 
 // The chassis only has to know the slot of each. What they measure is in the records of their modules.
-void tExpert::tCompilation::describeCounters()
+void tKMODChassisCIDeviceExpert::tCompilation::describeCounters()
 {
     tVector<nKVMRX100::tCounterConfiguration>& entries = _record.subsystem.counters.counters;
     for (const auto& counter : e._channels)
@@ -154,7 +155,7 @@ void tExpert::tCompilation::describeCounters()
     checkAllocation(entries, status);
 }
 
-void tExpert::tCompilation::readTiming()
+void tKMODChassisCIDeviceExpert::tCompilation::readTiming()
 {
     using namespace values::referenceTriggerWord;
     _timingType = e._readAcquisition(e._timing.sampleClock(), status);
@@ -162,7 +163,7 @@ void tExpert::tCompilation::readTiming()
     _parameters.referenceTriggerWord = hasReferenceTrigger ? withReferenceTrigger : withoutReferenceTrigger;
 }
 
-void tExpert::tCompilation::chooseMechanism()
+void tKMODChassisCIDeviceExpert::tCompilation::chooseMechanism()
 {
     if (!_wishes.mechanismIsSet) _wishes.mechanism = defaultMechanism(_context, isOnDemand());
     const auto refuseOffUsb = [&](uint32_t attributeID, uint32_t line) {
@@ -174,7 +175,7 @@ void tExpert::tCompilation::chooseMechanism()
 }
 
 // A clocked task is streamed through a buffer, one on demand is polled without. Nothing else will do.
-void tExpert::tCompilation::refuseBufferConflicts()
+void tKMODChassisCIDeviceExpert::tCompilation::refuseBufferConflicts()
 {
     using enum tBufferWish;
     const tBufferWish buffer = bufferWishOf(e._bufferSize, status);
@@ -203,7 +204,7 @@ void tExpert::tCompilation::refuseBufferConflicts()
             .attribute(reportItem::attributeID, id::ciUsbRequestSize);
 }
 
-void tExpert::tCompilation::settleBuffer()
+void tKMODChassisCIDeviceExpert::tCompilation::settleBuffer()
 {
     const bool isEndless = e._timing.isEndless(status);
     if (!isOnDemand() && !e._bufferSize.isSetByUser())
@@ -221,7 +222,7 @@ void tExpert::tCompilation::settleBuffer()
 }
 
 // A module sends its status behind its counters, and nothing when it has none of those in the task.
-void tExpert::tCompilation::orderScan()
+void tKMODChassisCIDeviceExpert::tCompilation::orderScan()
 {
     for (size_t i = 0; i < e._channels.size(); ++i)
     {
@@ -244,7 +245,7 @@ void tExpert::tCompilation::orderScan()
             _parameters.bytesBySegment[segment] += tChannel::sampleBytes;
 }
 
-void tExpert::tCompilation::activateTransfer()
+void tKMODChassisCIDeviceExpert::tCompilation::activateTransfer()
 {
     e._transfer = &e._dma;
     if (isOnDemand()) e._transfer = &e._polled;

@@ -11,7 +11,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tSubExpert = tKMODChassisCISampleClockSubExpert;
 using namespace statuses;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCISampleClockSubExpert";
@@ -19,11 +18,11 @@ constexpr char timebaseSourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisC
 
 }
 
-class tSubExpert::tVerification : tSampleClockVerification
+class tKMODChassisCISampleClockSubExpert::tVerification : tSampleClockVerification
 {
 public:
-    tVerification(tSubExpert& itsClock, const nKVMRX100::tChassisCounterCaps& caps, int32_t timingType,
-                  tStatus2& itsStatus)
+    tVerification(tKMODChassisCISampleClockSubExpert& itsClock, const nKVMRX100::tChassisCounterCaps& caps,
+                  int32_t timingType, tStatus2& itsStatus)
         : tSampleClockVerification(itsClock,
                                    {caps.channelDivisor, caps.delayTicks.least, caps.sampleClockDivisors,
                                     caps.delayTicks, caps.defaultDelayTicks},
@@ -49,7 +48,7 @@ private:
     const tVector<iKMODCartridgeCITimingExpert*>& _modules;
 };
 
-void tSubExpert::tVerification::run()
+void tKMODChassisCISampleClockSubExpert::tVerification::run()
 {
     findHighestRate();
     chooseTimebase();
@@ -68,20 +67,20 @@ void tSubExpert::tVerification::run()
 }
 
 // Without a value they go back to their default, whatever the user has told them.
-void tSubExpert::tVerification::tellModules(uint32_t id, f64k value)
+void tKMODChassisCISampleClockSubExpert::tVerification::tellModules(uint32_t id, f64k value)
 {
     if (value.isSet()) return handToModules<double>(_modules, id, value.getValue(status), status);
     for (iKMODCartridgeCITimingExpert* module : _modules)
         if (auto* attribute = optionalAttribute<double>(*module, id, status)) attribute->resetToDefault(status);
 }
 
-void tSubExpert::tVerification::refreshModules(tStatus2& theirStatus)
+void tKMODChassisCISampleClockSubExpert::tVerification::refreshModules(tStatus2& theirStatus)
 {
     for (iKMODCartridgeCITimingExpert* module : _modules)
         if (!theirStatus.isError()) module->refreshTiming(theirStatus);
 }
 
-void tSubExpert::tVerification::findHighestRate()
+void tKMODChassisCISampleClockSubExpert::tVerification::findHighestRate()
 {
     refreshModules(status);
     _highestRate = _computeConversions().highestScanRate;
@@ -90,7 +89,7 @@ void tSubExpert::tVerification::findHighestRate()
             _highestRate = std::min(_highestRate, *highest);
 }
 
-void tSubExpert::tVerification::chooseTimebase()
+void tKMODChassisCISampleClockSubExpert::tVerification::chooseTimebase()
 {
     const tTextAttribute& source = _around.timebase.source;
     const uint32_t mismatchLine = !isSet(source) ? 286 : isOnboardClock(source.userDesiredValue) ? 252 : 266;
@@ -99,7 +98,7 @@ void tSubExpert::tVerification::chooseTimebase()
                [&] { _chooseTimebase(wanted.isSet() ? wanted : _highestRate); });
 }
 
-void tSubExpert::tVerification::chooseRate()
+void tKMODChassisCISampleClockSubExpert::tVerification::chooseRate()
 {
     if (_isInternal)
     {
@@ -116,7 +115,7 @@ void tSubExpert::tVerification::chooseRate()
     _highestRate = leastDivisor == 0 ? std::numeric_limits<double>::infinity() : timebaseRate / leastDivisor;
 }
 
-void tSubExpert::tVerification::offerRateToModules()
+void tKMODChassisCISampleClockSubExpert::tVerification::offerRateToModules()
 {
     tellModules(attributes::sampleClockRate, _rate);
     tellModules(attributes::maximumSampleClockRate, _highestRate);
@@ -126,8 +125,9 @@ void tSubExpert::tVerification::offerRateToModules()
     _mergeVerdictOfModules(verdict);
 }
 
-void tSubExpert::initialize(const tSurroundings& around, const tVector<iKMODCartridgeCITimingExpert*>& modules,
-                            tStatus2& status)
+void tKMODChassisCISampleClockSubExpert::initialize(const tSurroundings& around,
+                                                    const tVector<iKMODCartridgeCITimingExpert*>& modules,
+                                                    tStatus2& status)
 {
     const uint32_t scheme = around.context.chassisCaps().engineScheme;
     if (scheme != chassisKind::chassis && scheme != chassisKind::controller)
@@ -136,7 +136,7 @@ void tSubExpert::initialize(const tSurroundings& around, const tVector<iKMODCart
     _initialize(around, inputEngineTerminal(tEngineSignal::sampleClock, scheme, 0, status), status);
 }
 
-void tSubExpert::verify(int32_t timingType, tStatus2& status)
+void tKMODChassisCISampleClockSubExpert::verify(int32_t timingType, tStatus2& status)
 {
     if (status.isError()) return;
     // First, so that the channels' offsets follow the order of their samples.
@@ -145,7 +145,7 @@ void tSubExpert::verify(int32_t timingType, tStatus2& status)
     tVerification(*this, *_around->context.product->counterCaps.chassis, timingType, status).run();
 }
 
-void tSubExpert::commit(tStatus2& status)
+void tKMODChassisCISampleClockSubExpert::commit(tStatus2& status)
 {
     withPlaces(status, sourceFile, {{internalFault, 995}}, [&] { tInputSampleClock::commit(status); });
 }

@@ -11,31 +11,30 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisCITimingExpert;
 namespace code = controls::supervisor;
 namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCITimingExpert";
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisCITimingExpert"};
+const tRegistration<tKMODChassisCITimingExpert> registration{"nKVMEX100::tKMODChassisCITimingExpert"};
 
 }
 
-tExpert::tKMODChassisCITimingExpert()
+tKMODChassisCITimingExpert::tKMODChassisCITimingExpert()
     : tChassisInputTimingExpert({.containers = {sourceFile, 1771, 1783, 1795},
                                  .unknownTimestamp = {sourceFile, 1861},
                                  .attributeOfModules = {sourceFile, 1714},
                                  .twoModulesOfOneName = {sourceFile, 1750}})
 {}
 
-tClass tExpert::getClass(tStatus2& status) const
+tClass tKMODChassisCITimingExpert::getClass(tStatus2& status) const
 {
-    return status.isError() ? tClass() : staticGetClass<tExpert>();
+    return status.isError() ? tClass() : staticGetClass<tKMODChassisCITimingExpert>();
 }
 
-void tExpert::initialize(const tExpertContext& context, tChassisChannels& counters,
-                         tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings>& subsystem, tFilterLines& filterLines,
-                         tStatus2& status)
+void tKMODChassisCITimingExpert::initialize(const tExpertContext& context, tChassisChannels& counters,
+                                            tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings>& subsystem,
+                                            tFilterLines& filterLines, tStatus2& status)
 {
     if (status.isError()) return;
     _subsystem = &subsystem.settings;
@@ -59,7 +58,7 @@ void tExpert::initialize(const tExpertContext& context, tChassisChannels& counte
     if (status.isError()) _context = nullptr;
 }
 
-void tExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert& expert, tStatus2& status)
+void tKMODChassisCITimingExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert& expert, tStatus2& status)
 {
     auto* module = castTo<iKMODCartridgeCITimingExpert>(&expert, status);
     if (!_checkInitialized(status)) return;
@@ -67,14 +66,14 @@ void tExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert& expert, tStatus2& 
     _addModule(expert, status);
 }
 
-bool tExpert::_isAvailable(uint32_t attributeID, tStatus2& status) const
+bool tKMODChassisCITimingExpert::_isAvailable(uint32_t attributeID, tStatus2& status) const
 {
     if (attributeID == id::armStartTriggerTime || attributeID == id::armStartTriggerTimestamp)
         return _context->keepsTime();
     return tChassisInputTimingExpert::_isAvailable(attributeID, status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tKMODChassisCITimingExpert::analyzeTiming(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     _timeSync.joinSyncDomain(status);
@@ -95,7 +94,7 @@ void tExpert::analyzeTiming(tStatus2& status)
 }
 
 // The engine is that of the first segment with a module of the task.
-void tExpert::selectSegment(tStatus2& status)
+void tKMODChassisCITimingExpert::selectSegment(tStatus2& status)
 {
     const nKVMRX100::tChassisCaps& backplane = _context->chassisCaps();
     uint32_t slots = 0;
@@ -109,7 +108,7 @@ void tExpert::selectSegment(tStatus2& status)
     _subsystem->data.bothSegments = both;
 }
 
-bool tExpert::anyModuleHasChannels(tStatus2& status)
+bool tKMODChassisCITimingExpert::anyModuleHasChannels(tStatus2& status)
 {
     const bool any = std::ranges::any_of(_modules, [&](iKMODCartridgeCITimingExpert* module) {
         return valueOfAttribute<uint32_t>(*module, id::moduleChannelCount, status) != 0;
@@ -117,7 +116,7 @@ bool tExpert::anyModuleHasChannels(tStatus2& status)
     return any && !status.isError();
 }
 
-void tExpert::clockModules(tStatus2& status)
+void tKMODChassisCITimingExpert::clockModules(tStatus2& status)
 {
     _defaultTimingType(_clock.getRequestedRate(status), status);
     // The modules go by it when they compile.
@@ -128,7 +127,7 @@ void tExpert::clockModules(tStatus2& status)
                                            status);
 }
 
-void tExpert::verifySampleCounts(tStatus2& status)
+void tKMODChassisCITimingExpert::verifySampleCounts(tStatus2& status)
 {
     using namespace statuses;
     const auto referenceType = desiredValueOfAttribute<int32_t>(_attributes, id::referenceTriggerType, status);
@@ -142,7 +141,7 @@ void tExpert::verifySampleCounts(tStatus2& status)
         [&] { _acquisition.verify(_context->product->counterCaps.chassis->sampleLimits, referenceType, status); });
 }
 
-void tExpert::compile(tStatus2& status)
+void tKMODChassisCITimingExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     // The modules hand the record over, once they have entered their own routes.
@@ -159,7 +158,7 @@ void tExpert::compile(tStatus2& status)
     _attachSourceRetrieval(_clock.source, status);
 }
 
-void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisCITimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     _timebase.addCommitControlOperations(list, status);
@@ -172,14 +171,14 @@ void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
     _filterLines->addCommitControlOperations(list, status);
 }
 
-void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisCITimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     _armStart.addControlOperations(tPhase::start, list, status);
     tChassisInputTimingExpert::addStartControlOperations(list, status);
 }
 
-void tExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisCITimingExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     _timeSync.addControlOperations(tPhase::stop, list, status);
@@ -187,7 +186,7 @@ void tExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
     _armStart.addControlOperations(tPhase::stop, list, status);
 }
 
-void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisCITimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     _filterLines->addUncommitControlOperations(list, status);

@@ -14,9 +14,8 @@ using nKVDGX100::tPlacement;
 namespace nKVMEX100
 {
 
-using tDirectionExpert = tKMODCartridgeParallelDIODirectionSubExpert;
-
-void tDirectionExpert::initialize(const tExpertContext& context, const tModuleBlocks& blocks, tStatus2& status)
+void tKMODCartridgeParallelDIODirectionSubExpert::initialize(const tExpertContext& context, const tModuleBlocks& blocks,
+                                                             tStatus2& status)
 {
     auto* task = castTo<nKVRTE220::iDescriptivePrimitiveSettingsManager>(context.task, status);
     if (status.isError()) return;
@@ -36,7 +35,7 @@ void tDirectionExpert::initialize(const tExpertContext& context, const tModuleBl
     record.isEightLinePort = port.lines == 8 && port.direction == tPortDirection::bothWithoutTristate;
 }
 
-void tDirectionExpert::configure(const tLineDirections& lines, tStatus2& status)
+void tKMODCartridgeParallelDIODirectionSubExpert::configure(const tLineDirections& lines, tStatus2& status)
 {
     if (status.isError()) return;
     auto& record = _manager.settings.direction;
@@ -47,7 +46,8 @@ void tDirectionExpert::configure(const tLineDirections& lines, tStatus2& status)
     _manager.commit(1, status);
 }
 
-void tDirectionExpert::collectOperations(nKVDGX100::iDigControlProviderExpert& collector, tStatus2& status) const
+void tKMODCartridgeParallelDIODirectionSubExpert::collectOperations(nKVDGX100::iDigControlProviderExpert& collector,
+                                                                    tStatus2& status) const
 {
     auto up = collector.commitBlock(tPlacement::front);
     addOperation(up, _manager, controls::supervisor::commit, status);
@@ -58,7 +58,8 @@ void tDirectionExpert::collectOperations(nKVDGX100::iDigControlProviderExpert& c
     addOperation(down, _manager, controls::supervisor::uncommit, status);
 }
 
-void tDirectionExpert::updateTristate(uint32_t toTristate, uint32_t toDrive, tStatus2& status)
+void tKMODCartridgeParallelDIODirectionSubExpert::updateTristate(uint32_t toTristate, uint32_t toDrive,
+                                                                 tStatus2& status)
 {
     uint8_t words[4 * sizeof(uint32_t)] = {};
     nKVRTL100::tFixedSizeControlParameterBlock request(words, sizeof words, status);
@@ -69,7 +70,7 @@ void tDirectionExpert::updateTristate(uint32_t toTristate, uint32_t toDrive, tSt
     if (!status.isError()) setTristated((getTristatedLines() & ~toDrive) | toTristate);
 }
 
-void tDirectionExpert::setTristated(uint32_t lines)
+void tKMODCartridgeParallelDIODirectionSubExpert::setTristated(uint32_t lines)
 {
     auto& record = _manager.settings.direction;
     record.tristatedLines = lines;

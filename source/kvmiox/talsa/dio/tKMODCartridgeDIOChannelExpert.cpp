@@ -21,9 +21,7 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODCartridgeDIOChannelExpert;
-
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeDIOChannelExpert"};
+const tRegistration<tKMODCartridgeDIOChannelExpert> registration{"nKVMEX100::tKMODCartridgeDIOChannelExpert"};
 
 uint8_t firstLineOfPort(const tModuleDIOCaps& caps, uint32_t port)
 {
@@ -47,13 +45,13 @@ uint32_t bitOfLine(const tModuleDIOCaps& caps, const tChannelCaps& line)
     return 1u << (firstLineOfPort(caps, line.port) + line.line) % 32;
 }
 
-void* tExpert::___CPPKRLDynamicCast(const void* key)
+void* tKMODCartridgeDIOChannelExpert::___CPPKRLDynamicCast(const void* key)
 {
     return castByKey<tChannelExpert, iChannelExpertMultiAttributeAccessor, iInputProviderExpert, iOutputProviderExpert>(
         this, key);
 }
 
-tObject* tExpert::_queryOwnInterface(const tClass& wanted, tStatus2&)
+tObject* tKMODCartridgeDIOChannelExpert::_queryOwnInterface(const tClass& wanted, tStatus2&)
 {
     const bool isOwn = wanted == staticGetClass<iChannelExpertMultiAttributeAccessor>() ||
                        wanted == staticGetClass<iInputProviderExpert>() ||
@@ -61,8 +59,8 @@ tObject* tExpert::_queryOwnInterface(const tClass& wanted, tStatus2&)
     return isOwn ? this : nullptr;
 }
 
-void tExpert::setUp(const tDigitalModule& module, const tLineNames& ofModule, const tLineNames& ofChassis,
-                    tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::setUp(const tDigitalModule& module, const tLineNames& ofModule,
+                                           const tLineNames& ofChassis, tStatus2& status)
 {
     if (!_parent) report(status, statuses::missingObject);
     if (status.isError()) return;
@@ -91,8 +89,9 @@ void tExpert::setUp(const tDigitalModule& module, const tLineNames& ofModule, co
     setByExpert<uint32_t>(*_parent, attributes::slotNumber, module.context.slotIndex, status);
 }
 
-void tExpert::addLine(const tCaseInsensitiveWString& name, const tCaseInsensitiveWString& chassisName,
-                      iAttribute* tristate, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::addLine(const tCaseInsensitiveWString& name,
+                                             const tCaseInsensitiveWString& chassisName, iAttribute* tristate,
+                                             tStatus2& status)
 {
     const tChannelCaps* record = findDigitalChannelRecord(*_module->context.product, name, status);
     if (record && record->isPort) report(status, statuses::internalFault);
@@ -118,7 +117,7 @@ void tExpert::addLine(const tCaseInsensitiveWString& name, const tCaseInsensitiv
         report(status, statuses::outOfMemory);
 }
 
-void tExpert::tDIOLine::commit(iAttribute& attribute, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::tDIOLine::commit(iAttribute& attribute, tStatus2& status)
 {
     if (&attribute != &tristate) report(status, statuses::internalFault);
     const bool isWanted = tristate.currentValue != 0;
@@ -127,12 +126,12 @@ void tExpert::tDIOLine::commit(iAttribute& attribute, tStatus2& status)
     if (directions) directions->updateTristate(isWanted ? bit : 0, isWanted ? 0 : bit, status);
 }
 
-void tExpert::tDIOLine::copyToChassis(tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::tDIOLine::copyToChassis(tStatus2& status)
 {
     if (chassisTristate) chassisTristate->set(attributeState::setByExpert, tristate.currentValue != 0, status);
 }
 
-bool tExpert::isOutput(tStatus2& status)
+bool tKMODCartridgeDIOChannelExpert::isOutput(tStatus2& status)
 {
     const int32_t type = _type ? _type->getValue(status) : values::channelType::digitalInput;
     if (type != values::channelType::digitalInput && type != values::channelType::digitalOutput)
@@ -140,7 +139,7 @@ bool tExpert::isOutput(tStatus2& status)
     return type == values::channelType::digitalOutput;
 }
 
-void tExpert::analyze(tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::analyze(tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_name, status);
@@ -153,7 +152,7 @@ void tExpert::analyze(tStatus2& status)
 }
 
 // An output can be read back, unless the flag asks for a true input.
-void tExpert::checkLinesCanServe(tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::checkLinesCanServe(tStatus2& status)
 {
     const bool drives = isOutput(status);
     if (!_inputFlag || (!drives && _inputFlag->getValue(status) == 0)) return;
@@ -164,7 +163,7 @@ void tExpert::checkLinesCanServe(tStatus2& status)
                 .item(reportItem::physicalChannelName, line->name);
 }
 
-void tExpert::tellChassisOfLines(tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::tellChassisOfLines(tStatus2& status)
 {
     tLineNames names;
     for (const auto& line : _lines) names.append(line->chassisName);
@@ -172,7 +171,7 @@ void tExpert::tellChassisOfLines(tStatus2& status)
         setByExpert<tLineNames>(*_parent, attributes::physicalChannelName, names, status);
 }
 
-void tExpert::compile(bool isOnDemand, tLineDirections& lines, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::compile(bool isOnDemand, tLineDirections& lines, tStatus2& status)
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_name, status);
@@ -195,7 +194,7 @@ void tExpert::compile(bool isOnDemand, tLineDirections& lines, tStatus2& status)
 }
 
 // Lines that the timing chip's own FIFO drives have moved into a port that has a byte for each of several slots.
-void tExpert::splitPorts(tDigChannelExpert& ofChassis, bool isOnDemand, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::splitPorts(tDigChannelExpert& ofChassis, bool isOnDemand, tStatus2& status)
 {
     const tExpertContext& context = _module->context;
     bool sharesPort = false;
@@ -220,7 +219,7 @@ void tExpert::splitPorts(tDigChannelExpert& ofChassis, bool isOnDemand, tStatus2
 }
 
 // A clocked scan has a word for each serial module, in the order of their slots.
-void tExpert::placeSerialWord(tDigChannelExpert& ofChassis, bool isOnDemand, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::placeSerialWord(tDigChannelExpert& ofChassis, bool isOnDemand, tStatus2& status)
 {
     tDigitalDataSpecification& output = ofChassis.getOutputDataSpecification();
     if (_output && !isOnDemand && !output.portByteOffsets.empty())
@@ -238,7 +237,7 @@ void tExpert::placeSerialWord(tDigChannelExpert& ofChassis, bool isOnDemand, tSt
 }
 
 // In a waveform a port shows its highest line first.
-tVector<uint32_t> tExpert::waveformPlaces(tStatus2& status) const
+tVector<uint32_t> tKMODCartridgeDIOChannelExpert::waveformPlaces(tStatus2& status) const
 {
     tVector<uint32_t> places;
     for (const tCaseInsensitiveWString& name : _names.currentValue)
@@ -251,21 +250,22 @@ tVector<uint32_t> tExpert::waveformPlaces(tStatus2& status) const
     return places;
 }
 
-const iInputExpression* tExpert::getInputExpression(bool& changed, tStatus2& status)
+const iInputExpression* tKMODCartridgeDIOChannelExpert::getInputExpression(bool& changed, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     changed |= std::exchange(_inputIsNew, false);
     return _input;
 }
 
-const iOutputExpression* tExpert::getOutputExpression(bool& changed, tStatus2& status)
+const iOutputExpression* tKMODCartridgeDIOChannelExpert::getOutputExpression(bool& changed, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     changed |= std::exchange(_outputIsNew, false);
     return _output;
 }
 
-void tExpert::routeLines(tWideView source, nKVDGX100::iDigControlProviderExpert& collector, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::routeLines(tWideView source, nKVDGX100::iDigControlProviderExpert& collector,
+                                                tStatus2& status)
 {
     const tExpertContext& context = _module->context;
     for (const auto& line : _lines)

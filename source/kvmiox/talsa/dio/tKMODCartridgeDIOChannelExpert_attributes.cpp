@@ -11,10 +11,8 @@ using namespace nKVMRX100;
 namespace nKVMEX100
 {
 
-using tExpert = tKMODCartridgeDIOChannelExpert;
-
 // Both, until somebody has said which it is.
-auto tExpert::possibleDirections(tStatus2& status) const -> tPossibleDirections
+auto tKMODCartridgeDIOChannelExpert::possibleDirections(tStatus2& status) const -> tPossibleDirections
 {
     using namespace values::channelType;
     if (!_type || (_type->state == attributeState::installedDefault && !_type->verified)) return {};
@@ -23,17 +21,19 @@ auto tExpert::possibleDirections(tStatus2& status) const -> tPossibleDirections
     return {type == digitalInput, type == digitalOutput};
 }
 
-iAttribute* tExpert::getAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODCartridgeDIOChannelExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {
     return id == _names.getID() ? nullptr : attributeWithID(ownAttributes(), id, status);
 }
 
-iAttribute* tExpert::queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2& status)
+iAttribute* tKMODCartridgeDIOChannelExpert::queryChannelAttributePtr(uint32_t id,
+                                                                     const tCaseInsensitiveWString& channel,
+                                                                     tStatus2& status)
 {
     return _parent && !status.isError() ? _parent->queryChannelAttributePtr(id, channel, status) : nullptr;
 }
 
-iAttribute* tExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODCartridgeDIOChannelExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
 {
     using namespace attributes;
     const tPossibleDirections may = possibleDirections(status);
@@ -47,13 +47,13 @@ iAttribute* tExpert::queryChannelAttributePtr(uint32_t id, tStatus2& status)
     return _parent->queryChannelAttributePtr(id, status);
 }
 
-void tExpert::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
 {
     for (const iAttribute* attribute : ownAttributes()) attribute->exportUserDesiredValue(out, status);
     if (_parent && !status.isError()) _parent->exportChannelAttributes(out, status);
 }
 
-tChannelList tExpert::linesNamed(tWideView name) const
+tChannelList tKMODCartridgeDIOChannelExpert::linesNamed(tWideView name) const
 {
     const tProductDescriptor& product = *_module->context.product;
     const tChannelCaps* record =
@@ -62,7 +62,7 @@ tChannelList tExpert::linesNamed(tWideView name) const
     return record->isPort ? linesOfPort(*product.channelCaps, *record) : tChannelList(record, 1);
 }
 
-std::optional<uint32_t> tExpert::linesMeantBy(const tCaseInsensitiveWString& name) const
+std::optional<uint32_t> tKMODCartridgeDIOChannelExpert::linesMeantBy(const tCaseInsensitiveWString& name) const
 {
     if (name == _name) return _lineMask;
     const nKVDGX100::tQualifiedPhysicalChannel parsed = nKVDGX100::parseFullyQualifiedPhysicalChannel(name);
@@ -72,7 +72,7 @@ std::optional<uint32_t> tExpert::linesMeantBy(const tCaseInsensitiveWString& nam
     return lines;
 }
 
-iAttribute* tExpert::queryUnlessOnLines(uint32_t id, bool& livesOnLines, tStatus2& status)
+iAttribute* tKMODCartridgeDIOChannelExpert::queryUnlessOnLines(uint32_t id, bool& livesOnLines, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     tStatus2 own;
@@ -84,7 +84,8 @@ iAttribute* tExpert::queryUnlessOnLines(uint32_t id, bool& livesOnLines, tStatus
 
 // An input has none: to take its tristate away would make it drive.
 template <class Visit, class AskChassis>
-void tExpert::forTristates(const tCaseInsensitiveWString& name, tStatus2& status, Visit visit, AskChassis askChassis)
+void tKMODCartridgeDIOChannelExpert::forTristates(const tCaseInsensitiveWString& name, tStatus2& status, Visit visit,
+                                                  AskChassis askChassis)
 {
     if (!possibleDirections(status).output || !checkAllocation(name, status)) return;
     if (const std::optional<uint32_t> meant = linesMeantBy(name))
@@ -100,13 +101,13 @@ void tExpert::forTristates(const tCaseInsensitiveWString& name, tStatus2& status
             .item(reportItem::physicalChannelInUse, name);
 }
 
-void tExpert::addFullName(tWideView line, tNames& found, tStatus2& status) const
+void tKMODCartridgeDIOChannelExpert::addFullName(tWideView line, tNames& found, tStatus2& status) const
 {
     const auto name = tCaseInsensitiveWString::joined({_module->context.name, u"/", line});
     if (checkAllocation(name, status)) found.add(name, status);
 }
 
-void tExpert::queryChannelAttributePtr(uint32_t id, tAttributes& found, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::queryChannelAttributePtr(uint32_t id, tAttributes& found, tStatus2& status)
 {
     if (id == attributes::tristate) return queryChannelAttributePtr(id, _name, found, status);
     bool livesOnLines = false;
@@ -114,8 +115,8 @@ void tExpert::queryChannelAttributePtr(uint32_t id, tAttributes& found, tStatus2
     if (livesOnLines && _chassisLines) _chassisLines->queryChannelAttributePtr(id, found, status);
 }
 
-void tExpert::queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& name, tAttributes& found,
-                                       tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& name,
+                                                              tAttributes& found, tStatus2& status)
 {
     const auto askChassis = [&] { _chassisLines->queryChannelAttributePtr(id, name, found, status); };
     if (id == attributes::tristate)
@@ -129,7 +130,7 @@ void tExpert::queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWStrin
         askChassis();
 }
 
-void tExpert::expandEmptyChannelContext(uint32_t id, tNames& found, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::expandEmptyChannelContext(uint32_t id, tNames& found, tStatus2& status)
 {
     if (id == attributes::tristate) return expandChannelContext(id, _name, found, status);
     if (id == attributes::qualifiedLineNames)
@@ -147,7 +148,8 @@ void tExpert::expandEmptyChannelContext(uint32_t id, tNames& found, tStatus2& st
     if (livesOnLines && _chassisLines) _chassisLines->expandEmptyChannelContext(id, found, status);
 }
 
-void tExpert::expandChannelContext(uint32_t id, const tCaseInsensitiveWString& name, tNames& found, tStatus2& status)
+void tKMODCartridgeDIOChannelExpert::expandChannelContext(uint32_t id, const tCaseInsensitiveWString& name,
+                                                          tNames& found, tStatus2& status)
 {
     const auto askChassis = [&] { _chassisLines->expandChannelContext(id, name, found, status); };
     if (id == attributes::tristate)

@@ -18,9 +18,7 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODCartridgeDIODeviceExpert;
-
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODCartridgeDIODeviceExpert"};
+const tRegistration<tKMODCartridgeDIODeviceExpert> registration{"nKVMEX100::tKMODCartridgeDIODeviceExpert"};
 
 constexpr tRouteRow clockRows[] = {
     {.deferred = true, .defaultsToChassis = true, .destination = inSlot(u"DIConvert")},
@@ -47,7 +45,7 @@ void checkSame(const tAttribute<T>& first, const tAttribute<T>& later, const cha
 
 }
 
-void tExpert::_setUp(tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::_setUp(tStatus2& status)
 {
     if (!_context.product->dioCaps.module) report(status, statuses::missingObject);
     _blocks.initialize(_context, status);
@@ -79,7 +77,7 @@ void tExpert::_setUp(tStatus2& status)
     }
 }
 
-void tExpert::installAttributes(tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::installAttributes(tStatus2& status)
 {
     for (iAttribute* attribute : ownAttributes()) attribute->owner = _context.task;
     _periodTicks.setAllValues({}, status);
@@ -91,13 +89,13 @@ void tExpert::installAttributes(tStatus2& status)
     _faultyChannels.retrieval = _status.retrieval = this;
 }
 
-bool tExpert::hasParent(tStatus2& status) const
+bool tKMODCartridgeDIODeviceExpert::hasParent(tStatus2& status) const
 {
     if (!_collector) report(status, statuses::missingObject);
     return !status.isError();
 }
 
-void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
 {
     using nKVDGX100::iDigControlProviderExpert;
     if (status.isError()) return;
@@ -106,8 +104,9 @@ void tExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
         parent.queryExpertInterface(staticGetClass<iDigControlProviderExpert>(), status), status);
 }
 
-iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
-                                       const tPhysicalChannelConfigurationItr& place, tStatus2& status)
+iChannelExpert* tKMODCartridgeDIODeviceExpert::createChannel(const tCaseInsensitiveWString& name,
+                                                             const tPhysicalChannelConfigurationItr& place,
+                                                             tStatus2& status)
 {
     if (!_isReady(status) || !hasParent(status)) return nullptr;
     const tPhysicalChannelConfigurationItr onChassis = place.getParentPhysicalChannelConfigurationItr();
@@ -126,7 +125,7 @@ iChannelExpert* tExpert::createChannel(const tCaseInsensitiveWString& name,
 }
 
 // The chassis has refused lines under names of its own, which the user doesn't know.
-void tExpert::nameModuleLines(tStatus2& refusal) const
+void tKMODCartridgeDIODeviceExpert::nameModuleLines(tStatus2& refusal) const
 {
     using tTexts = nKVDIAG100::tIntrinsicTypeReportable<tCaseInsensitiveWString>;
     nKVDIAG100::tStatus2Description* description = refusal.editDescription();
@@ -143,13 +142,13 @@ void tExpert::nameModuleLines(tStatus2& refusal) const
         description->replaceReportItemAtIndex(*index, reportItem::physicalChannelName, std::move(ofModule), dropped);
 }
 
-void tExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (!_isReady(status) || !hasParent(status) || !checkAllocation(name, status)) return;
     if (const auto leaving = takeChannel(_channels, name)) _parent->disableChannel(name, status);
 }
 
-void tExpert::_analyzeChannels(tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::_analyzeChannels(tStatus2& status)
 {
     if (!hasParent(status) || _channels.empty()) return;
     iTimingExpert* timing = _timingOfParent(status);
@@ -166,7 +165,7 @@ void tExpert::_analyzeChannels(tStatus2& status)
 }
 
 // Answers the ticks of each line of the module.
-tVector<uint32_t> tExpert::coerceLinePeriods(tStatus2& status)
+tVector<uint32_t> tKMODCartridgeDIODeviceExpert::coerceLinePeriods(tStatus2& status)
 {
     tVector<uint32_t> ticksOfLines;
     ticksOfLines.resize(caps().ports[0].lines);
@@ -181,10 +180,10 @@ tVector<uint32_t> tExpert::coerceLinePeriods(tStatus2& status)
     return ticksOfLines;
 }
 
-void tExpert::coerceModuleValue(tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::coerceModuleValue(tStatus2& status)
 {
     const tChannel& first = *_channels.front();
-    const uint32_t steps = roundUpToUInt32(first.moduleValue.userDesiredValue * valueStepsPerUnit);
+    const uint32_t steps = roundToNearestUInt32(first.moduleValue.userDesiredValue * valueStepsPerUnit);
     for (const auto& channel : _channels)
     {
         checkSame(first.moduleValueEnable, channel->moduleValueEnable, sourceFile, 757, status);
@@ -195,7 +194,7 @@ void tExpert::coerceModuleValue(tStatus2& status)
 }
 
 // A module has one filter for all its lines.
-void tExpert::coerceFilter(int32_t timingType, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::coerceFilter(int32_t timingType, tStatus2& status)
 {
     tChannel& first = *_channels.front();
     const double rate = _context.chassisProduct->timebaseCaps->baseRate;
@@ -215,7 +214,7 @@ void tExpert::coerceFilter(int32_t timingType, tStatus2& status)
     }
 }
 
-void tExpert::checkFilter(tChannel& channel, int32_t timingType, tStatus2& status) const
+void tKMODCartridgeDIODeviceExpert::checkFilter(tChannel& channel, int32_t timingType, tStatus2& status) const
 {
     if (timingType == values::sampleTimingType::onDemand)
         report(status, statuses::conflictingSettings, sourceFile, 814)
@@ -229,7 +228,7 @@ void tExpert::checkFilter(tChannel& channel, int32_t timingType, tStatus2& statu
             .attribute(reportItem::attributeID, attributes::diFilterMinimumPulseWidth);
 }
 
-void tExpert::retrieve(iAttribute& attribute, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::retrieve(iAttribute& attribute, tStatus2& status)
 {
     using controls::primitive::readLineStatus, controls::primitive::readModuleStatus;
     if (&attribute != &_faultyChannels && &attribute != &_status) return;
@@ -249,7 +248,7 @@ void tExpert::retrieve(iAttribute& attribute, tStatus2& status)
     if (checkAllocation(names, status)) _faultyChannels.setValueIfChanged(names, status);
 }
 
-void tExpert::commit(iAttribute& attribute, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::commit(iAttribute& attribute, tStatus2& status)
 {
     if (attribute.getID() != attributes::doLinePeriod || !hasLinePeriods()) return;
     const tVector<uint32_t> ticksOfLines = coerceLinePeriods(status);
@@ -260,12 +259,12 @@ void tExpert::commit(iAttribute& attribute, tStatus2& status)
                                          nullptr, status);
 }
 
-iAttribute* tExpert::getAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODCartridgeDIODeviceExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {
     return attributeWithID(ownAttributes(), id, status);
 }
 
-iAttribute* tExpert::_queryAttribute(uint32_t id, tStatus2& status)
+iAttribute* tKMODCartridgeDIODeviceExpert::_queryAttribute(uint32_t id, tStatus2& status)
 {
     const bool isInUse = !_channels.empty();
     if (id == _faultyChannels.getID() && !(isInUse && caps().serial && caps().serial->flagWord == 1)) return nullptr;

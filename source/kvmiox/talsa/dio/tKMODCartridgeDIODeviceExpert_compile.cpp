@@ -14,9 +14,7 @@ using values::sampleTimingType::changeDetection, values::sampleTimingType::onDem
 namespace nKVMEX100
 {
 
-using tExpert = tKMODCartridgeDIODeviceExpert;
-
-void tExpert::_compile(tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::_compile(tStatus2& status)
 {
     if (!hasParent(status) || _channels.empty()) return;
     auto* timing = castTo<tTMX5CDIOTimingExpert>(_timingOfParent(status), status);
@@ -50,7 +48,8 @@ void tExpert::_compile(tStatus2& status)
     commitFilter(status);
 }
 
-tCaseInsensitiveWString tExpert::sampleClockOf(iTimingExpert& timing, bool isOutput, tStatus2& status) const
+tCaseInsensitiveWString tKMODCartridgeDIODeviceExpert::sampleClockOf(iTimingExpert& timing, bool isOutput,
+                                                                     tStatus2& status) const
 {
     const auto engine = valueOfAttribute<uint32_t>(timing, attributes::timingEngineInUse, status);
     const auto terminalOf = isOutput ? outputEngineTerminal : inputEngineTerminal;
@@ -59,7 +58,7 @@ tCaseInsensitiveWString tExpert::sampleClockOf(iTimingExpert& timing, bool isOut
     return fullTerminalName(_context, _context.chassis, terminal, status);
 }
 
-tLineDirections tExpert::compileChannels(bool isOnDemand, tStatus2& status)
+tLineDirections tKMODCartridgeDIODeviceExpert::compileChannels(bool isOnDemand, tStatus2& status)
 {
     if (const auto* width = isSerial() ? optionalAttribute<uint32_t>(*_parent, attributes::portWidth, status) : nullptr)
         _forChannels.wordBits = width->currentValue;
@@ -70,7 +69,7 @@ tLineDirections tExpert::compileChannels(bool isOnDemand, tStatus2& status)
 }
 
 // Changes that are detected without a buffer are read on demand, unless they are single points.
-bool tExpert::needsDataPath(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& status)
+bool tKMODCartridgeDIODeviceExpert::needsDataPath(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& status)
 {
     const int32_t type = timing.timingType.currentValue;
     if (type == changeDetection && !isOutput && !timing.isSinglePoint())
@@ -78,7 +77,7 @@ bool tExpert::needsDataPath(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatu
     return type == changeDetection || type == values::sampleTimingType::sampleClock;
 }
 
-void tExpert::checkRate(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& status) const
+void tKMODCartridgeDIODeviceExpert::checkRate(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& status) const
 {
     if (timing.getRate() <= (isOutput ? caps().rates.output : caps().rates.input)) return;
     if (isOutput)
@@ -91,7 +90,7 @@ void tExpert::checkRate(tTMX5CDIOTimingExpert& timing, bool isOutput, tStatus2& 
     report(status, statuses::rateAboveModuleLimit, sourceFile, isOutput ? 1554 : 1536);
 }
 
-void tExpert::compileInputPath(const tModuleClock& clock, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::compileInputPath(const tModuleClock& clock, tStatus2& status)
 {
     commitFIFO(false, isSerial() ? 32 : 8, status);
     if (isSerial()) return;
@@ -99,7 +98,7 @@ void tExpert::compileInputPath(const tModuleClock& clock, tStatus2& status)
     routeClock(parallelClockRoutes::actionBitZero, clock.sampleClock, clock, status);
 }
 
-void tExpert::compileOutputPath(const tModuleClock& clock, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::compileOutputPath(const tModuleClock& clock, tStatus2& status)
 {
     nKVEXL200::iChannelExpert& first = *_channels.front();
     const bool staysOnBoard = valueOfAttribute<uint32_t>(first, attributes::doUseOnlyOnboardMemory, status) != 0;
@@ -117,7 +116,7 @@ void tExpert::compileOutputPath(const tModuleClock& clock, tStatus2& status)
     for (const auto& channel : _channels) channel->routeLines(source, *_collector, status);
 }
 
-void tExpert::commitFIFO(bool isOutput, uint32_t bits, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::commitFIFO(bool isOutput, uint32_t bits, tStatus2& status)
 {
     using namespace controls::supervisor;
     tKMODCartridgeFIFOSettings& fifo = _blocks.fifo.settings;
@@ -135,14 +134,15 @@ void tExpert::commitFIFO(bool isOutput, uint32_t bits, tStatus2& status)
     _blocks.fifo.commit(1, status);
 }
 
-void tExpert::routeClock(size_t route, tWideView source, const tModuleClock& clock, tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::routeClock(size_t route, tWideView source, const tModuleClock& clock,
+                                               tStatus2& status)
 {
     _clockRoutes[route].setCollector(clock.routes);
     _clockRoutes[route].setSource(source, status);
     _clockRoutes[route].compile(status);
 }
 
-void tExpert::commitFilter(tStatus2& status)
+void tKMODCartridgeDIODeviceExpert::commitFilter(tStatus2& status)
 {
     if (_filterTicks == 0) return;
     _filter.settings.filterCount = _filterTicks / 2 - 1;

@@ -32,16 +32,15 @@ constexpr tRouteRow rows[] = {
 
 }
 
-using tSerialExpert = tKMODCartridgeSerialDIOSubExpert;
-
-void tSerialExpert::initialize(const tExpertContext& context, const tModuleBlocks& blocks, tStatus2& status)
+void tKMODCartridgeSerialDIOSubExpert::initialize(const tExpertContext& context, const tModuleBlocks& blocks,
+                                                  tStatus2& status)
 {
     _context = &context;
     _blocks = &blocks;
     _routes.initialize(context, rows, nullptr, status);
 }
 
-void tSerialExpert::compile(const tModuleClock* clock, tStatus2& status)
+void tKMODCartridgeSerialDIOSubExpert::compile(const tModuleClock* clock, tStatus2& status)
 {
     if (clock)
         followClock(*clock, status);
@@ -50,7 +49,7 @@ void tSerialExpert::compile(const tModuleClock* clock, tStatus2& status)
     _routes.compile({moduleClock, timer}, status);
 }
 
-void tSerialExpert::followClock(const tModuleClock& clock, tStatus2& status)
+void tKMODCartridgeSerialDIOSubExpert::followClock(const tModuleClock& clock, tStatus2& status)
 {
     const auto route = [&](size_t index, tWideView source) {
         _routes[index].setSource(source, status);
@@ -64,7 +63,8 @@ void tSerialExpert::followClock(const tModuleClock& clock, tStatus2& status)
     clock.routes.addDevice(_context->device, status);
 }
 
-void tSerialExpert::collectOperations(bool isTimed, iDigControlProviderExpert& collector, tStatus2& status)
+void tKMODCartridgeSerialDIOSubExpert::collectOperations(bool isTimed, iDigControlProviderExpert& collector,
+                                                         tStatus2& status)
 {
     auto up = collector.commitBlock(tPlacement::front);
     _routes.addCommitControlOperations(up, status);

@@ -13,7 +13,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tKMODChassisCDIODeviceExpert;
 using tPortBuilder = tKMODChassisCDIOImmedDigSettingsBuilder;
 
 // A stream that hears when its chassis is reset.
@@ -68,7 +67,7 @@ public:
     }
 };
 
-const tRegistration<tExpert> expert{"nKVMEX100::tKMODChassisCDIODeviceExpert"};
+const tRegistration<tKMODChassisCDIODeviceExpert> expert{"nKVMEX100::tKMODChassisCDIODeviceExpert"};
 const tRegistration<tKMODChassisCDIOInputStreamSettingsBuilder> input{
     "nKVMEX100::tKMODChassisCDIOInputStreamSettingsBuilder"};
 const tRegistration<tKMODChassisCDIOOutputStreamSettingsBuilder> output{
@@ -76,22 +75,23 @@ const tRegistration<tKMODChassisCDIOOutputStreamSettingsBuilder> output{
 
 }
 
-std::unique_ptr<tImmedDigSettingsBuilder> tExpert::_createImmedSettingsBuilder(tStatus2& status)
+std::unique_ptr<tImmedDigSettingsBuilder> tKMODChassisCDIODeviceExpert::_createImmedSettingsBuilder(tStatus2& status)
 {
     return takeNew(new tPortBuilder, status);
 }
 
-std::unique_ptr<tDigChannelExpert> tExpert::_createChannelExpert(tStatus2& status)
+std::unique_ptr<tDigChannelExpert> tKMODChassisCDIODeviceExpert::_createChannelExpert(tStatus2& status)
 {
     return newInstanceOf<tKMODChassisDIOChannelExpert>("nKVMEX100::tKMODChassisDIOChannelExpert", status);
 }
 
-std::unique_ptr<iDigStreamBuilder> tExpert::_createInputStreamBuilder(tStatus2& status)
+std::unique_ptr<iDigStreamBuilder> tKMODChassisCDIODeviceExpert::_createInputStreamBuilder(tStatus2& status)
 {
     return newInstanceOf<iDigStreamBuilder>("nKVMEX100::tKMODChassisCDIOInputStreamSettingsBuilder", status);
 }
 
-void tExpert::_initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tKMODChassisCDIODeviceExpert::_initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                               tStatus2& status)
 {
     tCDIODeviceExpert::_initialize(task, std::move(configuration), status);
     if (status.isError()) return;
@@ -99,18 +99,18 @@ void tExpert::_initialize(nKVEXL200::iTaskFacade& task, nKVDVC100::IcfsObjectEZP
     _correlated.capabilities->installAttributes(tableColumn::dioDevice, _deviceAttributes, status);
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tKMODChassisCDIODeviceExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
 {
     if (_statuses.holds(id)) return _statuses.queryAttribute(id, status);
     return tCDIODeviceExpert::queryDeviceAttributePtr(id, status);
 }
 
-void tExpert::_analyzeChannels(tStatus2& status)
+void tKMODChassisCDIODeviceExpert::_analyzeChannels(tStatus2& status)
 {
     if (auto* ports = castTo<tPortBuilder>(_immediateBuilder.get(), status)) ports->takeSPIRecordsOfChannels(status);
 }
 
-void tExpert::_compile(tStatus2& status)
+void tKMODChassisCDIODeviceExpert::_compile(tStatus2& status)
 {
     auto* ports = castTo<tPortBuilder>(_immediateBuilder.get(), status);
     if (!ports) return;

@@ -13,8 +13,6 @@ using namespace nKVMRX100;
 namespace nKVMEX100
 {
 
-using tBuilder = tKMODChassisCDIOImmedDigSettingsBuilder;
-
 std::optional<uint32_t> slotOfSubdevice(const tChassisCaps& chassis, uint32_t subdevice)
 {
     if (subdevice < chassis.digitalPorts || chassis.slotPositions == 0) return std::nullopt;
@@ -34,21 +32,23 @@ void fillChassisFields(tKMODChassisImmedDigSettings& record, const tExpertContex
     record.checkStatus(status);
 }
 
-void tBuilder::initialize(const tDigDeviceParts& parts, std::string_view primitiveName, tStatus2& status)
+void tKMODChassisCDIOImmedDigSettingsBuilder::initialize(const tDigDeviceParts& parts, std::string_view primitiveName,
+                                                         tStatus2& status)
 {
     tCDIOImmedDigSettingsBuilder::initialize(parts, primitiveName, status);
     if (!status.isError() && !_slots.resize(_correlated.context().chassisCaps().slotPositions))
         report(status, statuses::outOfMemory);
 }
 
-tBuilder::tSlot* tBuilder::slotOf(tAttributeHolder holder, tStatus2& status)
+tKMODChassisCDIOImmedDigSettingsBuilder::tSlot* tKMODChassisCDIOImmedDigSettingsBuilder::slotOf(tAttributeHolder holder,
+                                                                                                tStatus2& status)
 {
     const auto index = valueOfAttribute<uint32_t>(holder, attributes::slotNumber, status);
     if (index >= _slots.size()) report(status, statuses::internalFault);
     return status.isError() ? nullptr : &_slots[index];
 }
 
-uint32_t tBuilder::takeSPIRecordsOfChannels(tStatus2& status)
+uint32_t tKMODChassisCDIOImmedDigSettingsBuilder::takeSPIRecordsOfChannels(tStatus2& status)
 {
     if (status.isError()) return 0;
     uint32_t slotMask = 0;
@@ -63,7 +63,7 @@ uint32_t tBuilder::takeSPIRecordsOfChannels(tStatus2& status)
     return slotMask;
 }
 
-void tBuilder::takeSettingsOfModules(tModules modules, tStatus2& status)
+void tKMODChassisCDIOImmedDigSettingsBuilder::takeSettingsOfModules(tModules modules, tStatus2& status)
 {
     for (nKVEXL200::iDeviceExpert* module : modules)
     {
@@ -75,7 +75,7 @@ void tBuilder::takeSettingsOfModules(tModules modules, tStatus2& status)
     }
 }
 
-void tBuilder::givePortIDsToModules(tModules modules, tStatus2& status) const
+void tKMODChassisCDIOImmedDigSettingsBuilder::givePortIDsToModules(tModules modules, tStatus2& status) const
 {
     for (nKVEXL200::iDeviceExpert* module : modules)
     {
@@ -88,13 +88,14 @@ void tBuilder::givePortIDsToModules(tModules modules, tStatus2& status) const
     }
 }
 
-std::unique_ptr<nKVDGR110::tImmedDigSettings> tBuilder::_createNewSettings(tStatus2& status)
+std::unique_ptr<nKVDGR110::tImmedDigSettings> tKMODChassisCDIOImmedDigSettingsBuilder::_createNewSettings(
+    tStatus2& status)
 {
     return newInstanceOf<nKVDGR110::tImmedDigSettings>(staticGetClass<tKMODChassisImmedDigSettings>(), status);
 }
 
-std::string_view tBuilder::_populateIDAndAdditionalSettings(nKVDGR110::tImmedDigSettings& settings,
-                                                            const tSubdeviceNode& port, tStatus2& status)
+std::string_view tKMODChassisCDIOImmedDigSettingsBuilder::_populateIDAndAdditionalSettings(
+    nKVDGR110::tImmedDigSettings& settings, const tSubdeviceNode& port, tStatus2& status)
 {
     auto* record = castTo<tKMODChassisImmedDigSettings>(&settings, status);
     if (!record) return {};
@@ -112,7 +113,8 @@ std::string_view tBuilder::_populateIDAndAdditionalSettings(nKVDGR110::tImmedDig
     return tCDIOImmedDigSettingsBuilder::_populateIDAndAdditionalSettings(settings, port, status);
 }
 
-void tBuilder::describeSerialModule(tKMODChassisImmedDigSettings& record, uint32_t subdevice, tStatus2& status) const
+void tKMODChassisCDIOImmedDigSettingsBuilder::describeSerialModule(tKMODChassisImmedDigSettings& record,
+                                                                   uint32_t subdevice, tStatus2& status) const
 {
     const tExpertContext& context = _correlated.context();
     const tChassisCaps& chassis = context.chassisCaps();
@@ -129,7 +131,8 @@ void tBuilder::describeSerialModule(tKMODChassisImmedDigSettings& record, uint32
 }
 
 // Each segment has two ports with a byte for each slot. The second serves its first slots.
-void tBuilder::listSlotsOfOwnPort(tKMODChassisImmedDigSettings& record, const tSubdeviceNode& port) const
+void tKMODChassisCDIOImmedDigSettingsBuilder::listSlotsOfOwnPort(tKMODChassisImmedDigSettings& record,
+                                                                 const tSubdeviceNode& port) const
 {
     const tChassisCaps& chassis = _correlated.context().chassisCaps();
     const tDigSubdeviceCaps* second = _correlated.capabilities->findSubdeviceCapsByNumber(1);
@@ -142,7 +145,7 @@ void tBuilder::listSlotsOfOwnPort(tKMODChassisImmedDigSettings& record, const tS
     }
 }
 
-void tBuilder::_setupControlProviderExpert(tStatus2& status)
+void tKMODChassisCDIOImmedDigSettingsBuilder::_setupControlProviderExpert(tStatus2& status)
 {
     tCDIOImmedDigSettingsBuilder::_setupControlProviderExpert(status);
     for (const auto& port : _correlated.lineTree->subdevices())

@@ -78,30 +78,29 @@ private:
     tWatchdogTaskInteractionSubExpert _watchdog;
 };
 
-using tExpert = tVardoChassisCDIODeviceExpert;
+const tRegistration<tVardoChassisCDIODeviceExpert> registration{"nKVMEX100::tVardoChassisCDIODeviceExpert"};
 
-const tRegistration<tExpert> registration{"nKVMEX100::tVardoChassisCDIODeviceExpert"};
-
-std::unique_ptr<tImmedDigSettingsBuilder> tExpert::_createImmedSettingsBuilder(tStatus2& status)
+std::unique_ptr<tImmedDigSettingsBuilder> tVardoChassisCDIODeviceExpert::_createImmedSettingsBuilder(tStatus2& status)
 {
     auto builder = takeNew(new tKMODChassisCDIOImmedDigSettingsBuilder, status);
     _ports = builder.get();
     return builder;
 }
 
-std::unique_ptr<tDigChannelExpert> tExpert::_createChannelExpert(tStatus2& status)
+std::unique_ptr<tDigChannelExpert> tVardoChassisCDIODeviceExpert::_createChannelExpert(tStatus2& status)
 {
     return newInstanceOf<tDigChannelExpert>("nKVMEX100::tVardoChassisDIOChannelExpert", status);
 }
 
-tStreamBuilderNames tExpert::_getStreamBuilderNames() const
+tStreamBuilderNames tVardoChassisCDIODeviceExpert::_getStreamBuilderNames() const
 {
     return {tVardoChassisCDIOInputStreamSettingsBuilder::className,
             tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::className,
             tVardoChassisCDIOOutputStreamSettingsBuilder::className};
 }
 
-void tExpert::_initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tVardoChassisCDIODeviceExpert::_initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                                tStatus2& status)
 {
     tTMX5CDIODeviceExpert::_initialize(task, std::move(configuration), status);
     if (status.isError()) return;
@@ -116,7 +115,7 @@ void tExpert::_initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configur
     _syncMonitor.initialize(_context(), nKVRTL100::tEnvironmentID::kernelMode(), noRuntimePrimitiveID, status);
 }
 
-void tExpert::_analyzeChannels(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::_analyzeChannels(tStatus2& status)
 {
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
     const uint32_t slots = _correlated.capabilities->slotMask = _ports->takeSPIRecordsOfChannels(status);
@@ -128,7 +127,7 @@ void tExpert::_analyzeChannels(tStatus2& status)
     _syncMonitor.verify(timing, {timingTypes::onDemand, timingTypes::changeDetection}, channels(), status);
 }
 
-void tExpert::_compile(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::_compile(tStatus2& status)
 {
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
     chooseStreamDirection(status);
@@ -143,7 +142,7 @@ void tExpert::_compile(tStatus2& status)
     commitChassisServices(status);
 }
 
-void tExpert::chooseStreamDirection(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::chooseStreamDirection(tStatus2& status)
 {
     // The channels haven't agreed yet.
     if (_isOutput())
@@ -162,7 +161,7 @@ void tExpert::chooseStreamDirection(tStatus2& status)
         _ports->streamDirection = tPortRecord::streamedIn;
 }
 
-bool tExpert::isToldToPoll(tStatus2& status) const
+bool tVardoChassisCDIODeviceExpert::isToldToPoll(tStatus2& status) const
 {
     return std::ranges::any_of(channels(), [&](const auto& channel) {
         iChannelExpert& holder = *channel;
@@ -171,14 +170,14 @@ bool tExpert::isToldToPoll(tStatus2& status) const
     });
 }
 
-void tExpert::refuseOnboardMemory(tStatus2& status) const
+void tVardoChassisCDIODeviceExpert::refuseOnboardMemory(tStatus2& status) const
 {
     if (_ports->usesOnlyOnboardMemory)
         withSetting(report(status, statuses::attributeNotSupported), attributes::doUseOnlyOnboardMemory, uint32_t{1})
             .item(reportItem::requiredValue, uint32_t{0});
 }
 
-void tExpert::describePorts(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::describePorts(tStatus2& status)
 {
     if (status.isError()) return;
     const auto ports = _correlated.lineTree->subdevices();
@@ -195,13 +194,13 @@ void tExpert::describePorts(tStatus2& status)
     if (_correlated.node->serial) refuseOnboardMemory(status);
 }
 
-bool tExpert::drivesLinesDirectly() const
+bool tVardoChassisCDIODeviceExpert::drivesLinesDirectly() const
 {
     return _ports->streamDirection == tPortRecord::streamedOut &&
            (_ports->usesOnlyOnboardMemory || (!_context().numbersEngines() && !_correlated.node->serial));
 }
 
-void tExpert::tellOnboardBufferSize(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::tellOnboardBufferSize(tStatus2& status)
 {
     const tCDIOCaps& chip = _correlated.capabilities->streamCaps();
     uint32_t samples = _isOutput() ? chip.outputFIFO : chip.inputFIFO;
@@ -218,7 +217,7 @@ void tExpert::tellOnboardBufferSize(tStatus2& status)
     _buffer().onboardSize.setValueIfChanged(samples, status);
 }
 
-void tExpert::_finishSettings(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::_finishSettings(tStatus2& status)
 {
     _ports->onDemand = _correlated.node->kind == digitalTransfer::onDemand;
     const tDigitalTransferSettings& transfer = _isOutput() ? _correlated.node->output : _correlated.node->input;
@@ -227,7 +226,7 @@ void tExpert::_finishSettings(tStatus2& status)
 }
 
 // By their slots.
-void tExpert::numberSerialModules(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::numberSerialModules(tStatus2& status)
 {
     for (iDeviceExpert* module : _children)
     {
@@ -237,7 +236,7 @@ void tExpert::numberSerialModules(tStatus2& status)
     }
 }
 
-void tExpert::configurePriming(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::configurePriming(tStatus2& status)
 {
     if (status.isError() || !_isOutput() || _outputTiming.isSinglePoint()) return;
     tPrimingPlan plan{.isDynamic = _ports->streamDirection == tPortRecord::streamedOut,
@@ -249,20 +248,20 @@ void tExpert::configurePriming(tStatus2& status)
     _priming.configure(plan, status);
 }
 
-uint32_t tExpert::_getOutputTimingSettingsReference(tStatus2&)
+uint32_t tVardoChassisCDIODeviceExpert::_getOutputTimingSettingsReference(tStatus2&)
 {
     const bool enginePrimes =
         _context().numbersEngines() && !_ports->usesOnlyOnboardMemory && !_outputTiming.isSinglePoint();
     return enginePrimes ? _priming.getDynamicID() : noRuntimePrimitiveID;
 }
 
-void tExpert::_addPrimingStartOperations(tControlList& list, tStatus2& status)
+void tVardoChassisCDIODeviceExpert::_addPrimingStartOperations(tControlList& list, tStatus2& status)
 {
     if (_correlated.node->serial && _ports->streamDirection == tPortRecord::streamedOut && !_context().numbersEngines())
         list.add({_priming.getDynamicID(), controls::primitive::primeOutputsAtStart}, status);
 }
 
-void tExpert::commitChassisServices(tStatus2& status)
+void tVardoChassisCDIODeviceExpert::commitChassisServices(tStatus2& status)
 {
     _link.commit(status);
     _watchdog.commit(static_cast<iTimingExpert&>(_outputTiming), status);
@@ -272,7 +271,7 @@ void tExpert::commitChassisServices(tStatus2& status)
     _syncMonitor.compile(syncUnlock(), timing, _timing().timeSynchronisation(), channels(), status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tVardoChassisCDIODeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     const bool isOfTiming =
@@ -282,7 +281,7 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
     return isOfTiming && isOffered ? &_timing() : tTMX5CDIODeviceExpert::queryExpertInterface(wanted, status);
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tVardoChassisCDIODeviceExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
 {
     if (status.isError()) return nullptr;
     if (_hasChannels() && syncUnlock().holds(id))
@@ -294,7 +293,7 @@ iAttribute* tExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& status)
     return tTMX5CDIODeviceExpert::queryDeviceAttributePtr(id, status);
 }
 
-void tExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tVardoChassisCDIODeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (phase == tPhase::stop) _syncMonitor.addControlOperations(phase, list, status);
     tTMX5CDIODeviceExpert::addControlOperations(phase, list, status);

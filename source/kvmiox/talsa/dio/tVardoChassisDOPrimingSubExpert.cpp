@@ -13,13 +13,12 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tVardoChassisDOPrimingSubExpert;
-
-const tRegistration<tExpert> registration{"nKVMEX100::tVardoChassisDOPrimingSubExpert"};
+const tRegistration<tVardoChassisDOPrimingSubExpert> registration{"nKVMEX100::tVardoChassisDOPrimingSubExpert"};
 
 }
 
-void tExpert::initialize(const tCDIOParts& parts, const tModuleExperts& modules, tStatus2& status)
+void tVardoChassisDOPrimingSubExpert::initialize(const tCDIOParts& parts, const tModuleExperts& modules,
+                                                 tStatus2& status)
 {
     if (status.isError()) return;
     _parts = &parts;
@@ -32,7 +31,7 @@ void tExpert::initialize(const tCDIOParts& parts, const tModuleExperts& modules,
     bind(_static, "nKVMRX100::tVardoChassisStaticDOPrimingSupervisor", resourceNames::staticDOPriming);
 }
 
-void tExpert::configure(const tPrimingPlan& plan, tStatus2& status)
+void tVardoChassisDOPrimingSubExpert::configure(const tPrimingPlan& plan, tStatus2& status)
 {
     if (status.isError()) return;
     _parts->collector->registerProvider(*this, tNesting::outer, tNesting::inner, status);
@@ -51,7 +50,7 @@ void tExpert::configure(const tPrimingPlan& plan, tStatus2& status)
 }
 
 // The driver pairs the sets of lines with the bits of the mask, from the lowest on.
-void tExpert::listLines(tRecord::tPrimingRecord& priming, tStatus2& status) const
+void tVardoChassisDOPrimingSubExpert::listLines(tRecord::tPrimingRecord& priming, tStatus2& status) const
 {
     std::array<uint32_t, 32> linesOfSlots{};
     for (const auto& port : _parts->lineTree->subdevices())
@@ -72,7 +71,7 @@ void tExpert::listLines(tRecord::tPrimingRecord& priming, tStatus2& status) cons
 }
 
 // Serial modules are primed at the start.
-void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tVardoChassisDOPrimingSubExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
     addOperation(list, _static, controls::primitive::primeOutputs, status);
     if (!_dynamic.isAdded()) return;
@@ -83,7 +82,7 @@ void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 }
 
 // The whole way to the lines is brought up for one sample, and taken down again.
-void tExpert::primeThroughModules(tControlList& list, tStatus2& status) const
+void tVardoChassisDOPrimingSubExpert::primeThroughModules(tControlList& list, tStatus2& status) const
 {
     const auto toFIFOs = [&](std::initializer_list<uint32_t> codes) {
         for (nKVEXL200::iDeviceExpert* module : *_modules)

@@ -12,14 +12,14 @@ namespace nKVMEX100
 namespace
 {
 
-using tInput = tVardoChassisCDIOInputStreamSettingsBuilder;
-using tOutput = tVardoChassisCDIOOutputStreamSettingsBuilder;
-using tChanges = tVardoChassisProgIOChangeDetectionStreamSettingsBuilder;
 namespace code = controls::supervisor;
 
-const tRegistration<tInput> inputRegistration{tInput::className};
-const tRegistration<tOutput> outputRegistration{tOutput::className};
-const tRegistration<tChanges> changesRegistration{tChanges::className};
+const tRegistration<tVardoChassisCDIOInputStreamSettingsBuilder> inputRegistration{
+    tVardoChassisCDIOInputStreamSettingsBuilder::className};
+const tRegistration<tVardoChassisCDIOOutputStreamSettingsBuilder> outputRegistration{
+    tVardoChassisCDIOOutputStreamSettingsBuilder::className};
+const tRegistration<tVardoChassisProgIOChangeDetectionStreamSettingsBuilder> changesRegistration{
+    tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::className};
 
 // Each segment fills whole words with the bytes of its slots.
 std::array<uint32_t, 2> bytesOfSlots(const tCDIOParts& parts, uint32_t bytesOfSlot)
@@ -54,7 +54,7 @@ void joinChassis(nKVMRX100::tDMAChannelRecord& channel, tStreamFpgaSettingsBlock
 
 }
 
-void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tVardoChassisCDIOInputStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     static constexpr tSlotChangeDetectionRecords::tUse use{
         false, "source\\kvmiox\\talsa\\dio\\tVardoChassisCDIOInputStreamSettingsBuilder", 690, 708};
@@ -63,18 +63,18 @@ void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
     if (!status.isError()) joinChassis(*_channel, _merger, true, _context(), status);
 }
 
-std::array<uint32_t, 2> tInput::bytesBySegment() const
+std::array<uint32_t, 2> tVardoChassisCDIOInputStreamSettingsBuilder::bytesBySegment() const
 {
     return bytesOfSlots(_parts, _parts.node->serial ? 4 : 1);
 }
 
-uint32_t tInput::getRawDataWidth() const
+uint32_t tVardoChassisCDIOInputStreamSettingsBuilder::getRawDataWidth() const
 {
     const auto [first, second] = bytesBySegment();
     return first + second;
 }
 
-void tInput::_compile(tStatus2& status)
+void tVardoChassisCDIOInputStreamSettingsBuilder::_compile(tStatus2& status)
 {
     tTMX5CDIOInputStreamSettingsBuilder::_compile(status);
     if (status.isError()) return;
@@ -84,12 +84,13 @@ void tInput::_compile(tStatus2& status)
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }
 
-void tInput::_applyChangeDetectionMasks(tEdgeMasks masks, tStatus2& status)
+void tVardoChassisCDIOInputStreamSettingsBuilder::_applyChangeDetectionMasks(tEdgeMasks masks, tStatus2& status)
 {
     _changes.commit(std::move(masks), _timing->getSegment(), status);
 }
 
-void tInput::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tVardoChassisCDIOInputStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list,
+                                                                       tStatus2& status)
 {
     const auto addTransfer = [&] { tTMX5CDIOInputStreamSettingsBuilder::addControlOperations(phase, list, status); };
     switch (phase)
@@ -119,24 +120,24 @@ void tInput::addControlOperations(tPhase phase, tControlList& list, tStatus2& st
     }
 }
 
-void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tVardoChassisCDIOOutputStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     tTMX5CDIOOutputStreamSettingsBuilder::_initialize(parts, status);
     if (!status.isError()) joinChassis(*_channel, _merger, false, _context(), status);
 }
 
-bool tOutput::needsAdaptors() const
+bool tVardoChassisCDIOOutputStreamSettingsBuilder::needsAdaptors() const
 {
     return (_context().numbersEngines() || _parts.node->serial) && _parts.node->usesOnlyOnboardMemory.value == 0;
 }
 
 // The first own port of a segment serves its upper slots. With it a sample takes two words.
-bool tOutput::usesUpperOwnPort(uint32_t segment) const
+bool tVardoChassisCDIOOutputStreamSettingsBuilder::usesUpperOwnPort(uint32_t segment) const
 {
     return segment < _context().chassisCaps().segments && _parts.lineTree->find(2 * segment);
 }
 
-std::array<uint32_t, 2> tOutput::bytesBySegment() const
+std::array<uint32_t, 2> tVardoChassisCDIOOutputStreamSettingsBuilder::bytesBySegment() const
 {
     std::array<uint32_t, 2> bytes = bytesOfSlots(_parts, _parts.node->serial ? _parts.node->portWidth / 8 : 1);
     for (uint32_t segment = 0; segment < bytes.size(); ++segment)
@@ -144,20 +145,20 @@ std::array<uint32_t, 2> tOutput::bytesBySegment() const
     return bytes;
 }
 
-uint32_t tOutput::getRawDataWidth() const
+uint32_t tVardoChassisCDIOOutputStreamSettingsBuilder::getRawDataWidth() const
 {
     const auto [first, second] = bytesBySegment();
     return first + second;
 }
 
-uint32_t tOutput::_fifoSizeInBytes() const
+uint32_t tVardoChassisCDIOOutputStreamSettingsBuilder::_fifoSizeInBytes() const
 {
     if (needsAdaptors()) return _context().chassisCaps().fifoWord / (_parts.node->serial ? 4 : 2);
     const uint32_t words = _parts.capabilities->streamCaps().outputFIFO;
     return _wordBytes() * (usesUpperOwnPort(0) || usesUpperOwnPort(1) ? words / 2 : words);
 }
 
-void tOutput::_compile(tStatus2& status)
+void tVardoChassisCDIOOutputStreamSettingsBuilder::_compile(tStatus2& status)
 {
     tTMX5CDIOOutputStreamSettingsBuilder::_compile(status);
     if (status.isError()) return;
@@ -167,7 +168,8 @@ void tOutput::_compile(tStatus2& status)
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }
 
-void tOutput::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tVardoChassisCDIOOutputStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list,
+                                                                        tStatus2& status)
 {
     if (goesUp(phase))
     {
@@ -180,7 +182,8 @@ void tOutput::addControlOperations(tPhase phase, tControlList& list, tStatus2& s
     _adaptors.addControlOperations(phase, list, status);
 }
 
-void tChanges::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts,
+                                                                          tStatus2& status)
 {
     static constexpr tSlotChangeDetectionRecords::tUse use{
         true, "source\\kvmiox\\talsa\\dio\\tVardoChassisProgIOChangeDetectionStreamSettingsBuilder", 473, 491};
@@ -188,7 +191,7 @@ void tChanges::_initialize(const tDigDeviceParts& parts, tStatus2& status)
     _changes.initialize(_parts, use, status);
 }
 
-void tChanges::_compile(tStatus2& status)
+void tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::_compile(tStatus2& status)
 {
     const tPortReaders::tSource ports = _readers.compile(tPortReaders::always, 0, status);
     if (status.isError()) return;
@@ -204,7 +207,8 @@ void tChanges::_compile(tStatus2& status)
     _changes.commit(collectEdgeMasks(_parts, status), _timing->getSegment(), status);
 }
 
-void tChanges::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list,
+                                                                                   tStatus2& status)
 {
     _changes.addControlOperations(phase, list, status);
 }

@@ -144,10 +144,10 @@ void tInputSampleClock::fillEngineRecord(tStatus2& status)
     if (status.isError()) return;
 
     nKVMRX100::tTimingEngineRecord& engine = _around->engine;
-    engine.convertDelayTicks = roundUpToUInt32(toFirstConversion * baseRate);
-    engine.convertDivisor = roundUpToUInt32(baseRate / conversions);
+    engine.convertDelayTicks = roundToNearestUInt32(toFirstConversion * baseRate);
+    engine.convertDivisor = roundToNearestUInt32(baseRate / conversions);
     engine.channelPeriodMicroseconds = _around->channels.size() > 1 ? floorToInteger(1e6 / conversions) : 0;
-    if (delayTicks.isSet()) engine.sampleClockDelayTicks = roundUpToUInt32(delayTicks.getValue(status));
+    if (delayTicks.isSet()) engine.sampleClockDelayTicks = roundToNearestUInt32(delayTicks.getValue(status));
     engine.sampleClockDivisor = divisor.getValue(status);
     engine.convertEnabled = 1;
 }

@@ -13,18 +13,19 @@ namespace nKVMEX100
 namespace
 {
 
-using tTransfer = tKMODChassisInputDMADataTransferSubExpert;
 using enum nKVUKPDX100::tDMASetting;
 
 constexpr uint32_t requestsOfEndlessUsbStream = 16;
 
 }
 
-tTransfer::tKMODChassisInputDMADataTransferSubExpert(tInputSubsystem& subsystem) : _subsystem(subsystem) {}
+tKMODChassisInputDMADataTransferSubExpert::tKMODChassisInputDMADataTransferSubExpert(tInputSubsystem& subsystem)
+    : _subsystem(subsystem)
+{}
 
-tTransfer::~tKMODChassisInputDMADataTransferSubExpert() = default;
+tKMODChassisInputDMADataTransferSubExpert::~tKMODChassisInputDMADataTransferSubExpert() = default;
 
-void tTransfer::initialize(tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::initialize(tStatus2& status)
 {
     if (status.isError()) return;
     const tExpertContext& context = _subsystem.context;
@@ -40,7 +41,7 @@ void tTransfer::initialize(tStatus2& status)
     _subsystem.data.streamFPGAID = _merger.getSettingsID();
 }
 
-void tTransfer::compile(tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::compile(tStatus2& status)
 {
     if (status.isError()) return;
     tellWaiting(status);
@@ -57,7 +58,7 @@ void tTransfer::compile(tStatus2& status)
                       status);
 }
 
-void tTransfer::tellWaiting(tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::tellWaiting(tStatus2& status)
 {
     const auto mode = valueOfAttribute<int32_t>(_subsystem.device, attributes::inputWaitMode, status);
     const auto seconds = valueOfAttribute<double>(_subsystem.device, attributes::inputWaitTime, status);
@@ -67,7 +68,7 @@ void tTransfer::tellWaiting(tStatus2& status)
         _dma->set({{waitMode, mode}, {sleepSeconds, seconds}}, status);
 }
 
-void tTransfer::compileOverLink(tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::compileOverLink(tStatus2& status)
 {
     const tExpertContext& context = _subsystem.context;
     const tInputTransferParameters& given = _subsystem.parameters;
@@ -106,7 +107,7 @@ void tTransfer::compileOverLink(tStatus2& status)
 }
 
 // The host can't know how much will come before a trigger, so it keeps many requests pending.
-void tTransfer::tellUsbRequestCount(tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::tellUsbRequestCount(tStatus2& status)
 {
     tInputTransferParameters& given = _subsystem.parameters;
     const bool lengthIsOpen = given.pretriggerSamples != 0 || given.isRetriggerable;
@@ -115,7 +116,7 @@ void tTransfer::tellUsbRequestCount(tStatus2& status)
     if (!status.isError()) _subsystem.usbPretriggerRequests = lengthIsOpen ? given.usbRequestCount : 0;
 }
 
-void tTransfer::compileOnTimingChip(tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::compileOnTimingChip(tStatus2& status)
 {
     const tInputTransferParameters& given = _subsystem.parameters;
     iKMODChassisInputTimingExpert& timing = _subsystem.timing;
@@ -151,7 +152,7 @@ void tTransfer::compileOnTimingChip(tStatus2& status)
     _dma->compile(status);
 }
 
-void tTransfer::tellTimestampQuery(tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::tellTimestampQuery(tStatus2& status)
 {
     if (const auto& query = _subsystem.parameters.timestampQuery)
         _dma->set({{timestampID, query->runtimePrimitiveID}, {timestampCode, query->code}}, status);
@@ -159,14 +160,14 @@ void tTransfer::tellTimestampQuery(tStatus2& status)
         _dma->set({{timestampID, noRuntimePrimitiveID}}, status);
 }
 
-void tTransfer::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
 {
     if (status.isError()) return;
     handled = true;
     _dma->addTerminals(terminals, handled, status);
 }
 
-void tTransfer::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     if (!goesUp(phase)) _merger.addControlOperations(phase, list, status);
     addOperationsOf(*_dma, phase, list, status);

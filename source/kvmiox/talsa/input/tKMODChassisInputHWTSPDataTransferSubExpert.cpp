@@ -12,9 +12,7 @@
 namespace nKVMEX100
 {
 
-using tTransfer = tKMODChassisInputHWTSPDataTransferSubExpert;
-
-void tTransfer::initialize(tStatus2& status)
+void tKMODChassisInputHWTSPDataTransferSubExpert::initialize(tStatus2& status)
 {
     if (status.isError()) return;
     const tExpertContext& context = _subsystem.context;
@@ -22,7 +20,7 @@ void tTransfer::initialize(tStatus2& status)
                         _subsystem.record.getSettingsID(), uniqueWaitObjectName(status), status);
 }
 
-void tTransfer::compile(tStatus2& status)
+void tKMODChassisInputHWTSPDataTransferSubExpert::compile(tStatus2& status)
 {
     refuseSinglePointOnRemoteHost(_subsystem.context, status);
     _subsystem.padScanToWords(status);
@@ -33,7 +31,7 @@ void tTransfer::compile(tStatus2& status)
     _subsystem.describeStreams(tInputSubsystem::tStreamUse::singlePoint, status);
 }
 
-void tTransfer::configureController(tStatus2& status)
+void tKMODChassisInputHWTSPDataTransferSubExpert::configureController(tStatus2& status)
 {
     iKMODChassisInputTimingExpert& timing = _subsystem.timing;
     auto* readWaitMode =
@@ -60,7 +58,7 @@ void tTransfer::configureController(tStatus2& status)
         valueOfAttribute<uint32_t>(timing, attributes::controllerTransferValue, status);
 }
 
-void tTransfer::commit(tStatus2& status)
+void tKMODChassisInputHWTSPDataTransferSubExpert::commit(tStatus2& status)
 {
     if (status.isError()) return;
     _subsystem.data.dataID = _records.controller.getSettingsID();
@@ -69,7 +67,8 @@ void tTransfer::commit(tStatus2& status)
     _records.commit(status);
 }
 
-void tTransfer::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODChassisInputHWTSPDataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list,
+                                                                       tStatus2& status)
 {
     _records.addControlOperations(phase, list, status);
 }

@@ -228,7 +228,7 @@ void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
             hasChosenSource(device, attributes::sampleClockSource, status))
             continue;
         if (task().isSetOnTask(divisorID, device))
-            setForDriver<uint32_t>(device, divisorID, roundUpToUInt32(timebaseRateOf(device) / rate), status);
+            setForDriver<uint32_t>(device, divisorID, roundToNearestUInt32(timebaseRateOf(device) / rate), status);
         setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods, status);
         setForUser<double>(device, attributes::startDelay, std::fmod(0.5 + addedDelay * rate, 1), status);
     }

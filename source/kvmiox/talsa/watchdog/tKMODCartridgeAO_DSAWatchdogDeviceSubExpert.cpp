@@ -75,10 +75,9 @@ private:
     tTextAttribute _physicalName{attributes::physicalChannelName};
 };
 
-using tExpert = tKMODCartridgeAO_DSAWatchdogDeviceSubExpert;
-
-tExpert::tKMODCartridgeAO_DSAWatchdogDeviceSubExpert(const tExpertContext& chassis, const tGUID& module,
-                                                     tStatus2& status)
+tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::tKMODCartridgeAO_DSAWatchdogDeviceSubExpert(const tExpertContext& chassis,
+                                                                                         const tGUID& module,
+                                                                                         tStatus2& status)
 {
     if (status.isError()) return;
     nKVDVC100::IcfsObjectEZPtr entry;
@@ -96,7 +95,7 @@ tExpert::tKMODCartridgeAO_DSAWatchdogDeviceSubExpert(const tExpertContext& chass
 
 tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::~tKMODCartridgeAO_DSAWatchdogDeviceSubExpert() = default;
 
-void tExpert::bindRecords(tStatus2& status)
+void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::bindRecords(tStatus2& status)
 {
     _blocks.initialize(_context, status);
     _watchdog.initialize(*_context.task, nKVRTL100::tEnvironmentID::kernelMode(), caps().watchdogSupervisor, status);
@@ -109,7 +108,7 @@ void tExpert::bindRecords(tStatus2& status)
     record.batchID = _blocks.batch.getSettingsID();
 }
 
-void tExpert::addChannel(tKMODChannelExpirationState& state, tStatus2& status)
+void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::addChannel(tKMODChannelExpirationState& state, tStatus2& status)
 {
     tCaseInsensitiveWString module, channel;
     nKVTAI100::parseNameToComponentsW(state.name, module, channel, status);
@@ -132,7 +131,7 @@ void tExpert::addChannel(tKMODChannelExpirationState& state, tStatus2& status)
     if (!status.isError()) _channels[index] = std::move(added);
 }
 
-void tExpert::compile(tStatus2& status)
+void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
 {
     setUpBlocks(status);
     tVector<uint32_t> codes;
@@ -149,7 +148,7 @@ void tExpert::compile(tStatus2& status)
     _blocks.commit(status);
 }
 
-void tExpert::setUpBlocks(tStatus2& status)
+void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::setUpBlocks(tStatus2& status)
 {
     if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
     if (status.isError()) return;
@@ -157,7 +156,7 @@ void tExpert::setUpBlocks(tStatus2& status)
     _blocks.loadFirmware(true, status);
 }
 
-int32_t tExpert::collectCodes(tVector<uint32_t>& codes, tStatus2& status)
+int32_t tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::collectCodes(tVector<uint32_t>& codes, tStatus2& status)
 {
     const int32_t type = !_channels.empty() && _channels[0] ? _channels[0]->outputType(status) : 0;
     for (const auto& channel : _channels)

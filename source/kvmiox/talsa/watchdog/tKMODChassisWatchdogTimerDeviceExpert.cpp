@@ -197,11 +197,11 @@ private:
     tVector<std::unique_ptr<tRemoval>> _removals;
 };
 
-using tExpert = tKMODChassisWatchdogTimerDeviceExpert;
+const tRegistration<tKMODChassisWatchdogTimerDeviceExpert> registration{
+    "nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert"};
 
-const tRegistration<tExpert> registration{"nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert"};
-
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
+                                                       tStatus2& status)
 {
     using namespace nKVRTK100;
     _context.openChassis(task, std::move(configuration), status);
@@ -224,13 +224,13 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _isInitialized = !status.isError();
 }
 
-bool tExpert::checkIsReady(tStatus2& status) const
+bool tKMODChassisWatchdogTimerDeviceExpert::checkIsReady(tStatus2& status) const
 {
     if (!_isInitialized) report(status, statuses::missingObject, sourceFile);
     return !status.isError();
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tKMODChassisWatchdogTimerDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     for (const tClass& offered : {staticGetClass<iWatchdogExpert>(), staticGetClass<iDeviceExpertAccessor>(),
                                   staticGetClass<iDeviceExpertMultiAttributeAccessor>(),
@@ -239,13 +239,14 @@ tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
     return nullptr;
 }
 
-iAttribute* tExpert::getAttributePtr(uint32_t wanted, tStatus2& status)
+iAttribute* tKMODChassisWatchdogTimerDeviceExpert::getAttributePtr(uint32_t wanted, tStatus2& status)
 {
     return attributeWithID(listOf(&_expired, &_timeout, &_fixedFlag, isOnNetwork() ? &_networkFlag : nullptr), wanted,
                            status);
 }
 
-void tExpert::send(uint32_t code, nKVRTL100::iControlParameterBlock* out, int32_t refusal, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::send(uint32_t code, nKVRTL100::iControlParameterBlock* out, int32_t refusal,
+                                                 tStatus2& status)
 {
     if (!checkIsReady(status)) return;
     if (_context.task->isRuntimeAvailable(status))
@@ -254,7 +255,7 @@ void tExpert::send(uint32_t code, nKVRTL100::iControlParameterBlock* out, int32_
         report(status, refusal, sourceFile);
 }
 
-void tExpert::retrieve(iAttribute&, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::retrieve(iAttribute&, tStatus2& status)
 {
     uint32_t room = 0;
     nKVRTL100::tFixedSizeControlParameterBlock answer(&room, sizeof room, status);
@@ -262,7 +263,8 @@ void tExpert::retrieve(iAttribute&, tStatus2& status)
     _expired.setValueIfChanged(answer.readU32(status), status);
 }
 
-void tExpert::queryChannelAttributePtrs(uint32_t wanted, const tName& channel, tAttributes& found, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::queryChannelAttributePtrs(uint32_t wanted, const tName& channel,
+                                                                      tAttributes& found, tStatus2& status)
 {
     if (!checkIsReady(status) || !checkAllocation(channel, status, sourceFile)) return;
     const auto* known = std::ranges::find(_states, channel, &tState::name);
@@ -272,7 +274,7 @@ void tExpert::queryChannelAttributePtrs(uint32_t wanted, const tName& channel, t
     if (iAttribute* attribute = state ? state->find(wanted) : nullptr) found.add(attribute, status);
 }
 
-tState* tExpert::addState(const tName& channel, uint32_t stateID, tStatus2& status)
+tState* tKMODChassisWatchdogTimerDeviceExpert::addState(const tName& channel, uint32_t stateID, tStatus2& status)
 {
     if (stateID != id::aoExpirationType && stateID != id::doExpirationState && stateID != id::coExpirationState)
         return nullptr;
@@ -288,7 +290,8 @@ tState* tExpert::addState(const tName& channel, uint32_t stateID, tStatus2& stat
     return nullptr;
 }
 
-const tModuleAOCaps* tExpert::findOutputModule(const tName& name, tGUID& module, tStatus2& status) const
+const tModuleAOCaps* tKMODChassisWatchdogTimerDeviceExpert::findOutputModule(const tName& name, tGUID& module,
+                                                                             tStatus2& status) const
 {
     if (status.isError()) return nullptr;
     tStatus2 search;
@@ -301,7 +304,7 @@ const tModuleAOCaps* tExpert::findOutputModule(const tName& name, tGUID& module,
     return status.isError() ? nullptr : product->aoCaps.module;
 }
 
-void tExpert::tellModule(tState& state, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::tellModule(tState& state, tStatus2& status)
 {
     const tName name = deviceOf(state.name, status);
     tGUID guid;
@@ -318,7 +321,7 @@ void tExpert::tellModule(tState& state, tStatus2& status)
         _modules, std::move(module), [](const auto& each) -> const tName& { return each->name(); }, status);
 }
 
-void tExpert::compile(tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::compile(tStatus2& status)
 {
     if (!checkIsReady(status)) return;
     tOutputLists& lists = _taskCreation.settings;
@@ -347,7 +350,7 @@ void tExpert::compile(tStatus2& status)
     commitRecords(status);
 }
 
-void tExpert::checkDevice(const tName& channel, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::checkDevice(const tName& channel, tStatus2& status)
 {
     const tName name = deviceOf(channel, status);
     if (status.isError() || name == _context.name) return;
@@ -365,7 +368,7 @@ void tExpert::checkDevice(const tName& channel, tStatus2& status)
     watchForRemoval(device, status);
 }
 
-void tExpert::watchForRemoval(const tGUID& module, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::watchForRemoval(const tGUID& module, tStatus2& status)
 {
     const auto watchesIt = [&](const auto& removal) { return removal->settings.resource.getGUID() == module; };
     if (status.isError() || std::ranges::any_of(_removals, watchesIt)) return;
@@ -379,7 +382,7 @@ void tExpert::watchForRemoval(const tGUID& module, tStatus2& status)
 }
 
 // Only a counter that can make pulses has an output.
-void tExpert::checkCounters(std::span<const tCounterState> counters, tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::checkCounters(std::span<const tCounterState> counters, tStatus2& status)
 {
     if (status.isError() || counters.empty()) return;
     tName wideHost;
@@ -399,7 +402,8 @@ void tExpert::checkCounters(std::span<const tCounterState> counters, tStatus2& s
     task.verify(status);
 }
 
-tVector<uint8_t> tExpert::counterStates(std::span<const tCounterState> counters, tStatus2& status)
+tVector<uint8_t> tKMODChassisWatchdogTimerDeviceExpert::counterStates(std::span<const tCounterState> counters,
+                                                                      tStatus2& status)
 {
     checkCounters(counters, status);
     const tChassisCounterCaps* caps = _context.product->counterCaps.chassis;
@@ -415,7 +419,7 @@ tVector<uint8_t> tExpert::counterStates(std::span<const tCounterState> counters,
     return states;
 }
 
-uint32_t tExpert::timeoutTicks(tStatus2& status)
+uint32_t tKMODChassisWatchdogTimerDeviceExpert::timeoutTicks(tStatus2& status)
 {
     const double seconds = _timeout.getValue(status);
     const double rate = _context.chassisCaps().watchdog->clockRate;
@@ -427,7 +431,7 @@ uint32_t tExpert::timeoutTicks(tStatus2& status)
     return 0;
 }
 
-void tExpert::commitRecords(tStatus2& status)
+void tKMODChassisWatchdogTimerDeviceExpert::commitRecords(tStatus2& status)
 {
     _watchdog.commit(1, status);
     _taskCreation.commit(1, status);

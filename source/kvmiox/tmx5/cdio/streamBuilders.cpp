@@ -14,14 +14,13 @@ namespace
 {
 
 using enum nKVUKPDX100::tDMASetting;
-using tEngineStream = tTMX5CDIOStreamSettingsBuilder;
-using tInput = tTMX5CDIOInputStreamSettingsBuilder;
-using tOutput = tTMX5CDIOOutputStreamSettingsBuilder;
-using tChanges = tTMX5ProgIOChangeDetectionStreamSettingsBuilder;
 
-const tRegistration<tInput> inputRegistration{tInput::className};
-const tRegistration<tOutput> outputRegistration{tOutput::className};
-const tRegistration<tChanges> changesRegistration{tChanges::className};
+const tRegistration<tTMX5CDIOInputStreamSettingsBuilder> inputRegistration{
+    tTMX5CDIOInputStreamSettingsBuilder::className};
+const tRegistration<tTMX5CDIOOutputStreamSettingsBuilder> outputRegistration{
+    tTMX5CDIOOutputStreamSettingsBuilder::className};
+const tRegistration<tTMX5ProgIOChangeDetectionStreamSettingsBuilder> changesRegistration{
+    tTMX5ProgIOChangeDetectionStreamSettingsBuilder::className};
 
 }
 
@@ -31,12 +30,12 @@ void tTMX5StreamBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& sta
     _parts.open(parts, status);
 }
 
-tEngineStream::tTMX5CDIOStreamSettingsBuilder() = default;
-tEngineStream::~tTMX5CDIOStreamSettingsBuilder() = default;
+tTMX5CDIOStreamSettingsBuilder::tTMX5CDIOStreamSettingsBuilder() = default;
+tTMX5CDIOStreamSettingsBuilder::~tTMX5CDIOStreamSettingsBuilder() = default;
 
-void tEngineStream::_initializeTransfer(const tDirection& direction, tSettingsRegistration& transfer,
-                                        nKVRTL100::iPrimitiveSettings& record, nKVMRX100::tDMAChannelRecord& channel,
-                                        tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::_initializeTransfer(const tDirection& direction, tSettingsRegistration& transfer,
+                                                         nKVRTL100::iPrimitiveSettings& record,
+                                                         nKVMRX100::tDMAChannelRecord& channel, tStatus2& status)
 {
     if (status.isError()) return;
     _direction = &direction;
@@ -54,7 +53,7 @@ void tEngineStream::_initializeTransfer(const tDirection& direction, tSettingsRe
     channel.resource.assign(_context().device, nKVMRX100::resourceNames::tandemEndpointManager, 0, status);
 }
 
-void tEngineStream::initializeTimingChip(tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::initializeTimingChip(tStatus2& status)
 {
     // A product without the chip has no such transfer.
     _parts.capabilities->getBusType(status);
@@ -63,12 +62,12 @@ void tEngineStream::initializeTimingChip(tStatus2& status)
     showChipLimits(*_dma, _context(), *_timing, status);
 }
 
-uint32_t tEngineStream::getDataID() const
+uint32_t tTMX5CDIOStreamSettingsBuilder::getDataID() const
 {
     return streamsOverLink(_context()) ? getTransferID() : _dma->getStreamID();
 }
 
-void tEngineStream::_compile(tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::_compile(tStatus2& status)
 {
     if (status.isError()) return;
     const bool isSinglePoint = _parts.node->isSinglePoint();
@@ -100,14 +99,14 @@ void tEngineStream::_compile(tStatus2& status)
         _parts.channelGroup->setOutputStreamID(stream, status);
 }
 
-void tEngineStream::_tellBlockSize(uint64_t blockSize, tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::_tellBlockSize(uint64_t blockSize, tStatus2& status)
 {
     tellBlockSize(*_dma, _direction->blockSizeID, blockSize, _parts.node->bufferSize, status, _direction->sourceFile,
                   _direction->blockSizeLine);
 }
 
 // Nothing on the far side of a link can interrupt the host.
-void tEngineStream::_tellLinkWaitMode(tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::_tellLinkWaitMode(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     if (node.waitMode == values::waitMode::waitMode0)
@@ -118,7 +117,7 @@ void tEngineStream::_tellLinkWaitMode(tStatus2& status)
     tellWaitMode(*_dma, node.waitMode, node.sleepMilliseconds, status);
 }
 
-void tEngineStream::_tellChipAcquisition(tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::_tellChipAcquisition(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     _dma->set({{scanBytes, getRawDataWidth()},
@@ -131,7 +130,7 @@ void tEngineStream::_tellChipAcquisition(tStatus2& status)
               status);
 }
 
-void tEngineStream::_addTerminals(tTerminals& terminals, tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
     bool handled = true;
     if (_parts.node->isSinglePoint())
@@ -140,7 +139,7 @@ void tEngineStream::_addTerminals(tTerminals& terminals, tStatus2& status)
         _dma->addTerminals(terminals, handled, status);
 }
 
-void tEngineStream::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
 {
     namespace code = controls::supervisor;
     addOperations(list,
@@ -156,7 +155,7 @@ void tEngineStream::addControlOperations(tPhase phase, tControlList& list, tStat
                   status);
 }
 
-void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tTMX5CDIOInputStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     static constexpr tDirection input{.isInput = true,
                                       .blockSizeID = attributes::inputBlockSize,
@@ -166,18 +165,18 @@ void tInput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
                                       .noBufferLine = 188,
                                       .blockSizeLine = 480,
                                       .waitModeLine = 515};
-    tEngineStream::_initialize(parts, status);
+    tTMX5CDIOStreamSettingsBuilder::_initialize(parts, status);
     _initializeTransfer(input, _record, _record.settings, _record.settings.channel, status);
 }
 
-void tInput::_compile(tStatus2& status)
+void tTMX5CDIOInputStreamSettingsBuilder::_compile(tStatus2& status)
 {
     if (_parts.node->kind == digitalTransfer::bufferedChangeDetection)
         _applyChangeDetectionMasks(collectEdgeMasks(_parts, status), status);
-    tEngineStream::_compile(status);
+    tTMX5CDIOStreamSettingsBuilder::_compile(status);
 }
 
-void tInput::_configureLink(tStatus2& status)
+void tTMX5CDIOInputStreamSettingsBuilder::_configureLink(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     _tellBlockSize(node.inputBlockSize, status);
@@ -209,7 +208,7 @@ void tInput::_configureLink(tStatus2& status)
     _record.settings.retriggerable = node.retriggerable;
 }
 
-void tInput::_configureTimingChip(tStatus2& status)
+void tTMX5CDIOInputStreamSettingsBuilder::_configureTimingChip(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const uint32_t packetBytes = _context().product->busCaps->linkWord;
@@ -230,7 +229,7 @@ void tInput::_configureTimingChip(tStatus2& status)
     _dma->set({{requestCount, 0}, {adaptorID, _chipAdaptor.getSettingsID()}}, status);
 }
 
-void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tTMX5CDIOOutputStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     static constexpr tDirection output{.isInput = false,
                                        .blockSizeID = attributes::outputBlockSize,
@@ -240,18 +239,18 @@ void tOutput::_initialize(const tDigDeviceParts& parts, tStatus2& status)
                                        .noBufferLine = 213,
                                        .blockSizeLine = 565,
                                        .waitModeLine = 632};
-    tEngineStream::_initialize(parts, status);
+    tTMX5CDIOStreamSettingsBuilder::_initialize(parts, status);
     _initializeTransfer(output, _record, _record.settings, _record.settings.channel, status);
     _readBack.initialize(_parts, status);
 }
 
-void tOutput::_compile(tStatus2& status)
+void tTMX5CDIOOutputStreamSettingsBuilder::_compile(tStatus2& status)
 {
-    tEngineStream::_compile(status);
+    tTMX5CDIOStreamSettingsBuilder::_compile(status);
     if (!status.isError()) _readBack.compile(_wordBytes(), status);
 }
 
-void tOutput::tellLinkAcquisition(tStatus2& status)
+void tTMX5CDIOOutputStreamSettingsBuilder::tellLinkAcquisition(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const bool isOnboard = node.usesOnlyOnboardMemory.value != 0;
@@ -272,7 +271,7 @@ void tOutput::tellLinkAcquisition(tStatus2& status)
               status);
 }
 
-void tOutput::_configureLink(tStatus2& status)
+void tTMX5CDIOOutputStreamSettingsBuilder::_configureLink(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const bool isOnUsb = _parts.capabilities->isOnUsb();
@@ -297,7 +296,7 @@ void tOutput::_configureLink(tStatus2& status)
     record.dmaBufferID = _dma->getBufferID();
 }
 
-void tOutput::_configureTimingChip(tStatus2& status)
+void tTMX5CDIOOutputStreamSettingsBuilder::_configureTimingChip(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
     const bool isOnboard = node.usesOnlyOnboardMemory.value != 0;
@@ -321,24 +320,24 @@ void tOutput::_configureTimingChip(tStatus2& status)
         status);
 }
 
-void tOutput::_addTerminals(tTerminals& terminals, tStatus2& status)
+void tTMX5CDIOOutputStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
-    tEngineStream::_addTerminals(terminals, status);
+    tTMX5CDIOStreamSettingsBuilder::_addTerminals(terminals, status);
     _readBack.addTerminal(terminals, status);
 }
 
-void tChanges::_initialize(const tDigDeviceParts& parts, tStatus2& status)
+void tTMX5ProgIOChangeDetectionStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)
 {
     tTMX5StreamBuilder::_initialize(parts, status);
     _readers.initialize(_parts, status);
 }
 
-void tChanges::_compile(tStatus2& status)
+void tTMX5ProgIOChangeDetectionStreamSettingsBuilder::_compile(tStatus2& status)
 {
     collectEdgeMasks(_parts, status);
 }
 
-void tChanges::_addTerminals(tTerminals& terminals, tStatus2& status)
+void tTMX5ProgIOChangeDetectionStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStatus2& status)
 {
     terminals.add(&_terminal, status);
 }

@@ -13,7 +13,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tTMX5CDIODeviceExpert;
 using namespace values::dataTransferActiveTransferMode;
 namespace id = attributes;
 namespace timingTypes = values::sampleTimingType;
@@ -33,7 +32,7 @@ int32_t indexOfWaitMode(const tEnumAttribute& mode, tStatus2& status)
 
 }
 
-void tExpert::_compile(tStatus2& status)
+void tTMX5CDIODeviceExpert::_compile(tStatus2& status)
 {
     if (_timing().isSinglePoint() && !hasSinglePoint())
         report(status, statuses::valueOutOfRange)
@@ -58,17 +57,17 @@ void tExpert::_compile(tStatus2& status)
     if (!status.isError()) _streamBuilder->compile(status);
 }
 
-tChannelSetting<int32_t>& tExpert::mechanism()
+tChannelSetting<int32_t>& tTMX5CDIODeviceExpert::mechanism()
 {
     return (_isOutput() ? _correlated.node->output : _correlated.node->input).mechanism;
 }
 
-uint32_t tExpert::mechanismID() const
+uint32_t tTMX5CDIODeviceExpert::mechanismID() const
 {
     return _isOutput() ? id::doTransferMechanism : id::diTransferMechanism;
 }
 
-void tExpert::defaultMechanism()
+void tTMX5CDIODeviceExpert::defaultMechanism()
 {
     if (_timing().timingType.currentValue == timingTypes::onDemand)
         mechanism().setUnlessByUser(programmedIO);
@@ -79,7 +78,7 @@ void tExpert::defaultMechanism()
 }
 
 // Answers a digitalTransfer. The timing of one without an engine is compiled here.
-uint32_t tExpert::chooseTransfer(tStatus2& status)
+uint32_t tTMX5CDIODeviceExpert::chooseTransfer(tStatus2& status)
 {
     const int32_t timingType = _timing().timingType.currentValue;
     if (timingType == timingTypes::onDemand)
@@ -93,7 +92,7 @@ uint32_t tExpert::chooseTransfer(tStatus2& status)
     return digitalTransfer::sampleClocked;
 }
 
-void tExpert::takeExportedSignal(int32_t allowed, tStatus2& status)
+void tTMX5CDIODeviceExpert::takeExportedSignal(int32_t allowed, tStatus2& status)
 {
     const tEnumAttribute& signal = _inputTiming.exportedSignal;
     if (!signal.isSetByUser()) return;
@@ -103,7 +102,7 @@ void tExpert::takeExportedSignal(int32_t allowed, tStatus2& status)
     _correlated.node->exportedSignalLine = _inputTiming.exportedSignalLine.currentValue;
 }
 
-uint32_t tExpert::chooseChangeDetectionTransfer(tStatus2& status)
+uint32_t tTMX5CDIODeviceExpert::chooseChangeDetectionTransfer(tStatus2& status)
 {
     tCDIODeviceNode& node = *_correlated.node;
     takeExportedSignal(values::signal::changeDetection, status);
@@ -134,7 +133,7 @@ uint32_t tExpert::chooseChangeDetectionTransfer(tStatus2& status)
 }
 
 // No buffer means programmed I/O.
-void tExpert::agreeOnChangeDetectionBuffer(tStatus2& status)
+void tTMX5CDIODeviceExpert::agreeOnChangeDetectionBuffer(tStatus2& status)
 {
     const tU64Attribute& size = _buffers.input.size;
     if (!isSet(size)) return;
@@ -145,7 +144,7 @@ void tExpert::agreeOnChangeDetectionBuffer(tStatus2& status)
             .conflictingAttribute(mechanismID(), mechanism().value);
 }
 
-void tExpert::compileUnbuffered(tStatus2& status)
+void tTMX5CDIODeviceExpert::compileUnbuffered(tStatus2& status)
 {
     tTMX5CDIOTimingExpert& timing = _timing();
     if (timing.isSinglePoint())
@@ -158,7 +157,7 @@ void tExpert::compileUnbuffered(tStatus2& status)
     settleWaitMode(status);
 }
 
-void tExpert::useTimedStreamBuilder(tStatus2& status)
+void tTMX5CDIODeviceExpert::useTimedStreamBuilder(tStatus2& status)
 {
     if (status.isError()) return;
     const tStreamBuilderNames names = _getStreamBuilderNames();
@@ -171,7 +170,7 @@ void tExpert::useTimedStreamBuilder(tStatus2& status)
     if (!status.isError()) _timedBuilder = timed;
 }
 
-void tExpert::compileTimed(tStatus2& status)
+void tTMX5CDIODeviceExpert::compileTimed(tStatus2& status)
 {
     if (status.isError()) return;
     tTMX5CDIOTimingExpert& timing = _timing();
@@ -190,7 +189,7 @@ void tExpert::compileTimed(tStatus2& status)
     timing.prepareRouting(status);
 }
 
-void tExpert::compileBufferedInput(tStatus2& status)
+void tTMX5CDIODeviceExpert::compileBufferedInput(tStatus2& status)
 {
     checkPortsCanBeClocked(status);
     for (const auto& channel : _correlated.channelGroup->channels())
@@ -220,7 +219,7 @@ void tExpert::compileBufferedInput(tStatus2& status)
     node.overwrites = _buffers.overwriteMode.currentValue == values::overwriteMode::overwrite;
 }
 
-void tExpert::settleInputBufferSize(tStatus2& status)
+void tTMX5CDIODeviceExpert::settleInputBufferSize(tStatus2& status)
 {
     tU64Attribute& size = _buffers.input.size;
     if (_inputTiming.isSinglePoint())
@@ -234,7 +233,7 @@ void tExpert::settleInputBufferSize(tStatus2& status)
         refuseBufferForMechanism(status);
 }
 
-void tExpert::compileBufferedOutput(tStatus2& status)
+void tTMX5CDIODeviceExpert::compileBufferedOutput(tStatus2& status)
 {
     checkPortsCanBeClocked(status);
     if (_outputTiming.isSinglePoint())
@@ -256,7 +255,7 @@ void tExpert::compileBufferedOutput(tStatus2& status)
     _outputTiming.compileTiming(node.bufferSize != 0, status);
 }
 
-void tExpert::settleOutputBufferSize(tStatus2& status)
+void tTMX5CDIODeviceExpert::settleOutputBufferSize(tStatus2& status)
 {
     tU64Attribute& size = _buffers.output.size;
     if (!isSet(size))
@@ -271,7 +270,7 @@ void tExpert::settleOutputBufferSize(tStatus2& status)
         refuseBufferForMechanism(status);
 }
 
-void tExpert::checkOnboardMemory(tStatus2& status)
+void tTMX5CDIODeviceExpert::checkOnboardMemory(tStatus2& status)
 {
     if (_correlated.node->usesOnlyOnboardMemory.value == 0) return;
     if (_buffers.regenerationMode.currentValue == values::regenerationMode::doNotAllow)
@@ -283,7 +282,7 @@ void tExpert::checkOnboardMemory(tStatus2& status)
 }
 
 // Only a task that has something to wait for has a wait mode.
-void tExpert::settleWaitMode(tStatus2& status)
+void tTMX5CDIODeviceExpert::settleWaitMode(tStatus2& status)
 {
     tCDIODeviceNode& node = *_correlated.node;
     const int32_t timingType = _timing().timingType.currentValue;
@@ -299,7 +298,7 @@ void tExpert::settleWaitMode(tStatus2& status)
         _buffer().refuseWaitMode(node, timingType, _buffer().size.getID(), status);
 }
 
-void tExpert::chooseSinglePointWaitModes(tStatus2& status)
+void tTMX5CDIODeviceExpert::chooseSinglePointWaitModes(tStatus2& status)
 {
     tEnumAttribute& mode = _buffers.input.waitMode;
     if (!mode.isSetByUser())
@@ -313,7 +312,7 @@ void tExpert::chooseSinglePointWaitModes(tStatus2& status)
     if (!ofClock.isSetByUser()) ofClock.setValueIfChanged(mode.currentValue, status);
 }
 
-void tExpert::commitInputSinglePoint(tStatus2& status)
+void tTMX5CDIODeviceExpert::commitInputSinglePoint(tStatus2& status)
 {
     if (status.isError()) return;
     const double rate = _inputTiming.getRate();
@@ -332,7 +331,7 @@ void tExpert::commitInputSinglePoint(tStatus2& status)
     _waiting.setSupervisorID(_inputPoint.getUserID());
 }
 
-void tExpert::commitOutputSinglePoint(tStatus2& status)
+void tTMX5CDIODeviceExpert::commitOutputSinglePoint(tStatus2& status)
 {
     refuseSinglePointOnRemoteHost(_context(), status);
     if (status.isError()) return;
@@ -349,14 +348,14 @@ void tExpert::commitOutputSinglePoint(tStatus2& status)
     _waiting.setSupervisorID(_outputPoint.getUserID());
 }
 
-const nKVDGX100::tLineNode* tExpert::firstLineThatCantBeClocked() const
+const nKVDGX100::tLineNode* tTMX5CDIODeviceExpert::firstLineThatCantBeClocked() const
 {
     for (const auto& port : _correlated.lineTree->subdevices())
         if (!_correlated.capabilities->getSubdeviceRecord(port->number).hardwareTimed) return port->firstLine();
     return nullptr;
 }
 
-void tExpert::checkPortsCanBeClocked(tStatus2& status)
+void tTMX5CDIODeviceExpert::checkPortsCanBeClocked(tStatus2& status)
 {
     if (const nKVDGX100::tLineNode* line = firstLineThatCantBeClocked())
         report(status, statuses::portWithoutHardwareTiming)
@@ -364,7 +363,7 @@ void tExpert::checkPortsCanBeClocked(tStatus2& status)
             .item(reportItem::physicalChannelInUse, line->name);
 }
 
-void tExpert::refuseBufferWithSinglePoint(tStatus2& status)
+void tTMX5CDIODeviceExpert::refuseBufferWithSinglePoint(tStatus2& status)
 {
     if (_buffer().size.currentValue != 0)
         report(status, statuses::bufferWithSinglePoint)
@@ -372,14 +371,14 @@ void tExpert::refuseBufferWithSinglePoint(tStatus2& status)
             .conflictingAttribute(_buffer().size.getID(), _buffer().size.currentValue);
 }
 
-void tExpert::refuseBufferForMechanism(tStatus2& status)
+void tTMX5CDIODeviceExpert::refuseBufferForMechanism(tStatus2& status)
 {
     report(status, statuses::bufferConflictsWithMechanism)
         .conflictingAttribute(mechanismID(), mechanism().value)
         .conflictingAttribute(_buffer().size.getID(), _buffer().size.currentValue);
 }
 
-void tExpert::requireProgrammedIO(tStatus2& status)
+void tTMX5CDIODeviceExpert::requireProgrammedIO(tStatus2& status)
 {
     if (mechanism().value != programmedIO)
         report(status, statuses::onDemandNeedsNoBufferTransfer)

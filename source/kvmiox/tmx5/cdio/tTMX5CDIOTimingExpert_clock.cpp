@@ -8,14 +8,12 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tTMX5CDIOTimingExpert;
-
 // Where users know those errors to come from that are the same for input and output.
 constexpr char baseSourceFile[] = "source\\kvmiox\\tTimingExpert";
 
 }
 
-void tExpert::compileSampleClock(tStatus2& status)
+void tTMX5CDIOTimingExpert::compileSampleClock(tStatus2& status)
 {
     _timebaseTerminal.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
@@ -36,13 +34,13 @@ void tExpert::compileSampleClock(tStatus2& status)
     _onRateCoerced(status);
 }
 
-double tExpert::fastestRate() const
+double tTMX5CDIOTimingExpert::fastestRate() const
 {
     const auto& rates = _context->product->cdioCaps->rates;
     return _side == tEngineSide::input ? rates.input : rates.output;
 }
 
-void tExpert::raiseRateToMinimum(tStatus2& status)
+void tTMX5CDIOTimingExpert::raiseRateToMinimum(tStatus2& status)
 {
     const double slowest = _slowestRate(divisorLimits.most);
     if (_rate.currentValue >= slowest) return;
@@ -50,14 +48,14 @@ void tExpert::raiseRateToMinimum(tStatus2& status)
     _rate.setValueIfChanged(slowest, status);
 }
 
-void tExpert::_chooseClockSource(tStatus2& status)
+void tTMX5CDIOTimingExpert::_chooseClockSource(tStatus2& status)
 {
     tTextAttribute& source = _clock.source;
     source.setValueIfChanged(
         isOnboardClock(source.userDesiredValue) ? _timebaseTerminal.currentValue : source.userDesiredValue, status);
 }
 
-void tExpert::coerceTimebase(tStatus2& status)
+void tTMX5CDIOTimingExpert::coerceTimebase(tStatus2& status)
 {
     const tWideView terminal = _engineTerminal(tEngineSignal::sampleClockTimebase, status);
     if (!_usesEngine) return;
@@ -68,7 +66,7 @@ void tExpert::coerceTimebase(tStatus2& status)
     _timebase.specifyTimebaseRoute(_fastestTimebase(rate, divisorLimits, leastDelayTicks, status), terminal, status);
 }
 
-void tExpert::checkRateLimits(tStatus2& status)
+void tTMX5CDIOTimingExpert::checkRateLimits(tStatus2& status)
 {
     const double fastestRouted = _context->product->cdioCaps->externalTimebaseRate;
     if (fastestRouted < 0) return;
@@ -84,7 +82,7 @@ void tExpert::checkRateLimits(tStatus2& status)
     objectAbove(fastestRate(), statuses::rateAboveModuleLimit, lines.rateAboveSafeLimit);
 }
 
-void tExpert::routeSampleClock(tWideView destination, tStatus2& status)
+void tTMX5CDIOTimingExpert::routeSampleClock(tWideView destination, tStatus2& status)
 {
     if (_clock.sourceAttributeMatchesDefault(status))
         _clock.source.setValueIfChanged(_clock.source.defaultValue, status);
@@ -103,7 +101,7 @@ void tExpert::routeSampleClock(tWideView destination, tStatus2& status)
 }
 
 // As near to the one asked for as the divisors allow. That of an external clock is 0 unless it was told.
-void tExpert::coerceRate(tStatus2& status)
+void tTMX5CDIOTimingExpert::coerceRate(tStatus2& status)
 {
     if (status.isError()) return;
     if (!_clockIsExternal)
@@ -119,7 +117,7 @@ void tExpert::coerceRate(tStatus2& status)
         _rate.setValueIfChanged(0, status);
 }
 
-void tExpert::chooseDivisor(f64k timebaseRate, tStatus2& status)
+void tTMX5CDIOTimingExpert::chooseDivisor(f64k timebaseRate, tStatus2& status)
 {
     if (!timebaseRate.isSet())
     {
@@ -142,7 +140,7 @@ void tExpert::chooseDivisor(f64k timebaseRate, tStatus2& status)
     _divisor.setValueIfChanged(static_cast<uint32_t>(std::min<uint64_t>(divisor, divisorLimits.most)), status);
 }
 
-void tExpert::checkRateOfNamedTimebase(tStatus2& status)
+void tTMX5CDIOTimingExpert::checkRateOfNamedTimebase(tStatus2& status)
 {
     constexpr std::pair<tWideView, double> timebases[] = {{terminalNames::timebase100kHz, 100e3},
                                                           {u"10MHzRefClock", 10e6},
@@ -157,7 +155,7 @@ void tExpert::checkRateOfNamedTimebase(tStatus2& status)
                 .item(reportItem::sourceTerminal, source);
 }
 
-void tExpert::findMaximumRate(tStatus2& status)
+void tTMX5CDIOTimingExpert::findMaximumRate(tStatus2& status)
 {
     const double timebase = _timebase.rate().getValue(status);
     _maximumRate.setValueIfChanged(timebase / std::max(ceilToUInt32(timebase / fastestRate()), divisorLimits.least),

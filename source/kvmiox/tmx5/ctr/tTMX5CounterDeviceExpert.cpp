@@ -83,9 +83,7 @@ private:
                                                       {id::outputSyncUnlocked, id::outputSyncUnlockedChannels}}};
 };
 
-using tExpert = tTMX5CounterDeviceExpert;
-
-void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
+void tTMX5CounterDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2& status)
 {
     if (_context.task) report(status, statuses::internalFault);
     _context.openChassis(task, configuration, status);
@@ -94,7 +92,7 @@ void tExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configura
     _syncMonitor.initialize(_context, nKVRTL100::tEnvironmentID::userMode(), noRuntimePrimitiveID, status);
 }
 
-auto tExpert::describeProduct() const -> tProduct
+auto tTMX5CounterDeviceExpert::describeProduct() const -> tProduct
 {
     return {_context.product->timingChipCaps,
             keepsTime() ? "nKVMEX100::tTimeAwareChassisCounterRVIInitializer"
@@ -102,26 +100,26 @@ auto tExpert::describeProduct() const -> tProduct
             "nKVMEX100::tTMX5FREQOUT_RVIInitializer"};
 }
 
-std::unique_ptr<tCounterTimingExpert> tExpert::allocateTimingExpert(tStatus2& status)
+std::unique_ptr<tCounterTimingExpert> tTMX5CounterDeviceExpert::allocateTimingExpert(tStatus2& status)
 {
     if (status.isError() || !keepsTime()) return tCounterDeviceExpert::allocateTimingExpert(status);
     return takeNew(new tTMX5CounterTimingExpert(_context), status);
 }
 
-std::unique_ptr<tCounterChannelExpert> tExpert::allocateChannelExpert(
+std::unique_ptr<tCounterChannelExpert> tTMX5CounterDeviceExpert::allocateChannelExpert(
     const tCounterChannelExpert::tParameters& parameters, tStatus2& status)
 {
     if (status.isError() || !keepsTime()) return tCounterDeviceExpert::allocateChannelExpert(parameters, status);
     return takeNew(new tTMX5CounterChannelExpert(parameters), status);
 }
 
-tObject* tExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
+tObject* tTMX5CounterDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (!status.isError() && keepsTime() && wanted == staticGetClass<iWaitForValidTimestamp>()) return _timing.get();
     return tCounterDeviceExpert::queryExpertInterface(wanted, status);
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(uint32_t attributeID, tStatus2& status)
+iAttribute* tTMX5CounterDeviceExpert::queryDeviceAttributePtr(uint32_t attributeID, tStatus2& status)
 {
     for (tSyncUnlockAttributes& pair : _syncUnlock)
     {
@@ -134,7 +132,7 @@ iAttribute* tExpert::queryDeviceAttributePtr(uint32_t attributeID, tStatus2& sta
     return tCounterDeviceExpert::queryDeviceAttributePtr(attributeID, status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tTMX5CounterDeviceExpert::analyzeTiming(tStatus2& status)
 {
     tCounterDeviceExpert::analyzeTiming(status);
     withPlaces(status, sourceFile, {{statuses::conflictingSettings, 193}}, [&] {
@@ -143,7 +141,7 @@ void tExpert::analyzeTiming(tStatus2& status)
     });
 }
 
-void tExpert::compile(tStatus2& status)
+void tTMX5CounterDeviceExpert::compile(tStatus2& status)
 {
     if (keepsTime() && !_context.simulated && _channels.empty())
         report(status, statuses::internalFault, sourceFile, 227);
@@ -156,7 +154,7 @@ void tExpert::compile(tStatus2& status)
     });
 }
 
-void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterDeviceExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
     tCounterDeviceExpert::addStartControlOperations(list, status);
     if (status.isError() || !keepsTime()) return;
@@ -164,13 +162,13 @@ void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
     _syncMonitor.addControlOperations(tPhase::start, list, status);
 }
 
-void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterDeviceExpert::addStopControlOperations(tControlList& list, tStatus2& status)
 {
     _syncMonitor.addControlOperations(tPhase::stop, list, status);
     tCounterDeviceExpert::addStopControlOperations(list, status);
 }
 
-const tRegistration<tExpert> registration{"nKVMEX100::tTMX5CounterDeviceExpert"};
+const tRegistration<tTMX5CounterDeviceExpert> registration{"nKVMEX100::tTMX5CounterDeviceExpert"};
 
 }
 }

@@ -10,13 +10,12 @@ namespace nKVMEX100
 namespace
 {
 
-using tExpert = tTMX5CounterTimingExpert;
 using namespace attributes;
 namespace code = controls::supervisor;
 
 constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\ctr\\tTMX5CounterTimingExpert";
 
-const tRegistration<tExpert> registration{"nKVMEX100::tTMX5CounterTimingExpert"};
+const tRegistration<tTMX5CounterTimingExpert> registration{"nKVMEX100::tTMX5CounterTimingExpert"};
 
 // The last four are the base's, which the timestamps read from the map.
 using tHash =
@@ -40,8 +39,8 @@ double secondsOf(const tSSTimeAbsolute& time)
 
 }
 
-void tExpert::initialize(const nKVTMX5X100::tCounterChip& chip, const nKVTMX5X100::tCounterChannels& channels,
-                         tStatus2& status)
+void tTMX5CounterTimingExpert::initialize(const nKVTMX5X100::tCounterChip& chip,
+                                          const nKVTMX5X100::tCounterChannels& channels, tStatus2& status)
 {
     if (!_context) report(status, statuses::internalFault);
     if (status.isError()) return;
@@ -57,13 +56,13 @@ void tExpert::initialize(const nKVTMX5X100::tCounterChip& chip, const nKVTMX5X10
         if (iAttribute* attribute = _table.getAttributePtr(id, status)) _attributes.addAttribute(*attribute, status);
 }
 
-iAttribute* tExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
+iAttribute* tTMX5CounterTimingExpert::queryTimingAttributePtr(uint32_t id, tStatus2& status)
 {
     iAttribute* own = _attributes.getAttributePtr(id, status);
     return own ? own : tCounterTimingExpert::queryTimingAttributePtr(id, status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status)
+void tTMX5CounterTimingExpert::analyzeTiming(tStatus2& status)
 {
     _timeSync.joinSyncDomain(status);
     if (!_findFirstChannel()) report(status, statuses::internalFault, sourceFile, 420);
@@ -83,7 +82,7 @@ void tExpert::analyzeTiming(tStatus2& status)
 }
 
 // A counter's terminals have no "?" in their names, so its primitive is named but never asked.
-void tExpert::aimTimeTriggers(tStatus2& status)
+void tTMX5CounterTimingExpert::aimTimeTriggers(tStatus2& status)
 {
     const uint32_t counterID = _findFirstChannel()->getPrimitiveID();
     _start.record.settings.destinationDriverID = _armStart.record.settings.destinationDriverID = counterID;
@@ -101,7 +100,7 @@ void tExpert::aimTimeTriggers(tStatus2& status)
     _armStart.route.setDestinations(arms, status);
 }
 
-void tExpert::refuseTimestampsWithoutEvents(tStatus2& status)
+void tTMX5CounterTimingExpert::refuseTimestampsWithoutEvents(tStatus2& status)
 {
     const auto refuse = [&](uint32_t enableID, uint32_t settingID, uint32_t line) {
         if (desiredValueOfAttribute<uint32_t>(_attributes, enableID, status) != 0)
@@ -117,7 +116,7 @@ void tExpert::refuseTimestampsWithoutEvents(tStatus2& status)
 }
 
 // A counter that isn't armed yet would miss its start.
-void tExpert::checkArmComesFirst(tStatus2& status)
+void tTMX5CounterTimingExpert::checkArmComesFirst(tStatus2& status)
 {
     const auto timescale = valueOfAttribute<int32_t>(_attributes, startTriggerTimescale, status);
     if (timescale != valueOfAttribute<int32_t>(_attributes, armStartTriggerTimescale, status))
@@ -132,7 +131,7 @@ void tExpert::checkArmComesFirst(tStatus2& status)
                 armStartTriggerTime, secondsOf(arm));
 }
 
-void tExpert::compile(tStatus2& status)
+void tTMX5CounterTimingExpert::compile(tStatus2& status)
 {
     tCounterTimingExpert::compile(status);
     _start.compile(status);
@@ -140,7 +139,7 @@ void tExpert::compile(tStatus2& status)
     _timeSync.commitTimestamps(status);
 }
 
-void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
 {
     for (tRoutedTimeTrigger* trigger : {&_start, &_armStart})
     {
@@ -151,7 +150,7 @@ void tExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
     tCounterTimingExpert::addCommitControlOperations(list, status);
 }
 
-void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
     for (tRoutedTimeTrigger* trigger : {&_start, &_armStart})
         trigger->addControlOperations(code::prepareStart, list, status);
@@ -159,12 +158,12 @@ void tExpert::addStartControlOperations(tControlList& list, tStatus2& status)
     tCounterTimingExpert::addStartControlOperations(list, status);
 }
 
-void tExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterTimingExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
 {
     for (tRoutedTimeTrigger* trigger : {&_start, &_armStart}) trigger->addControlOperations(code::start, list, status);
 }
 
-void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterTimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
 {
     tCounterTimingExpert::addStopControlOperations(list, status);
     _timeSync.addControlOperations(tPhase::stop, list, status);
@@ -172,7 +171,7 @@ void tExpert::addStopControlOperations(tControlList& list, tStatus2& status)
         trigger->addControlOperations(code::finishStop, list, status);
 }
 
-void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
     tCounterTimingExpert::addUncommitControlOperations(list, status);
     _timeSync.addControlOperations(tPhase::uncommit, list, status, tLatchOrder::withinRoute);
@@ -183,7 +182,8 @@ void tExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
     }
 }
 
-void tExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2& status)
+void tTMX5CounterTimingExpert::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
+                                                     tStatus2& status)
 {
     _timeSync.waitForValidTimestamp(kind, timeoutSeconds, out, {sourceFile, 1006}, status);
 }

@@ -10,8 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tClock = tKMOD_DSABaseCartridgeAISampleClockSubExpert;
-
 constexpr tRouteRow syncRows[] = {
     {.deferred = true,
      .defaultsToChassis = true,
@@ -22,7 +20,7 @@ constexpr tRouteRow syncRows[] = {
 
 }
 
-void tClock::initialize(tStatus2& status)
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::initialize(tStatus2& status)
 {
     _timebase.initialize(status);
     tModuleSampleClock::initialize(status);
@@ -32,14 +30,16 @@ void tClock::initialize(tStatus2& status)
     _syncRoutes.initialize(*_module.context, syncRows, &_module.attributes, status);
 }
 
-const tOversampleCaps* tClock::_oversampleCaps(const char* sourceFile, uint32_t line, tStatus2& status) const
+const tOversampleCaps* tKMOD_DSABaseCartridgeAISampleClockSubExpert::_oversampleCaps(const char* sourceFile,
+                                                                                     uint32_t line,
+                                                                                     tStatus2& status) const
 {
     const auto& caps = _module.caps().oversample;
     if (!caps || caps->modes.empty()) report(status, statuses::missingObject, sourceFile, line);
     return status.isError() ? nullptr : &*caps;
 }
 
-void tClock::_updateRateLimits(double lowest, double highest, tStatus2& status)
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_updateRateLimits(double lowest, double highest, tStatus2& status)
 {
     const double asked = _highestRate.userDesiredValue;
     if (_highestRate.state != attributeState::installedDefault &&
@@ -52,15 +52,15 @@ void tClock::_updateRateLimits(double lowest, double highest, tStatus2& status)
     _lowestRate.setValueIfChanged(lowest, status);
 }
 
-void tClock::_finalizeClock(tStatus2& status)
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_finalizeClock(tStatus2& status)
 {
     _qualifySource(status);
     if (_chosen.divisor != 0) _rate.setValueIfChanged(_oversampleRate / _chosen.totalDivisor(), status);
     _totalDivisor.setValueIfChanged(_chosen.totalDivisor(), status);
 }
 
-tClock::tDelayCounts tClock::_countDelay(double settlingPeriods, const char* sourceFile, uint32_t line,
-                                         tStatus2& status)
+tKMOD_DSABaseCartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSABaseCartridgeAISampleClockSubExpert::_countDelay(
+    double settlingPeriods, const char* sourceFile, uint32_t line, tStatus2& status)
 {
     const double chassisRate = _chassisRate();
     const double timebase = _timebase.getTimebaseRate(status);
@@ -77,14 +77,15 @@ tClock::tDelayCounts tClock::_countDelay(double settlingPeriods, const char* sou
     return counts;
 }
 
-void tClock::_updateInputDelays(double converterDelay, const tDelayCounts& counts, tStatus2& status)
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_updateInputDelays(double converterDelay, const tDelayCounts& counts,
+                                                                      tStatus2& status)
 {
     const int64_t ticks = int64_t{counts.total} - counts.timebasePeriod + 2;
     _delayWithAdded.setValueIfChanged(converterDelay + static_cast<double>(ticks) / _chassisRate(), status);
     _ownDelay.setValueIfChanged(converterDelay + static_cast<double>(ticks - counts.added) / _chassisRate(), status);
 }
 
-void tClock::_updateChannelDelays(tStatus2& status)
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_updateChannelDelays(tStatus2& status)
 {
     const double rate = _chosen.divisor != 0 ? _oversampleRate / _chosen.totalDivisor() : 0;
     _module.scanlist->forEach(status, [&](tChannel& channel) {
@@ -98,7 +99,8 @@ void tClock::_updateChannelDelays(tStatus2& status)
 }
 
 // From the channel's terminals through its filters, in seconds.
-double tClock::channelDelay(tChannel& channel, double rate, tStatus2& status) const
+double tKMOD_DSABaseCartridgeAISampleClockSubExpert::channelDelay(tChannel& channel, double rate,
+                                                                  tStatus2& status) const
 {
     const auto& rates = _chosen.mode->sampleRates;
     const tDiscreteSampleRateCaps* entry = std::ranges::find_if(rates, [&](const tDiscreteSampleRateCaps& candidate) {
@@ -131,13 +133,14 @@ double tClock::channelDelay(tChannel& channel, double rate, tStatus2& status) co
     return delay + (filter.valuesAtCutoff[0] + (decimation ? decimation->delaySamples : 0)) / rate;
 }
 
-void tClock::setCollectors(tDeferredRoutingSettings& clock, tDeferredRoutingSettings& syncPulse)
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::setCollectors(tDeferredRoutingSettings& clock,
+                                                                 tDeferredRoutingSettings& syncPulse)
 {
     _routes.setCollector(clock);
     _syncRoutes.setCollector(syncPulse);
 }
 
-void tClock::commit(tStatus2& status)
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::commit(tStatus2& status)
 {
     if (!_chosen.mode) report(status, statuses::missingObject);
     _timebase.commit(status);
@@ -158,13 +161,15 @@ void tClock::commit(tStatus2& status)
 }
 
 // The routes of the sync pulse are all deferred, and so have no operations.
-void tClock::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::addCommitControlOperations(tControlList& list,
+                                                                              tStatus2& status) const
 {
     _timebase.routes().addCommitControlOperations(list, status);
     _routes.addCommitControlOperations(list, status);
 }
 
-void tClock::addUncommitControlOperations(tControlList& list, tStatus2& status) const
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::addUncommitControlOperations(tControlList& list,
+                                                                                tStatus2& status) const
 {
     _routes.addUncommitControlOperations(list, status);
     _timebase.routes().addUncommitControlOperations(list, status);

@@ -9,20 +9,18 @@ namespace nKVMEX100
 namespace
 {
 
-using tClock = tKMOD_DSACartridgeAISampleClockSubExpert;
-
 constexpr double timerRate = clockRate::timebase80MHz;
 
 }
 
-void tClock::initialize(tStatus2& status)
+void tKMOD_DSACartridgeAISampleClockSubExpert::initialize(tStatus2& status)
 {
     static constexpr tRouteRow rows[] = {timerToInterrupt, clockToTimer, timerTimebase};
     tKMOD_DSABaseCartridgeAISampleClockSubExpert::initialize(status);
     _routes.initialize(*_module.context, rows, &_module.attributes, status);
 }
 
-void tClock::coerce(tStatus2& status)
+void tKMOD_DSACartridgeAISampleClockSubExpert::coerce(tStatus2& status)
 {
     _timebase.prepare(status);
     const tOversampleCaps* caps =
@@ -41,7 +39,7 @@ void tClock::coerce(tStatus2& status)
     _updateChannelDelays(status);
 }
 
-double tClock::highestRate(const tOversampleCaps& caps) const
+double tKMOD_DSACartridgeAISampleClockSubExpert::highestRate(const tOversampleCaps& caps) const
 {
     if (!_module.caps().isOfKind({18})) return _oversampleRate / caps.smallestDivisor;
     const double factor = caps.modes[0].factor;
@@ -50,7 +48,8 @@ double tClock::highestRate(const tOversampleCaps& caps) const
            (factor * ceilToUInt32(_oversampleRate / converterLimit / factor, toleranceOf(_oversampleRate)));
 }
 
-tClock::tDelayCounts tClock::_computeDelayCounts(tStatus2& status)
+tKMOD_DSACartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSACartridgeAISampleClockSubExpert::_computeDelayCounts(
+    tStatus2& status)
 {
     const tModuleAICaps& caps = _module.caps();
     double periods = (caps.isOfKind({13, 18}) ? _chosen.fixedDelay() : 0) + _chosen.delayOfDivisor();
@@ -61,7 +60,7 @@ tClock::tDelayCounts tClock::_computeDelayCounts(tStatus2& status)
 }
 
 // From the start of the converter to its first sample, with the slowest of the channels' filters.
-double tClock::converterDelay(tStatus2& status)
+double tKMOD_DSACartridgeAISampleClockSubExpert::converterDelay(tStatus2& status)
 {
     const double rate = _rate.getValue(status);
     if (_module.caps().filters.empty())
@@ -79,13 +78,13 @@ double tClock::converterDelay(tStatus2& status)
     return _chosen.mode->delaySamples / rate + filterSamples / rate + _chosen.fixedDelayOfDecimation() / _chassisRate();
 }
 
-double tClock::getInputGain() const
+double tKMOD_DSACartridgeAISampleClockSubExpert::getInputGain() const
 {
     const tDecimation* decimation = _chosen.mode ? _chosen.decimation() : nullptr;
     return decimation ? decimation->gain : 1;
 }
 
-void tClock::commit(tStatus2& status)
+void tKMOD_DSACartridgeAISampleClockSubExpert::commit(tStatus2& status)
 {
     if (status.isError()) return;
     _module.record->convertDelayTicks = floorToInteger(_clockDelay.getValue(status) * timerRate + 0.5);

@@ -10,8 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tTimebase = tKMOD_DSACartridgeAISampleTimebaseSubExpert;
-
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_DSACartridgeAISampleTimebaseSubExpert";
 
 enum
@@ -36,13 +34,14 @@ void refuseExport(uint32_t line, tStatus2& status)
 
 }
 
-struct tTimebase::tTerminal
+struct tKMOD_DSACartridgeAISampleTimebaseSubExpert::tTerminal
 {
     tGUID device;
     tWideView local; // a part of the name that was split
 };
 
-tTimebase::tTerminal tTimebase::split(tWideView fullName, tStatus2& status) const
+tKMOD_DSACartridgeAISampleTimebaseSubExpert::tTerminal tKMOD_DSACartridgeAISampleTimebaseSubExpert::split(
+    tWideView fullName, tStatus2& status) const
 {
     tTerminal terminal;
     tNarrowString local;
@@ -52,24 +51,24 @@ tTimebase::tTerminal tTimebase::split(tWideView fullName, tStatus2& status) cons
     return terminal;
 }
 
-void tTimebase::initialize(tStatus2& status)
+void tKMOD_DSACartridgeAISampleTimebaseSubExpert::initialize(tStatus2& status)
 {
     _module.attributes.addAttributes(listOf(&_activeEdge, &_rate, &_source, &_exportTerminals), status);
     if (hasReferenceClock()) _module.attributes.addAttributes(listOf(&_referenceRate, &_referenceSource), status);
     _routes.initialize(*_module.context, rows, &_module.attributes, status);
 }
 
-tWideView tTimebase::ownTerminal() const
+tWideView tKMOD_DSACartridgeAISampleTimebaseSubExpert::ownTerminal() const
 {
     return hasReferenceClock() ? timebase12M8Hz : aiTimebase;
 }
 
-void tTimebase::preferEdge(int32_t edge, tStatus2& status)
+void tKMOD_DSACartridgeAISampleTimebaseSubExpert::preferEdge(int32_t edge, tStatus2& status)
 {
     if (!_activeEdge.isSetByUser()) _activeEdge.set(attributeState::setByExpert, edge, status);
 }
 
-void tTimebase::prepare(tStatus2& status)
+void tKMOD_DSACartridgeAISampleTimebaseSubExpert::prepare(tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
     if (hasReferenceClock() && _source.state != attributeState::setByExpert)
@@ -79,7 +78,7 @@ void tTimebase::prepare(tStatus2& status)
     preferEdge(values::edge::falling, status);
 }
 
-void tTimebase::commit(tStatus2& status)
+void tKMOD_DSACartridgeAISampleTimebaseSubExpert::commit(tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
     tCaseInsensitiveWString source = fullTerminalName(context, context.chassis, sourceInUse().getValue(status), status);
@@ -108,8 +107,9 @@ void tTimebase::commit(tStatus2& status)
 }
 
 // Both ends of the route get the names of the paths that can carry an oversample clock.
-void tTimebase::chooseHighFrequencyPath(tCaseInsensitiveWString& source, tCaseInsensitiveWString& line,
-                                        tStatus2& status)
+void tKMOD_DSACartridgeAISampleTimebaseSubExpert::chooseHighFrequencyPath(tCaseInsensitiveWString& source,
+                                                                          tCaseInsensitiveWString& line,
+                                                                          tStatus2& status)
 {
     if (!adaptSource(source, status)) return;
     constexpr double lowestRate = clockRate::timebase10MHz;
@@ -122,7 +122,7 @@ void tTimebase::chooseHighFrequencyPath(tCaseInsensitiveWString& source, tCaseIn
 }
 
 // False for a source that comes by the ordinary path, and after an error.
-bool tTimebase::adaptSource(tCaseInsensitiveWString& source, tStatus2& status)
+bool tKMOD_DSACartridgeAISampleTimebaseSubExpert::adaptSource(tCaseInsensitiveWString& source, tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
     const auto refuse = [&](int32_t code, uint32_t line) {
@@ -158,7 +158,7 @@ bool tTimebase::adaptSource(tCaseInsensitiveWString& source, tStatus2& status)
     return checkAllocation(source, status);
 }
 
-void tTimebase::passOn(tWideView source, tStatus2& status)
+void tKMOD_DSACartridgeAISampleTimebaseSubExpert::passOn(tWideView source, tStatus2& status)
 {
     tVector<tCaseInsensitiveWString> terminals = _exportTerminals.getValue(status);
     if (!checkAllocation(terminals, status) || terminals.empty()) return;

@@ -11,8 +11,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tClock = tKMOD_DSARefClockCartridgeAISampleClockSubExpert;
-
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_DSARefClockCartridgeAISampleClockSubExpert";
 
 constexpr tRouteRow slotRow[] = {{.deferred = true,
@@ -22,13 +20,13 @@ constexpr tRouteRow slotRow[] = {{.deferred = true,
 
 }
 
-void tClock::initialize(tStatus2& status)
+void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::initialize(tStatus2& status)
 {
     tKMOD_DSABaseCartridgeAISampleClockSubExpert::initialize(status);
     _routes.initialize(*_module.context, slotRow, &_module.attributes, status);
 }
 
-void tClock::coerce(tStatus2& status)
+void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
 {
     _usesCartridgeTimer = valueOfAttribute<int32_t>(_module.scanlist->front(), attributes::aiTransferCondition,
                                                     status) == values::inputDataTransferCondition::cartridgeTimer;
@@ -54,13 +52,14 @@ void tClock::coerce(tStatus2& status)
 }
 
 // On its own timer the module keeps the samples, and sends them later.
-uint32_t tClock::scanTicks() const
+uint32_t tKMOD_DSARefClockCartridgeAISampleClockSubExpert::scanTicks() const
 {
     if (_usesCartridgeTimer) return 0;
     return _module.caps().channelTicks.value_or(0) * static_cast<uint32_t>(_module.scanlist->size());
 }
 
-tClock::tFilterWishes tClock::gatherFilterWishes(tStatus2& status) const
+tKMOD_DSARefClockCartridgeAISampleClockSubExpert::tFilterWishes tKMOD_DSARefClockCartridgeAISampleClockSubExpert::
+    gatherFilterWishes(tStatus2& status) const
 {
     tFilterWishes wishes;
     tDoubleAttribute* cutoff = nullptr;
@@ -79,7 +78,7 @@ tClock::tFilterWishes tClock::gatherFilterWishes(tStatus2& status) const
     return wishes;
 }
 
-const tTimingMode* tClock::findADCTimingMode(tStatus2& status)
+const tTimingMode* tKMOD_DSARefClockCartridgeAISampleClockSubExpert::findADCTimingMode(tStatus2& status)
 {
     const tADCTimingModes modes(_module);
     const tFilterWishes wishes = gatherFilterWishes(status);
@@ -109,7 +108,7 @@ const tTimingMode* tClock::findADCTimingMode(tStatus2& status)
     return fitting ? fitting : modes.fastest(status);
 }
 
-void tClock::selectADCTimingMode(tStatus2& status)
+void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::selectADCTimingMode(tStatus2& status)
 {
     const tTimingMode* mode = _module.caps().timingModes ? findADCTimingMode(status) : nullptr;
     if (!mode || status.isError()) return;
@@ -124,7 +123,7 @@ void tClock::selectADCTimingMode(tStatus2& status)
     if (matching != oversampleModes.end()) _chosen.mode = matching;
 }
 
-double tClock::converterDelay(tStatus2& status) const
+double tKMOD_DSARefClockCartridgeAISampleClockSubExpert::converterDelay(tStatus2& status) const
 {
     const tADCTimingModes modes(_module);
     const int32_t code = modes.currentCode(status);
@@ -134,7 +133,8 @@ double tClock::converterDelay(tStatus2& status) const
 }
 
 // The module also waits for slower ones, but only within one sample period: whole periods don't shift its samples.
-tClock::tDelayCounts tClock::_computeDelayCounts(tStatus2& status)
+tKMOD_DSARefClockCartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSARefClockCartridgeAISampleClockSubExpert::
+    _computeDelayCounts(tStatus2& status)
 {
     tDelayCounts counts = _countDelay(0, sourceFile, 351, status);
     const double own = converterDelay(status);
@@ -157,7 +157,7 @@ tClock::tDelayCounts tClock::_computeDelayCounts(tStatus2& status)
     return counts;
 }
 
-void tClock::commit(tStatus2& status)
+void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::commit(tStatus2& status)
 {
     if (status.isError()) return;
     _module.record->convertDelayTicks = 0;

@@ -8,7 +8,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tConvertClock = tKMOD_MIOCartridgeAIConvertClockSubExpert;
 using values::timeUnits::seconds, values::timeUnits::ticks;
 
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_MIOCartridgeAIConvertClockSubExpert";
@@ -48,7 +47,7 @@ void refuse(tStatus2& status, int32_t code, uint32_t line, const tAttribute<T>& 
 
 }
 
-void tConvertClock::initialize(tStatus2& status)
+void tKMOD_MIOCartridgeAIConvertClockSubExpert::initialize(tStatus2& status)
 {
     _module.attributes.addAttributes(listOf(&_timebaseSource, &_activeEdge, &_delay, &_delayUnits, &_highestRate,
                                             &_extraTime, &_rate, &_source, &_divisor),
@@ -56,14 +55,14 @@ void tConvertClock::initialize(tStatus2& status)
     _routes.initialize(*_module.context, rows, &_module.attributes, status);
 }
 
-double tConvertClock::timebaseRate(uint32_t line, tStatus2& status)
+double tKMOD_MIOCartridgeAIConvertClockSubExpert::timebaseRate(uint32_t line, tStatus2& status)
 {
     if (_timebaseSource.getValue(status) != values::convertTimebaseSource::timebase80MHz)
         report(status, statuses::internalFault, timebaseSourceFile, line);
     return clockRate::timebase80MHz;
 }
 
-double tConvertClock::convertDelay(double value, int32_t from, int32_t to, tStatus2& status)
+double tKMOD_MIOCartridgeAIConvertClockSubExpert::convertDelay(double value, int32_t from, int32_t to, tStatus2& status)
 {
     const double timebase = timebaseRate(172, status);
     if (from == to) return value;
@@ -72,13 +71,13 @@ double tConvertClock::convertDelay(double value, int32_t from, int32_t to, tStat
     return value / timebase;
 }
 
-double tConvertClock::getDelay(int32_t unit, tStatus2& status)
+double tKMOD_MIOCartridgeAIConvertClockSubExpert::getDelay(int32_t unit, tStatus2& status)
 {
     const double delay = _delay.getValue(status);
     return convertDelay(delay, _delayUnits.getValue(status), unit, status);
 }
 
-void tConvertClock::coerce(tStatus2& status)
+void tKMOD_MIOCartridgeAIConvertClockSubExpert::coerce(tStatus2& status)
 {
     const double timebase = timebaseRate(172, status);
     const tLimits limits = findLimits(timebase, status);
@@ -95,7 +94,8 @@ void tConvertClock::coerce(tStatus2& status)
     _divisor.setValueIfChanged(divisor, status);
 }
 
-tConvertClock::tLimits tConvertClock::findLimits(double timebase, tStatus2& status) const
+tKMOD_MIOCartridgeAIConvertClockSubExpert::tLimits tKMOD_MIOCartridgeAIConvertClockSubExpert::findLimits(
+    double timebase, tStatus2& status) const
 {
     const tModuleAICaps& caps = _module.caps();
     const uint32_t conversions = _module.scanlist->getConversionCount(status);
@@ -119,7 +119,7 @@ tConvertClock::tLimits tConvertClock::findLimits(double timebase, tStatus2& stat
     return limits;
 }
 
-tCaseInsensitiveWString tConvertClock::chooseSource(tStatus2& status)
+tCaseInsensitiveWString tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseSource(tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
     const uint32_t kind = _module.caps().convertSource;
@@ -143,7 +143,8 @@ tCaseInsensitiveWString tConvertClock::chooseSource(tStatus2& status)
     return source;
 }
 
-uint32_t tConvertClock::chooseDivisor(double timebase, const tLimits& limits, tStatus2& status) const
+uint32_t tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseDivisor(double timebase, const tLimits& limits,
+                                                                  tStatus2& status) const
 {
     const double extraTime = std::ceil(timebase * _extraTime.userDesiredValue) / timebase;
     const uint32_t wanted = isAskedFor(_divisor) ? _divisor.userDesiredValue
@@ -159,7 +160,7 @@ uint32_t tConvertClock::chooseDivisor(double timebase, const tLimits& limits, tS
     return std::clamp(wanted, least, most);
 }
 
-void tConvertClock::reportRateTooHigh(const tLimits& limits, tStatus2& status) const
+void tKMOD_MIOCartridgeAIConvertClockSubExpert::reportRateTooHigh(const tLimits& limits, tStatus2& status) const
 {
     if (isAskedFor(_divisor))
         refuse(status, statuses::convertRateOutOfRange, 504, _divisor, reportItem::maximum, limits.leastTicks);
@@ -169,7 +170,7 @@ void tConvertClock::reportRateTooHigh(const tLimits& limits, tStatus2& status) c
         report(status, statuses::internalFault, sourceFile, 522);
 }
 
-uint32_t tConvertClock::chooseDelayTicks(double timebase, tStatus2& status)
+uint32_t tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseDelayTicks(double timebase, tStatus2& status)
 {
     const uint32_t least =
         _module.context->chassisProduct->aiCaps.chassis->delayTicks.least + _module.caps().delayTicks.least;
@@ -189,7 +190,7 @@ uint32_t tConvertClock::chooseDelayTicks(double timebase, tStatus2& status)
     return wanted;
 }
 
-void tConvertClock::commit(tStatus2& status)
+void tKMOD_MIOCartridgeAIConvertClockSubExpert::commit(tStatus2& status)
 {
     timebaseRate(197, status);
     _routes.compile({timebaseRoute}, status);

@@ -9,13 +9,11 @@ namespace nKVMEX100
 namespace
 {
 
-using tClock = tKMOD_MIOCartridgeAISampleClockSubExpert;
-
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_MIOCartridgeAISampleClockSubExpert";
 
 }
 
-void tClock::initialize(tStatus2& status)
+void tKMOD_MIOCartridgeAISampleClockSubExpert::initialize(tStatus2& status)
 {
     static constexpr tRouteRow rows[] = {timerToInterrupt, clockToTimer};
     _convertClock.initialize(status);
@@ -24,14 +22,14 @@ void tClock::initialize(tStatus2& status)
     _routes.initialize(*_module.context, rows, &_module.attributes, status);
 }
 
-void tClock::chooseADCTimingMode(tStatus2& status)
+void tKMOD_MIOCartridgeAISampleClockSubExpert::chooseADCTimingMode(tStatus2& status)
 {
     const uint32_t conversions = _module.scanlist->getConversionCount(status);
     if (_module.caps().timingModes)
         _selectADCTimingMode(floorToUInt32(_module.timebase().baseRate / _rate.userDesiredValue / conversions), status);
 }
 
-void tClock::coerce(tStatus2& status)
+void tKMOD_MIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
 {
     _convertClock.coerce(status);
     placeChannels(status);
@@ -46,7 +44,7 @@ void tClock::coerce(tStatus2& status)
     double present = scanRateAt(_convertClock.getConvertRate(status));
     double highest = scanRateAt(_convertClock.getHighestConvertRate(status));
     _scanMilliseconds = ceilToUInt32(1000 / present);
-    if (_module.caps().slowWord == 0)
+    if (_module.caps().isSlow)
         setCurrentValue<double>(_module.attributes, attributes::moduleScanRate, present, status);
     if (_runsAtOwnPace(status)) present = highest = _highestRate.defaultValue;
 
@@ -57,7 +55,7 @@ void tClock::coerce(tStatus2& status)
 }
 
 // From the convert clock to the sample.
-double tClock::conversionDelay(tStatus2& status) const
+double tKMOD_MIOCartridgeAISampleClockSubExpert::conversionDelay(tStatus2& status) const
 {
     uint32_t ticks = _module.caps().conversionDelay;
     if (const tADCTimingModes modes{_module})
@@ -69,7 +67,7 @@ double tClock::conversionDelay(tStatus2& status) const
     return ticks / _module.timebase().baseRate;
 }
 
-void tClock::placeChannels(tStatus2& status)
+void tKMOD_MIOCartridgeAISampleClockSubExpert::placeChannels(tStatus2& status)
 {
     const bool zeroesOnce = _module.scanlist->autoZeroesOnce(status);
     const double delay = _convertClock.getDelay(values::timeUnits::seconds, status);
@@ -86,7 +84,7 @@ void tClock::placeChannels(tStatus2& status)
     });
 }
 
-void tClock::commit(tStatus2& status)
+void tKMOD_MIOCartridgeAISampleClockSubExpert::commit(tStatus2& status)
 {
     _convertClock.commit(status);
     _routes.compile(status);
@@ -95,13 +93,13 @@ void tClock::commit(tStatus2& status)
     if (_runsAtOwnPace(status)) _warnOfRateAboveSingleConvert(sourceFile, 497, status);
 }
 
-void tClock::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tKMOD_MIOCartridgeAISampleClockSubExpert::addCommitControlOperations(tControlList& list, tStatus2& status) const
 {
     _convertClock.routes().addCommitControlOperations(list, status);
     _routes.addCommitControlOperations(list, status);
 }
 
-void tClock::addUncommitControlOperations(tControlList& list, tStatus2& status) const
+void tKMOD_MIOCartridgeAISampleClockSubExpert::addUncommitControlOperations(tControlList& list, tStatus2& status) const
 {
     _routes.addUncommitControlOperations(list, status);
     _convertClock.routes().addUncommitControlOperations(list, status);

@@ -11,8 +11,6 @@ namespace nKVMEX100
 namespace
 {
 
-using tClock = tKMOD_SMIOCartridgeAISampleClockSubExpert;
-
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_SMIOCartridgeAISampleClockSubExpert";
 
 tRouteRow convertPulseRow(uint32_t sourceKind, tStatus2& status)
@@ -33,7 +31,7 @@ tRouteRow convertPulseRow(uint32_t sourceKind, tStatus2& status)
 
 }
 
-void tClock::initialize(tStatus2& status)
+void tKMOD_SMIOCartridgeAISampleClockSubExpert::initialize(tStatus2& status)
 {
     tTriggeredConverterClock::initialize(status);
     _module.attributes.addAttribute(_delay, status);
@@ -46,7 +44,7 @@ void tClock::initialize(tStatus2& status)
     _routes.initialize(*_module.context, rows, &_module.attributes, status);
 }
 
-void tClock::coerce(tStatus2& status)
+void tKMOD_SMIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
 {
     if (status.isError()) return;
     const double timebase = _module.timebase().baseRate;
@@ -79,7 +77,7 @@ void tClock::coerce(tStatus2& status)
 }
 
 // A universal module takes longer when it measures a temperature that needs a second conversion.
-uint32_t tClock::addedTicks(tStatus2& status) const
+uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::addedTicks(tStatus2& status) const
 {
     const auto takesLonger = [&](const auto& channel) {
         const uint32_t measurement = channel->getMeasurementTypeIndex(status);
@@ -92,7 +90,8 @@ uint32_t tClock::addedTicks(tStatus2& status) const
                : 0;
 }
 
-tClock::tConversion tClock::planConversion(tChannel& channel, uint32_t added, tStatus2& status)
+tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISampleClockSubExpert::planConversion(
+    tChannel& channel, uint32_t added, tStatus2& status)
 {
     const tModuleAICaps& caps = _module.caps();
     if (caps.channelTicks)
@@ -105,7 +104,7 @@ tClock::tConversion tClock::planConversion(tChannel& channel, uint32_t added, tS
     return conversionOf(_module.scanlist->size() == 1 ? least.oneChannel : least.severalChannels);
 }
 
-void tClock::planOwnPace(uint32_t added, tStatus2& status)
+void tKMOD_SMIOCartridgeAISampleClockSubExpert::planOwnPace(uint32_t added, tStatus2& status)
 {
     const tTimingMode* mode = tADCTimingModes(_module).current(status);
     if (!mode) return;
@@ -117,7 +116,8 @@ void tClock::planOwnPace(uint32_t added, tStatus2& status)
 }
 
 // While the mode is left open, a higher rate would only choose a faster one.
-tClock::tConversion tClock::conversionInMode(uint32_t added, tStatus2& status)
+tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISampleClockSubExpert::conversionInMode(
+    uint32_t added, tStatus2& status)
 {
     const tADCTimingModes modes(_module);
     const tTimingMode* current = modes.current(status);
@@ -130,7 +130,8 @@ tClock::tConversion tClock::conversionInMode(uint32_t added, tStatus2& status)
             .highestRate = timebase / (limiting->divisor + extra)};
 }
 
-tClock::tConversion tClock::conversionOf(uint32_t ticks) const
+tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISampleClockSubExpert::conversionOf(
+    uint32_t ticks) const
 {
     const double timebase = _module.timebase().baseRate;
     const double delay = ticks / timebase;
@@ -146,7 +147,7 @@ tClock::tConversion tClock::conversionOf(uint32_t ticks) const
 }
 
 // The module sends its results in that order. Channels mostly come sorted, so inserting is quickest.
-void tClock::sortChannelsByPhysicalChannel(tStatus2& status)
+void tKMOD_SMIOCartridgeAISampleClockSubExpert::sortChannelsByPhysicalChannel(tStatus2& status)
 {
     auto& channels = _module.scanlist->channels;
     tVector<int32_t> keys;
@@ -163,7 +164,7 @@ void tClock::sortChannelsByPhysicalChannel(tStatus2& status)
 }
 
 // Of the slot's timer, for a module that paces itself.
-uint32_t tClock::timerDivisor(tStatus2& status)
+uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::timerDivisor(tStatus2& status)
 {
     const tADCTimingModes modes(_module);
     if (_module.caps().isOfKind({16}))
@@ -181,7 +182,7 @@ uint32_t tClock::timerDivisor(tStatus2& status)
     return _singleConvert.getValue(status) ? 40800000 : 0;
 }
 
-void tClock::commit(tStatus2& status)
+void tKMOD_SMIOCartridgeAISampleClockSubExpert::commit(tStatus2& status)
 {
     const uint32_t delayTicks = floorToInteger(_module.timebase().baseRate * _delay.getValue(status) + 0.5);
     const uint32_t divisor = timerDivisor(status);

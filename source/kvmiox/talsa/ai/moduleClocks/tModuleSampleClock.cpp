@@ -128,7 +128,7 @@ bool tTriggeredConverterClock::_isOnDemand() const
 bool tTriggeredConverterClock::_wantsSingleConvert() const
 {
     if (_singleConvert.isSetByUser()) return _singleConvert.userDesiredValue != 0;
-    return !_isOnDemand() && _module.caps().slowWord == 0;
+    return !_isOnDemand() && _module.caps().isSlow;
 }
 
 bool tTriggeredConverterClock::_runsAtOwnPace(tStatus2& status) const
