@@ -16,9 +16,37 @@ struct tLayer
 
 // A file may include its own layer and the lower ones. The first folder that fits counts.
 constexpr tLayer layers[] = {
-    {"source/kvkiwano/", 1}, {"source/signal-analysis/", 1}, {"source/kvrtk/", 2},  {"source/kvclbp/", 2},
-    {"source/kvnws/", 3},    {"source/kvmiorlp/", 4},        {"source/kvmiop/", 5}, {"source/kvmior/records/", 6},
-    {"source/kvmior/", 7},   {"source/kvmiox/", 7},          {"source/", 8},        {"platform/", 0},
+    {"source/kvkiwano/", 1},
+    {"source/signal-analysis/", 1},
+    {"source/kvrtk/", 2},
+    {"source/kvclbp/", 2},
+    {"source/kvnws/", 3},
+    {"source/kvmiorlp/", 4},
+    {"source/kvmiop/", 5},
+    {"source/kvmior/records/", 6},
+    {"source/kvmior/", 7},
+
+    // The experts: what any of them may use, the parts for one kind of signal, what all tasks on a chassis share, and
+    // each kind of task.
+    {"source/kvmiox/initializerFor/", 7},
+    {"source/kvmiox/accessories/", 9},
+    {"source/kvmiox/ai/", 10},
+    {"source/kvmiox/ctr/", 10},
+    {"source/kvmiox/dio/", 10},
+    {"source/kvmiox/cdio/", 12},
+    {"source/kvmiox/talsa/input/", 12},
+    {"source/kvmiox/tmx5/", 13},
+    {"source/kvmiox/talsa/ai/", 14},
+    {"source/kvmiox/talsa/ao/", 14},
+    {"source/kvmiox/talsa/ctr/", 14},
+    {"source/kvmiox/talsa/dio/", 14},
+    {"source/kvmiox/talsa/sync/", 14},
+    {"source/kvmiox/talsa/watchdog/", 14},
+    {"source/kvmiox/talsa/", 11},
+    {"source/kvmiox/", 8},
+
+    {"source/", 15},
+    {"platform/", 0},
 };
 
 const tLayer& layerOf(const std::string& path)

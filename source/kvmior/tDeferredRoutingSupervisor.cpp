@@ -4,8 +4,8 @@
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmior/records/tDeferredRoutingSettings.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmior/tPrivateRuntime.h"
-#include "kvmior/tRuntimeSettingsManager.h"
 #include "kvmior/tSupervisor.h"
 #include "numbers/controls.h"
 
@@ -42,7 +42,7 @@ protected:
     virtual tWideView _getDestinationName(tObject* primitive, tStatus2&) = 0;
 
 private:
-    using tRemovalManager = tRuntimeSettingsManager<tKMODCartridgeRemovalSettings>;
+    using tRemovalManager = tSettingsManager<tKMODCartridgeRemovalSettings>;
 
     struct tNames
     {
@@ -84,7 +84,7 @@ private:
         }
         // After a failure some routes still have the old names.
         _previousNames = status.isError() ? tNames() : names;
-        for (const auto& removal : _removals) removal->apply(0, status);
+        for (const auto& removal : _removals) removal->commit(tUpdateMode::plain, status);
         _private.bringUp(status);
     }
 
@@ -103,15 +103,14 @@ private:
 
     void watchForRemovals(tStatus2& status)
     {
-        for (const auto& removal : _removals) withOwnStatus(status, [&](tStatus2& own) { removal->release(own); });
         _removals.clear();
         for (const tGUID& device : _settings().devices)
         {
             auto removal = status.isError() ? nullptr : takeNew(new tRemovalManager, status);
             if (!removal) return;
-            removal->initialize(&_private.runtime(), &_private.changes(), nKVRTL100::tEnvironmentID::kernelMode(),
+            removal->initialize(_private.manager(), nKVRTL100::tEnvironmentID::kernelMode(),
                                 "nKVMRX100::tKMODCartridgeRemovalSupervisor", status);
-            removal->getSettings().resource.assign(device, resourceNames::removal, 0, status);
+            removal->settings.resource.assign(device, resourceNames::removal, 0, status);
             if (!_removals.tryAppend(std::move(removal))) report(status, statuses::outOfMemory);
         }
     }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
-#include "kvmiox/tSettingsManager.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "numbers/controls.h"
 
 namespace nKVMEX100

@@ -45,7 +45,7 @@ void tFilterLines::commitAttachments(tStatus2& status)
 {
     if (!isPresent() || _attachments.settings.terminalNames.empty()) return;
     _attachments.settings.filterPrimitiveID = _manager->getPrimitiveID();
-    _attachments.commit(1, status);
+    _attachments.commit(status);
 }
 
 void tFilterLines::addCommitControlOperations(tControlList& list, tStatus2& status) const

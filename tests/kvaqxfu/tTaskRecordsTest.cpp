@@ -4,7 +4,7 @@
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/runtimes.h"
 #include "kvfwku/parameterBlocks.h"
-#include "kvmiox/tSettingsManager.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "kvrte2u/tRouteSpecifier.h"
 #include "numbers/controls.h"
 
@@ -14,7 +14,7 @@ namespace
 using nKVEXL200::tTaskRecords;
 using nKVRTL100::tControlOperation;
 using nKVRTL100::tEnvironmentID;
-using tManager = nKVMEX100::tSettingsManager<tProbeSettings>;
+using tManager = tSettingsManager<tProbeSettings>;
 
 class Task : public testing::Test
 {
@@ -33,7 +33,7 @@ protected:
         driver.settings.label = "driver";
         driver.settings.words = {1, 2, 3};
         engine.settings.resource.assign(rack.guid, "AnEngineWithALongName", 0, status);
-        for (tManager* manager : {&user, &driver, &engine}) manager->commit(0, status);
+        for (tManager* manager : {&user, &driver, &engine}) manager->commit(tUpdateMode::plain, status);
 
         nKVRTE220::tRouteSpecifier route(task, status);
         route.setSource(u"/rack/Slot1/ConvertPulse", status);
@@ -174,7 +174,7 @@ TEST_F(Task, passesQuestionsOnOnlyWhileItHoldsTheHardware)
     tManager engine;
     nSimulation::playSupervisor(simulation, "engine");
     engine.initialize(task, tEnvironmentID::kernelMode(), "engine", status);
-    engine.commit(0, status);
+    engine.commit(tUpdateMode::plain, status);
     simulation.answer("engine", 256, bytesOf(uint32_t{9}));
     const tControlOperation question{engine.getSettingsID(), 256};
     nKVRTL100::tFixedSizeControlParameterBlock answer(4, status);

@@ -7,8 +7,8 @@
 #include "kvmior/records/iWaitForNextSampleClockSupervisor.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmior/records/syncRecords.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmior/records/userSideRecords.h"
-#include "kvmiox/tSettingsManager.h"
 #include "kvtmx5ru/tFilterLineManager.h"
 #include "sim/playedSupervisors.h"
 #include "sim/routing.h"
@@ -40,15 +40,15 @@ template <class Record> struct tRig
         add(engine, "engine");
     }
 
-    template <class Other> uint32_t add(nKVMEX100::tSettingsManager<Other>& manager, const char* name)
+    template <class Other> uint32_t add(tSettingsManager<Other>& manager, const char* name)
     {
         manager.initialize(task, nKVRTL100::tEnvironmentID::kernelMode(), name, status);
-        manager.commit(0, status);
+        manager.commit(tUpdateMode::plain, status);
         return manager.getSettingsID();
     }
     void reserve()
     {
-        supervised.commit(0, status);
+        supervised.commit(tUpdateMode::plain, status);
         task.reserve(status);
     }
     void send(std::initializer_list<uint32_t> codes)
@@ -78,8 +78,8 @@ template <class Record> struct tRig
 
     tStatus2 status;
     tTaskRecords task;
-    nKVMEX100::tSettingsManager<tEmptySettings> engine;
-    nKVMEX100::tSettingsManager<Record> supervised;
+    tSettingsManager<tEmptySettings> engine;
+    tSettingsManager<Record> supervised;
     Record& record = supervised.settings;
 };
 
@@ -108,8 +108,8 @@ struct SyncPulseRouting : tSupervisorTest
             record.destination = u"Slot1/TimerTrigger";
         }
 
-        nKVMEX100::tSettingsManager<tKMODChassisSyncPulseGeneratorSettings> generator;
-        nKVMEX100::tSettingsManager<tEmptySettings> timer;
+        tSettingsManager<tKMODChassisSyncPulseGeneratorSettings> generator;
+        tSettingsManager<tEmptySettings> timer;
     };
 
     // The codes that reached the driver, with their first byte; "+source" for a connection and "-" for its end.
@@ -212,7 +212,7 @@ struct DeferredFilterRoute : tSupervisorTest
             record.deviceGUID = test.rack.guid;
         }
 
-        nKVMEX100::tSettingsManager<tEmptySettings> filters;
+        tSettingsManager<tEmptySettings> filters;
     };
 };
 
@@ -399,15 +399,15 @@ TEST_F(TimeCoordinators, sendTicksAtTheCommitAndAnewFromTheSecondStartOn)
     rig.record.seconds = 2;
     rig.record.tickNumerators = {10, 20, 30};
     rig.record.tickDenominators = {1, 1};
-    rig.supervised.commit(0, rig.status);
+    rig.supervised.commit(tUpdateMode::plain, rig.status);
 
-    nKVMEX100::tSettingsManager<tUserModeTimeSyncPulseCoordinatorSettings> pulse;
+    tSettingsManager<tUserModeTimeSyncPulseCoordinatorSettings> pulse;
     pulse.initialize(rig.task, nKVRTL100::tEnvironmentID::userMode(),
                      "nKVMRX100::tUserModeTimeSyncPulseCoordinatorSupervisor", rig.status);
     pulse.settings.driverID = rig.engine.getSettingsID();
     pulse.settings.triggerCoordinatorID = rig.supervised.getSettingsID();
     pulse.settings.nanoseconds = 1000;
-    pulse.commit(0, rig.status);
+    pulse.commit(tUpdateMode::plain, rig.status);
     rig.reserve();
 
     const auto sentAt = [&](uint32_t code) {

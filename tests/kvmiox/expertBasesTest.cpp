@@ -3,8 +3,8 @@
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/tasks.h"
 #include "kvmiox/tChannelExpert.h"
-#include "kvmiox/tTimingExpert.h"
 #include "kvmiox/tWaitForNextSampleClockExpert.h"
+#include "kvmiox/talsa/tTimingExpert.h"
 
 using namespace nKVMEX100;
 using nKVEXL200::iChannelExpert;

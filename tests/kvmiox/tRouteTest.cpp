@@ -34,8 +34,8 @@ struct tDeferred : tSettingsManager<tDeferredRoutingSettings>
                              status);
         generator.settings.resource.assign(chassis, nKVMRX100::resourceNames::chassisSyncPulseGenerator,
                                            tGeneralIdentifier::anyIndex, status);
-        engine.commit(0, status);
-        generator.commit(0, status);
+        engine.commit(tUpdateMode::plain, status);
+        generator.commit(tUpdateMode::plain, status);
         settings.sourceDriverID = settings.destinationDriverID = engine.getSettingsID();
     }
 
@@ -58,7 +58,7 @@ struct Routes : testing::Test, tContextBench
         routes.addUncommitControlOperations(down, status);
         if (deferred)
         {
-            deferred->commit(1, status);
+            deferred->commit(status);
             addOperation(up, *deferred, 1, status);
             addOperation(down, *deferred, 4, status);
         }
@@ -239,7 +239,7 @@ TEST_F(Routes, thatAreDeferredAreMadeAllOrNoneAndWatchTheirModules)
     routes.compile(status);
     EXPECT_EQ(deferred.settings.routes.size(), 3u);
     for (const char* module : {"mod1", "mod3", "mod1"}) deferred.settings.addDevice(device(module).guid, status);
-    deferred.commit(1, status);
+    deferred.commit(status);
     task.reserve(status);
     EXPECT_EQ(std::ranges::count(leftovers(), "resource Removal 0"), 2);
 
@@ -263,7 +263,7 @@ TEST_F(Routes, thatFailedToCompileAreTriedAgainAndThoseThatCameAsAStreamAreMade)
     tSettingsManager<tDeferredRoutingSettings> streamed;
     streamed.initialize(task, tEnvironmentID::kernelMode(), tDeferredRoutingSettings::supervisorName, status);
     streamed.settings.addRouteSpecifier(proxy, status);
-    streamed.commit(0, status);
+    streamed.commit(tUpdateMode::plain, status);
     task.reserve(status);
     EXPECT_EQ(takeCode(), statuses::deviceNotFound);
 
@@ -305,7 +305,7 @@ TEST_F(Routes, reportEveryRefusalAndLeaveNothing)
         routes.setCollector(deferred.settings);
         routes.setCrossSegmentRouting(true);
         routes.compile(own);
-        deferred.commit(1, own);
+        deferred.commit(own);
         tOperations list;
         routes.addCommitControlOperations(list, own);
         addOperations(list, {{deferred, 1}, {deferred, 4}}, own);

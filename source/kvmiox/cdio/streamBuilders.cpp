@@ -131,7 +131,7 @@ void tCDIOInputStreamSettingsBuilder::compileChangeDetection(tStatus2& status)
                              : noRuntimePrimitiveID;
     record.finite = node.isFinite();
     record.samplesPerChannel = node.samplesPerChannel;
-    _changeDetection.commit(1, status);
+    _changeDetection.commit(status);
     if (status.isError()) return;
     node.changeDetectionID = _changeDetection.getSettingsID();
 
@@ -139,7 +139,7 @@ void tCDIOInputStreamSettingsBuilder::compileChangeDetection(tStatus2& status)
     if (outside == 0) return;
     _outsideLinesRecord->lines = outside;
     _completeImmedDigSettings(*_outsideLinesRecord, status);
-    _outsideLines.commit(0, status);
+    _outsideLines.commit(tUpdateMode::plain, status);
 }
 
 void tCDIOInputStreamSettingsBuilder::compileDMA(tStatus2& status)
@@ -166,7 +166,7 @@ void tCDIOInputStreamSettingsBuilder::compileDMA(tStatus2& status)
 
     _compileStreamOf(_transfer.settings, status);
     _transfer.settings.finite = node.isFinite();
-    _transfer.commit(1, status);
+    _transfer.commit(status);
     _parts.channelGroup->setInputStreamID(_dma->getStreamID(), status);
 }
 
@@ -219,7 +219,7 @@ void tCDIOOutputStreamSettingsBuilder::_compile(tStatus2& status)
     tellDMAExpert(status);
     _compileStreamOf(_transfer.settings, status);
     describeEnd(status);
-    _transfer.commit(1, status);
+    _transfer.commit(status);
     _parts.channelGroup->setOutputStreamID(_dma->getStreamID(), status);
     _readBack.compile(_parts.capabilities->streamCaps().dataWidth, status);
     _registerAsProvider(status);

@@ -16,7 +16,7 @@ void tPortReaders::initialize(const tCDIOParts& parts, tStatus2& status)
 
 auto tPortReaders::addReader(tStatus2& status) -> tReader*
 {
-    std::unique_ptr<tOwnedReader> made = status.isError() ? nullptr : takeNew(new tOwnedReader, status);
+    std::unique_ptr<tReader> made = status.isError() ? nullptr : takeNew(new tReader, status);
     if (made && !_readers.tryAppend(std::move(made))) report(status, statuses::outOfMemory);
     if (status.isError()) return nullptr;
     tReader* reader = _readers.back().get();
@@ -39,14 +39,14 @@ tPortReaders::tSource tPortReaders::compile(tCombining combining, uint32_t least
         reader->settings.lines = port->lineMask;
         reader->settings.portID = port->immediateID;
         reader->settings.sampleBytes = end - source.sampleBytes;
-        reader->commit(0, status);
+        reader->commit(tUpdateMode::plain, status);
         combined.append({reader->getSettingsID(), reader->settings.sampleBytes});
         source = {reader->getSettingsID(), end};
     }
     checkAllocation(combined, status);
 
     if (combining == onlySeveral && combined.size() < 2) return source;
-    _combining.commit(1, status);
+    _combining.commit(status);
     return {_combining.getSettingsID(), source.sampleBytes};
 }
 
@@ -64,7 +64,7 @@ void tReadBackStream::compile(uint32_t wordBytes, tStatus2& status)
     if (status.isError()) return;
     _stream.settings.sourceID = sourceID;
     _stream.settings.sampleBytes = sampleBytes;
-    _stream.commit(0, status);
+    _stream.commit(tUpdateMode::plain, status);
     _terminal = {tEnvironmentID::kernelMode(), sampleBytes, _stream.getSettingsID(), nKVEXS200::tStreamFlavor::input};
     _parts.channelGroup->setInputStreamID(_stream.getSettingsID(), status);
 }

@@ -3,8 +3,8 @@
 
 #include "kvaqxfu/tTerminal.h"
 #include "kvdgru/digitalStreams.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmiox/cdio/correlatedParts.h"
-#include "kvmiox/tSettingsManager.h"
 
 namespace nKVUKPDX100
 {
@@ -35,14 +35,12 @@ public:
 
 private:
     using tReader = tSettingsManager<nKVDGR100::tImmedDigStreamSettings>;
-    struct tOwnedReader : tReader, tPlatformAllocated
-    {};
 
     // Null after an error.
     tReader* addReader(tStatus2&);
 
     tCDIOParts _parts;
-    tVector<std::unique_ptr<tOwnedReader>> _readers;
+    tVector<std::unique_ptr<tReader>> _readers;
     tSettingsManager<nKVDGR100::tSplittingCombiningSettings> _combining;
 };
 

@@ -1,8 +1,8 @@
 #include "kvmiox/talsa/chassisTiming.h"
 
 #include "kvmior/records/tDeferredRoutingSettings.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmiox/tExpertContext.h"
-#include "kvmiox/tSettingsManager.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 

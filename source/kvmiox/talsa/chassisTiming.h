@@ -9,14 +9,13 @@
 
 namespace nKVMRX100
 {
+template <class Record> class tSettingsManager;
 struct tBackplaneCaps;
 struct tDeferredRoutingSettings;
 }
 
 namespace nKVMEX100
 {
-
-template <class Record> class tSettingsManager;
 
 // By the user or by an expert.
 inline bool isSet(const iAttribute& attribute)
@@ -69,7 +68,7 @@ struct tDeferredEnd
     uint32_t kind = 0; // deferredRouteSource; 0 for an end without "?"
 };
 
-using tDeferredRoutes = tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
+using tDeferredRoutes = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
 
 void bindDeferredRoutes(tDeferredRoutes&, const tExpertContext&, tDeferredEnd source, tDeferredEnd destination,
                         tStatus2&);

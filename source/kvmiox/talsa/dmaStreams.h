@@ -2,8 +2,8 @@
 // is told, and that differs from one transfer to the next: so these are single steps, and each has its own sequence.
 #pragma once
 
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmior/records/transferRecords.h"
-#include "kvmiox/tSettingsManager.h"
 #include "kvmiox/talsa/transferChoice.h"
 #include "kvukpu/tDMAExpert.h"
 

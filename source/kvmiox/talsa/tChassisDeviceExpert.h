@@ -8,7 +8,7 @@
 #include "kvmiox/talsa/tChassisLink.h"
 #include "kvmiox/talsa/tStatusCollectors.h"
 #include "kvmiox/talsa/tSyncMonitor.h"
-#include "kvmiox/talsa/watchdog/tWatchdogTaskInteractionSubExpert.h"
+#include "kvmiox/talsa/tWatchdogTaskInteractionSubExpert.h"
 
 namespace nKVMEX100
 {

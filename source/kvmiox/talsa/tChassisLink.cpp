@@ -26,7 +26,7 @@ void tConnectionKeeper::initialize(const tExpertContext& context, tStatus2& stat
 
 void tConnectionKeeper::commit(tStatus2& status)
 {
-    if (_overNetwork) _record.commit(1, status);
+    if (_overNetwork) _record.commit(status);
 }
 
 void tChassisLink::initialize(const tExpertContext& context, tStatus2& status)
@@ -37,7 +37,7 @@ void tChassisLink::initialize(const tExpertContext& context, tStatus2& status)
 
 void tChassisLink::commit(tStatus2& status)
 {
-    _resetSentinel.commit(1, status);
+    _resetSentinel.commit(status);
     _connection.commit(status);
 }
 

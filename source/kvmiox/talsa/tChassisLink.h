@@ -4,7 +4,7 @@
 
 #include "kvchcu/chassisControlRecords.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
-#include "kvmiox/tSettingsManager.h"
+#include "kvmior/records/tSettingsManager.h"
 
 namespace nKVMEX100
 {

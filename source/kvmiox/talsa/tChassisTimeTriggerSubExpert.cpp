@@ -80,7 +80,7 @@ void tChassisTimeTriggerSubExpert::configureRoute(tStatus2& status)
     _context->terminals->qualifyTerminalName(terminalNames::anyTimeTrigger, _context->chassis, terminal, status);
     _route->setSource(terminal, status);
     _route->compile(status);
-    _trigger.commit(1, status);
+    _trigger.commit(status);
 }
 
 uint64_t tChassisTimeTriggerSubExpert::ticksOfDomainTime(tStatus2& status)

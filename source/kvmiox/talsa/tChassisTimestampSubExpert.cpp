@@ -106,7 +106,7 @@ void tChassisTimestampSubExpert::commit(tStatus2& status)
     _correlation.settings.timeSeconds = static_cast<uint64_t>(_value.currentValue.seconds);
     _correlation.settings.timeFraction = _value.currentValue.fraction;
     _correlation.settings.driverID = nKVRTL100::noRuntimePrimitiveID;
-    _correlation.commit(1, status);
+    _correlation.commit(status);
 }
 
 void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
@@ -125,9 +125,9 @@ void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
     correlation.secondTimescale =
         valueOfAttribute<tCaseInsensitiveWString>(*_attributes, attributes::systemTimescaleName, status);
     correlation.timescale = static_cast<uint32_t>(_timescale.getValue(status));
-    _latch.commit(1, status);
-    _correlation.commit(1, status);
-    _deferredRoute.commit(1, status);
+    _latch.commit(status);
+    _correlation.commit(status);
+    _deferredRoute.commit(status);
 }
 
 void tChassisTimestampSubExpert::addControlOperations(tPhase phase, tLatchOrder order, tControlList& list,

@@ -82,10 +82,10 @@ void tModuleBlocks::setUpInput()
 
 void tModuleBlocks::commit(tStatus2& status)
 {
-    misc.commit(1, status);
-    processor.commit(1, status);
-    link().commit(1, status);
-    batch.commit(1, status);
+    misc.commit(status);
+    processor.commit(status);
+    link().commit(status);
+    batch.commit(status);
 }
 
 void tModuleBlocks::addControlOperations(tPhase phase, tCommands how, tControlList& list, tStatus2& status) const

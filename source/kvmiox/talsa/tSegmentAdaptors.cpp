@@ -39,7 +39,7 @@ void tSegmentAdaptors::build(const tExpertContext& context, uint32_t slotMask, c
 void tSegmentAdaptors::commit(tStatus2& status)
 {
     for (auto& adaptor : _ofSegment)
-        if (adaptor) adaptor->commit(1, status);
+        if (adaptor) adaptor->commit(status);
 }
 
 uint32_t tSegmentAdaptors::getFirstSettingsID() const

@@ -2,9 +2,9 @@
 // uses.
 #pragma once
 
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmior/records/transferRecords.h"
 #include "kvmiox/controlLists.h"
-#include "kvmiox/tSettingsManager.h"
 
 #include <optional>
 

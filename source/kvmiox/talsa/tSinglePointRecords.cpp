@@ -82,8 +82,8 @@ void tSinglePointRecords<Controller>::initialize(const tExpertContext& context, 
 
 template <class Controller> void tSinglePointRecords<Controller>::commit(tStatus2& status)
 {
-    controller.commit(1, status);
-    _user.commit(1, status);
+    controller.commit(status);
+    _user.commit(status);
 }
 
 template <class Controller>

@@ -43,7 +43,7 @@ void tStreamFpgaSettingsBlock::configure(uint16_t slotMask, uint32_t unitBytes, 
     record.secondStreamDivisor = divisorOf(second, bytesBySegment[1]);
     record.firstStreamOff = !first;
     record.unitAboveTwoBytes = unitBytes > 2;
-    _record.commit(1, status);
+    _record.commit(status);
 }
 
 void tStreamFpgaSettingsBlock::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const

@@ -100,7 +100,7 @@ void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
     _monitor.settings.isInitiallyCoherent = started && pair.unlocked.getValue(status) == 0;
     _monitor.settings.syncDomainName =
         valueOfAttribute<tCaseInsensitiveWString>(timing, attributes::syncDomainName, status);
-    _monitor.commit(1, status);
+    _monitor.commit(status);
 }
 
 void tSyncMonitor::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const

@@ -126,8 +126,8 @@ void tSyncPulse::_commitGenerator(tStatus2& status)
     record.resource.assign(_context->device, resourceNames::chassisSyncPulseGenerator, _line, status);
     record.lineIsUnresolved = _line == tGeneralIdentifier::anyIndex;
     record.delayMilliseconds = ceilToInteger(_wait.getValue(status) * 1000);
-    generator.commit(1, status);
-    _changeDetection.commit(1, status);
+    generator.commit(status);
+    _changeDetection.commit(status);
 }
 
 }

@@ -3,8 +3,8 @@
 #include "channelCases.h"
 #include "kvmiox/expertInterfaces.h"
 #include "kvmiox/tExpertContext.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 #include "kvaqxfu/physicalChannels.h"
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "kvmiox/tMIOAttributeMap.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmiox/talsa/chassisChannels.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 namespace nKVMEX100
 {

@@ -2,9 +2,9 @@
 
 #include "kvkiwano/numbers.h"
 #include "kvmiorlp/timingModes.h"
-#include "kvmiox/ai/tAIScanlist.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/ai/tAIScanlist.h"
 #include "kvmiox/talsa/ai/tKMODChassisAISampleClockSubExpert.h"
 
 namespace nKVMEX100

@@ -40,7 +40,7 @@ void tCartridgeTimerRouting::commit(const tAITimingParts& parts, const tDeltaSig
     const tExpertContext& slot = _module->getContext();
     _timer.settings.runtimeData.resource.assign(parts.context.device, nKVMRX100::resourceNames::cartridgeTimer,
                                                 static_cast<int32_t>(slot.slotIndex), status);
-    _timer.commit(1, status);
+    _timer.commit(status);
 
     const tTerminalNameBuilder names(parts.context, slot.segment());
     auto& record = routing.settings;
@@ -50,7 +50,7 @@ void tCartridgeTimerRouting::commit(const tAITimingParts& parts, const tDeltaSig
     record.destination = names.qualifyTerminalName(slotTerminal(slot, u"Timer", status), status);
     record.sendsSyncPulse = syncPulse.isGenerated();
     record.checkStatus(status);
-    routing.commit(1, status);
+    routing.commit(status);
 
     timebaseRoute.compile(terminalNames::timebase80MHz,
                           names.qualifyTerminalName(slotTerminal(slot, u"TimerTimebase", status), status), status);

@@ -201,7 +201,7 @@ void tKMODCartridgeAIDeviceExpert::_compile(tStatus2& status)
 
 void tKMODCartridgeAIDeviceExpert::commitBlocks(tStatus2& status)
 {
-    _subsystem.commit(0, status);
+    _subsystem.commit(tUpdateMode::plain, status);
     _blocks.loadFirmware(true, status);
     _blocks.setUpInput();
     tKMODCartridgeMiscSettings& misc = _blocks.misc.settings;
@@ -224,7 +224,7 @@ void tKMODCartridgeAIDeviceExpert::commitFIFO(tStatus2& status)
     if (status.isError()) return;
     _blocks.fifo.settings.frameBytes = static_cast<uint16_t>(scanBytes);
     _blocks.fifo.settings.sampleBits = static_cast<uint8_t>(widestBits);
-    _blocks.fifo.commit(0, status);
+    _blocks.fifo.commit(tUpdateMode::plain, status);
 }
 
 tObject* tKMODCartridgeAIDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)

@@ -178,7 +178,7 @@ void tKMODCartridgeAIDigitizerSubExpert::commitScanningFrontEnd(bool usesCartrid
     if (status.isError() || _scanlist.empty()) return;
     fillChannels(sampleRate, status);
     fillConverter(usesCartridgeTimer, status);
-    _frontEnd.commit(0, status);
+    _frontEnd.commit(tUpdateMode::plain, status);
 }
 
 void tKMODCartridgeAIDigitizerSubExpert::fillChannels(double sampleRate, tStatus2& status)

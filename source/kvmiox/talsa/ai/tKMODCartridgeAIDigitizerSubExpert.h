@@ -5,9 +5,9 @@
 
 #include "kvaqxfu/physicalChannels.h"
 #include "kvmior/records/analogInputRecords.h"
-#include "kvmiox/ai/tAIScanlist.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmiox/tMIOAttributeMap.h"
-#include "kvmiox/tSettingsManager.h"
+#include "kvmiox/talsa/ai/tAIScanlist.h"
 
 namespace nKVMEX100
 {

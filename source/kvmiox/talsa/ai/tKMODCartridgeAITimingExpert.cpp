@@ -5,7 +5,7 @@
 #include "kvmiox/ai/aiAttributeHashes.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
-#include "kvmiox/talsa/tKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAnalogTriggerSubExpert.h"
 #include "kvmiox/talsa/tModuleBlocks.h"
 
 using namespace nKVMRX100;
@@ -160,11 +160,11 @@ void tKMODCartridgeAITimingExpert::commit(tStatus2& status)
     record.clockPeriodNanoseconds = roundToNearestUInt32(1e9 / _module.timebase().baseRate);
     fillAcquisition(chassis->getAcquisition(status), status);
     if (_analogTrigger) _analogTrigger->fillTriggerChannelEntries(record.triggerChannels, status);
-    _controller.commit(0, status);
+    _controller.commit(tUpdateMode::plain, status);
 
     const auto& [clock, clockExport, syncPulse, syncPulseExport] = _deferredRoutes;
     for (tLentDeferredRoutes::tRecord* routes : {clock, clockExport, syncPulse, syncPulseExport})
-        if (routes && !routes->settings.routes.empty()) routes->commit(1, status);
+        if (routes && !routes->settings.routes.empty()) routes->commit(status);
 }
 
 void tKMODCartridgeAITimingExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)

@@ -4,7 +4,7 @@
 
 #include "kvaqxfu/tContainerlessTimingExpert.h"
 #include "kvmiox/talsa/ai/moduleClocks/tModuleSampleClock.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 namespace nKVMEX100
 {

@@ -1,8 +1,8 @@
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/statusGuards.h"
 #include "kvmior/records/resourceNames.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmiox/talsa/ai/tKMODChassisAIDeviceExpert.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 #include "kvmiox/talsa/tChassisTimestampSubExpert.h"
 #include "kvmiox/talsa/transferChoice.h"
 #include "kvrtk/driverParameters.h"
@@ -87,7 +87,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::run()
     selectTransfer();
     describeSubsystem();
     setSlowModules();
-    e._subsystem.commit(0, status);
+    e._subsystem.commit(tUpdateMode::plain, status);
     e._commitCompanionRecords(status);
 }
 

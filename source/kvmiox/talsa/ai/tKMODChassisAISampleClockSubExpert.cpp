@@ -1,7 +1,7 @@
 #include "kvmiox/talsa/ai/tKMODChassisAISampleClockSubExpert.h"
 
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmiox/talsa/chassisTiming.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 namespace nKVMEX100
 {

@@ -2,10 +2,10 @@
 // all agree. What time is left in a scan then goes to the converters.
 #include "kvkiwano/numbers.h"
 #include "kvmiox/ai/channelInterfaces.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmiox/talsa/ai/tKMODChassisAIDigitizerSubExpert.h"
 #include "kvmiox/talsa/ai/tKMODChassisAISampleClockSubExpert.h"
 #include "kvmiox/talsa/chassisTiming.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 #include "kvmiox/talsa/input/tSampleClockVerification.h"
 
 namespace nKVMEX100

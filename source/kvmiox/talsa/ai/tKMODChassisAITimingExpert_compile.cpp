@@ -21,7 +21,7 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     const f64k sampleRate = _clock.getCoercedRate(status);
     _startTime.commit(sampleRate, _timebase.getCoercedRate(status), status);
     _triggers.commit(status);
-    _startRoutes.commit(1, status);
+    _startRoutes.commit(status);
     commitTimestamps(status);
     _filterLines->compile(status);
     fillSubsystemRecord(status);

@@ -1,7 +1,7 @@
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
-#include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/input/iKMODCartridgeAnalogTriggerSubExpert.h"
 
 namespace nKVMEX100
 {

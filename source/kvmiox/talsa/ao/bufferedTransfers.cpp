@@ -213,7 +213,7 @@ void tChassisAOBulkTransferSubExpert::commit(tStatus2& status)
     auto& controller = _subsystem.controller->settings.controller;
     controller.transferID = _link.getSettingsID();
     controller.dataID = overLink ? _link.getSettingsID() : _dma->getStreamID();
-    if (overLink) _link.commit(1, status);
+    if (overLink) _link.commit(status);
 }
 
 void tChassisAOBulkTransferSubExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
@@ -269,7 +269,7 @@ void tChassisAOBulkNonRegenTransferSubExpert::compile(tStatus2& status)
 void tChassisAOBulkNonRegenTransferSubExpert::commit(tStatus2& status)
 {
     tChassisAOBulkTransferSubExpert::commit(status);
-    if (!streamsOverLink(_subsystem.context)) _chipAdaptor.commit(1, status);
+    if (!streamsOverLink(_subsystem.context)) _chipAdaptor.commit(status);
     _adaptors.commit(status);
 }
 

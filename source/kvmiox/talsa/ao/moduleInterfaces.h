@@ -6,6 +6,7 @@
 
 namespace nKVMRX100
 {
+template <class Record> class tSettingsManager;
 struct tDeferredRoutingSettings;
 }
 
@@ -13,7 +14,6 @@ namespace nKVMEX100
 {
 
 struct tExpertContext;
-template <class Record> class tSettingsManager;
 
 // By which records know an output. The slot is the physical one.
 constexpr uint32_t outputAddress(uint32_t slotIndex, uint32_t channelIndex)
@@ -36,7 +36,7 @@ public:
 // The chassis's records of routes whose ends are only known once the task holds its hardware.
 struct tLentOutputRoutes
 {
-    using tRecord = tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
+    using tRecord = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
 
     tRecord* syncPulse = nullptr;
     tRecord* sampleClock = nullptr; // the timebase into the engine, the sample clock out to the slots

@@ -221,7 +221,7 @@ void tKMODCartridgeAODeviceExpert::commitConverters(tStatus2& status)
     if (status.isError()) return;
     record.channels = std::move(converters);
     _blocks.enterIDs(record);
-    _converters.commit(1, status);
+    _converters.commit(status);
 }
 
 void tKMODCartridgeAODeviceExpert::commitBlocks(tStatus2& status)
@@ -245,7 +245,7 @@ void tKMODCartridgeAODeviceExpert::commitStream(tStatus2& status)
     list.interfaceID = _blocks.link().getSettingsID();
     list.usesSPI = _blocks.usesSPI();
     list.checkStatus(status);
-    if (isTimed()) _scanList.commit(0, status);
+    if (isTimed()) _scanList.commit(tUpdateMode::plain, status);
 
     if (_routeMode != routeMode::streamed) return;
     tKMODCartridgeFIFOSettings& fifo = _blocks.fifo.settings;
@@ -253,7 +253,7 @@ void tKMODCartridgeAODeviceExpert::commitStream(tStatus2& status)
     fifo.interfaceKind = fifoInterface::parallel;
     fifo.frameBytes = static_cast<uint16_t>(_sampleBits / 8 * _channels.size());
     fifo.sampleBits = static_cast<uint8_t>(_sampleBits);
-    _blocks.fifo.commit(1, status);
+    _blocks.fifo.commit(status);
 }
 
 void tKMODCartridgeAODeviceExpert::describeDeltaSigmaChannels(tStatus2& status)

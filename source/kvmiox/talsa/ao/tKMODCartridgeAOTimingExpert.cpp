@@ -45,7 +45,7 @@ tCaseInsensitiveWString tKMODCartridgeAOTimingExpert::_sampleClockTerminal(tStat
 
 void tKMODCartridgeAOTimingExpert::_commitIfUsed(tLentOutputRoutes::tRecord& record, tStatus2& status)
 {
-    if (!record.settings.routes.empty()) record.commit(1, status);
+    if (!record.settings.routes.empty()) record.commit(status);
 }
 
 void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2& status)

@@ -239,7 +239,7 @@ void tKMODCartridgeAO_DSATimingExpert::configureRoutes(uint32_t routeMode, tStat
     _routes[clockToSlot].compile(status);
     _commitIfUsed(*_lentRoutes.sampleClock, status);
     _commitIfUsed(*_lentRoutes.triggers, status);
-    _controller.commit(0, status);
+    _controller.commit(tUpdateMode::plain, status);
     _routes.compile({pulseIntoModule, pulseToSlot}, status);
     _commitIfUsed(*_lentRoutes.syncPulse, status);
 }

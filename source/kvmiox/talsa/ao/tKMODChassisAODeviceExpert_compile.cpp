@@ -125,7 +125,7 @@ void tKMODChassisAODeviceExpert::compile(tStatus2& status)
     settleTransferAttributes(chosenMechanism, status);
     describeChannels(status);
     describeModules(status);
-    _converters.commit(1, status);
+    _converters.commit(status);
     _link.commit(status);
 
     selectTransfer(status);

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "kvmior/records/timingRecords.h"
-#include "kvmiox/tTimingExpert.h"
 #include "kvmiox/tUpdateRateCommittalStrategy.h"
 #include "kvmiox/talsa/ao/tOutputSyncPulse.h"
+#include "kvmiox/talsa/tTimingExpert.h"
 
 namespace nKVMEX100
 {

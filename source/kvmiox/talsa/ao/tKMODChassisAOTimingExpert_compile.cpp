@@ -25,7 +25,7 @@ void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, t
     _controller.settings.controller.engineMask =
         _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint()) : 1u << _engineOfChassis;
     // Already now, so that it stands before the records that name it.
-    if (_usesEngine) _controller.commit(1, status);
+    if (_usesEngine) _controller.commit(status);
 
     _syncPulse.compile(_segment, status);
     if (_syncPulse.isNeeded() && _syncPulse.usesTimeTrigger(status)) _timeSync.checkStartFollowsSyncPulse(status);
@@ -130,7 +130,7 @@ void tKMODChassisAOTimingExpert::compileTriggers(tStatus2& status)
                                               .delayTicks = {caps().startTriggerWords[0], caps().startTriggerWords[1]}};
     _controller.settings.output.startDelayTicks = _startTrigger.configure(timingType, clocks, start, status);
     _pauseTrigger.configure(timingType, pause, status);
-    _startRoutes.commit(1, status);
+    _startRoutes.commit(status);
 }
 
 void tKMODChassisAOTimingExpert::fillControllerRecord(bool buffered, tStatus2& status)
@@ -169,7 +169,7 @@ void tKMODChassisAOTimingExpert::attachEngineRetrieval(bool driverChooses, tStat
 
 void tKMODChassisAOTimingExpert::commitAfterTransfer(tStatus2& status)
 {
-    if (_usesEngine) _controller.commit(1, status);
+    if (_usesEngine) _controller.commit(status);
     _syncPulse.commit(_startTrigger.getType(status) != values::triggerType::none, status);
 }
 

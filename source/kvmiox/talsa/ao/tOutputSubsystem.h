@@ -3,8 +3,8 @@
 #pragma once
 
 #include "kvdiagu/tReport.h"
+#include "kvmior/records/tSettingsManager.h"
 #include "kvmior/records/timingRecords.h"
-#include "kvmiox/tSettingsManager.h"
 #include "kvmiox/talsa/ao/tKMODChassisAOChannelExpert.h"
 #include "kvmiox/talsa/chassisChannels.h"
 

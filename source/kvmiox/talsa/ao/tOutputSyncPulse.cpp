@@ -84,8 +84,8 @@ void tOutputSyncPulse::commit(bool hasStartTrigger, tStatus2& status)
 {
     if (status.isError() || !isNeeded()) return;
     _commitGenerator(status);
-    if (!hasStartTrigger) _settling.commit(1, status);
-    if (!routesOfChassis.settings.routes.empty()) routesOfChassis.commit(1, status);
+    if (!hasStartTrigger) _settling.commit(status);
+    if (!routesOfChassis.settings.routes.empty()) routesOfChassis.commit(status);
 }
 
 void tOutputSyncPulse::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)

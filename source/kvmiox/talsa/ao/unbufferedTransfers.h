@@ -42,7 +42,7 @@ public:
 
     void initialize(uint32_t dacSettingsID, tStatus2&);
     void compile(tStatus2&) override;
-    void commit(tStatus2& status) override { _transfer.commit(1, status); }
+    void commit(tStatus2& status) override { _transfer.commit(status); }
     void addControlOperations(tPhase, tControlList&, tStatus2&) override;
 
 private:

@@ -7,13 +7,13 @@
 
 namespace nKVMRX100
 {
+template <class Record> class tSettingsManager;
 struct tDeferredRoutingSettings;
 }
 
 namespace nKVMEX100
 {
 struct tExpertContext;
-template <class Record> class tSettingsManager;
 
 class iKMODCartridgeCITimingExpert : public virtual nKVEXL200::iTimingExpert
 {
@@ -33,6 +33,6 @@ public:
 
     // Before the compile. The module enters its routes from the timing engine, and commits the record unless it is
     // empty.
-    virtual void lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) = 0;
+    virtual void lendDeferredRoutes(nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) = 0;
 };
 }

@@ -207,7 +207,7 @@ void tKMODCartridgeCIDeviceExpert::_compile(tStatus2& status)
     }
     if (checkAllocation(users, status)) checkSharedLines(users, caps(), status);
 
-    _counters.commit(0, status);
+    _counters.commit(tUpdateMode::plain, status);
     tChannel* statusChannel = _statusChannels.empty() ? nullptr : _statusChannels.front().get();
     if (statusChannel) statusChannel->updateInputExpression(nullptr, status);
     for (const auto& channel : _channels) channel->updateInputExpression(statusChannel, status);
@@ -237,7 +237,7 @@ void tKMODCartridgeCIDeviceExpert::compileCounters(tVector<tLineUser>& users, tS
 
 void tKMODCartridgeCIDeviceExpert::commitBlocks(tStatus2& status)
 {
-    _subsystem.commit(0, status);
+    _subsystem.commit(tUpdateMode::plain, status);
     _blocks.loadFirmware(true, status);
     _blocks.setUpInput();
     tKMODCartridgeMiscSettings& misc = _blocks.misc.settings;
@@ -251,7 +251,7 @@ void tKMODCartridgeCIDeviceExpert::commitBlocks(tStatus2& status)
     _blocks.fifo.settings.frameBytes =
         static_cast<uint16_t>(caps().sampleSize * (_channels.size() + _statusChannels.size()));
     _blocks.fifo.settings.sampleBits = static_cast<uint8_t>(std::min(caps().sampleSize, 4u) * 8);
-    _blocks.fifo.commit(0, status);
+    _blocks.fifo.commit(tUpdateMode::plain, status);
 }
 
 tObject* tKMODCartridgeCIDeviceExpert::queryExpertInterface(const tClass& wanted, tStatus2& status)

@@ -141,8 +141,8 @@ void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
     record.onDemand =
         valueOfAttribute<int32_t>(*_chassis, id::sampleTimingType, status) == values::sampleTimingType::onDemand;
     record.engineIndex = engine % 256;
-    _controller.commit(0, status);
-    if (_deferredRoutes && !_deferredRoutes->settings.routes.empty()) _deferredRoutes->commit(1, status);
+    _controller.commit(tUpdateMode::plain, status);
+    if (_deferredRoutes && !_deferredRoutes->settings.routes.empty()) _deferredRoutes->commit(status);
 }
 
 bool tKMODCartridgeCITimingExpert::findArmStartSourceOnModule(tStatus2& status)

@@ -3,7 +3,7 @@
 // of the modules is passed on by that module.
 #pragma once
 
-#include "kvmiox/talsa/ctr/tRoutedTimeTrigger.h"
+#include "kvmiox/talsa/tRoutedTimeTrigger.h"
 #include "kvmiox/terminalFilters.h"
 
 namespace nKVMEX100

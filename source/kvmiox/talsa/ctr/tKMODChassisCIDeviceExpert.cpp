@@ -136,7 +136,7 @@ void tKMODChassisCIDeviceExpert::tCompilation::run()
     if (!e._channels.empty())
         e._onboardBufferSize.setValueIfChanged(
             _context.product->counterCaps.chassis->onboardMemory / tChannel::sampleBytes / e._channels.size(), status);
-    e._subsystem.commit(1, status);
+    e._subsystem.commit(status);
     withPlaces(status, sourceFile, {{statuses::notSupported, 1084}}, [&] { e._commitCompanionRecords(status); });
 }
 

@@ -150,7 +150,7 @@ void tKMODChassisCITimingExpert::compile(tStatus2& status)
     _clock.commit(status);
     _armStart.compile(status);
     _triggers.commit(status);
-    _startRoutes.commit(1, status);
+    _startRoutes.commit(status);
     _timeSync.commitTimestamps(status);
     _filterLines->compile(status);
 

@@ -43,7 +43,7 @@ void tKMODCartridgeParallelDIODirectionSubExpert::configure(const tLineDirection
     record.outputLines = lines.outputs;
     record.channelFlag = lines.channelFlag;
     setTristated(lines.tristated);
-    _manager.commit(1, status);
+    _manager.commit(status);
 }
 
 void tKMODCartridgeParallelDIODirectionSubExpert::collectOperations(nKVDGX100::iDigControlProviderExpert& collector,

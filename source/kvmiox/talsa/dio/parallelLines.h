@@ -4,7 +4,7 @@
 
 #include "kvaqxfu/iExpression.h"
 #include "kvmior/records/digitalLineRecords.h"
-#include "kvmiox/tSettingsManager.h"
+#include "kvmior/records/tSettingsManager.h"
 
 namespace nKVEXL200
 {

@@ -131,7 +131,7 @@ void tKMODCartridgeDIODeviceExpert::commitFIFO(bool isOutput, uint32_t bits, tSt
     _collector->addStart({id, prepareStart}, tPlacement::end, status);
     _collector->addStop({id, finishStop}, tPlacement::end, status);
     _fifoID.set(attributeState::setByExpert, id, status);
-    _blocks.fifo.commit(1, status);
+    _blocks.fifo.commit(status);
 }
 
 void tKMODCartridgeDIODeviceExpert::routeClock(size_t route, tWideView source, const tModuleClock& clock,
@@ -148,7 +148,7 @@ void tKMODCartridgeDIODeviceExpert::commitFilter(tStatus2& status)
     _filter.settings.filterCount = _filterTicks / 2 - 1;
     _collector->addCommit({_filter.getSettingsID(), controls::supervisor::commit}, tPlacement::front, status);
     _collector->addUncommit({_filter.getSettingsID(), controls::supervisor::uncommit}, tPlacement::end, status);
-    _filter.commit(1, status);
+    _filter.commit(status);
 }
 
 }

@@ -28,7 +28,7 @@ protected:
     void _compile(tStatus2& status) override
     {
         Builder::_compile(status);
-        _sentinel.commit(1, status);
+        _sentinel.commit(status);
     }
 
 private:

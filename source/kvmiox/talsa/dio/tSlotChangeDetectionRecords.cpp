@@ -69,20 +69,20 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
         {
             slot->edges.settings.detection.risingEdgeLines = masks.rising[port];
             slot->edges.settings.detection.fallingEdgeLines = masks.falling[port];
-            slot->edges.commit(1, status);
+            slot->edges.commit(status);
             watching.append(slot->edges.getSettingsID());
         }
         const bool hasInputs = _parts.node->claimsOutsideLines != 0 && masks.outside[port] != 0;
         if (tSlot* slot = hasInputs ? slotAt(index, _use->inputsWithoutSlotLine, status) : nullptr)
         {
             slot->outsideLines.settings.lines = masks.outside[port];
-            slot->outsideLines.commit(0, status);
+            slot->outsideLines.commit(tUpdateMode::plain, status);
         }
     }
     if (!checkAllocation(watching, status)) return;
 
     event.settings.modules.exportedSignalLine = _parts.node->exportedSignalLine;
-    event.commit(1, status);
+    event.commit(status);
     _parts.node->changeDetectionID = event.getSettingsID();
 }
 

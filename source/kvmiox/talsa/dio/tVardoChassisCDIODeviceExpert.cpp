@@ -10,7 +10,7 @@
 #include "kvmiox/talsa/tChassisLink.h"
 #include "kvmiox/talsa/tStatusCollectors.h"
 #include "kvmiox/talsa/tSyncMonitor.h"
-#include "kvmiox/talsa/watchdog/tWatchdogTaskInteractionSubExpert.h"
+#include "kvmiox/talsa/tWatchdogTaskInteractionSubExpert.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIODeviceExpert.h"
 
 #include <bit>

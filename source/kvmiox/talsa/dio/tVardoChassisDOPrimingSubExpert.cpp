@@ -46,7 +46,7 @@ void tVardoChassisDOPrimingSubExpert::configure(const tPrimingPlan& plan, tStatu
         record.timingControllerID = plan.timingControllerID;
         record.priming.direct = plan.isDirect;
     }
-    manager.commit(1, status);
+    manager.commit(status);
 }
 
 // The driver pairs the sets of lines with the bits of the mask, from the lowest on.

@@ -44,7 +44,7 @@ void tInputRoutableResource::initialize(const tExpertContext& context, uint32_t 
 
 void tInputRoutableResource::commit(tStatus2& status)
 {
-    if (_resource.getSettingsID() != noRuntimePrimitiveID) _resource.commit(1, status);
+    if (_resource.getSettingsID() != noRuntimePrimitiveID) _resource.commit(status);
 }
 
 void tInputSubsystem::describeStreams(tStreamUse use, tStatus2& status)

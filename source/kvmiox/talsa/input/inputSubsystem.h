@@ -3,7 +3,7 @@
 
 #include "kvkiwano/f64k.h"
 #include "kvmior/records/inputSubsystemRecords.h"
-#include "kvmiox/tSettingsManager.h"
+#include "kvmior/records/tSettingsManager.h"
 
 namespace nKVMEX100
 {

@@ -2,7 +2,7 @@
 
 #include "kvkiwano/numbers.h"
 #include "kvmiox/tExpertContext.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 #include "kvmiox/talsa/input/triggerTypes.h"
 #include "kvmiox/talsa/tChassisTimeTriggerSubExpert.h"
 #include "kvmiox/terminalNames.h"

@@ -148,7 +148,7 @@ void tKMODChassisInputDMADataTransferSubExpert::compileOnTimingChip(tStatus2& st
     _subsystem.data.dataID = _dma->getStreamID();
     _chipAdaptor.settings.controllerTransferValue =
         valueOfAttribute<uint32_t>(timing, attributes::controllerTransferValue, status);
-    _chipAdaptor.commit(1, status);
+    _chipAdaptor.commit(status);
     _dma->compile(status);
 }
 

@@ -3,7 +3,7 @@
 #include "kvaqxfu/channelNames.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/tRoute.h"
-#include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/input/iKMODCartridgeAnalogTriggerSubExpert.h"
 #include "kvmiox/terminalNames.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"

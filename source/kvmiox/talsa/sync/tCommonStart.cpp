@@ -199,10 +199,10 @@ void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
             start.tickDenominators.append(product->chassisCaps->timeSync->tickRatio[1]);
         }
 
-    _startCoordinator.commit(1, status);
-    if (_hasSyncPulse) _syncPulseCoordinator.commit(1, status);
-    _startTicks.commit(1, status);
-    if (_hasSyncPulse) _syncPulseTicks.commit(1, status);
+    _startCoordinator.commit(status);
+    if (_hasSyncPulse) _syncPulseCoordinator.commit(status);
+    _startTicks.commit(status);
+    if (_hasSyncPulse) _syncPulseTicks.commit(status);
     for (const tSyncDevice& device : _strategy.devices())
     {
         _strategy.setIfPresent<uint32_t>(device, attributes::triggerCoordinatorSettingsID, _startTicks.getSettingsID(),

@@ -144,7 +144,7 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
     }
     _retriever.readChannelCoefficients(_watchdog.settings.expiration.calibrationCoefficients, status);
     _watchdog.settings.expiration.dacCodes = std::move(codes);
-    _watchdog.commit(1, status);
+    _watchdog.commit(status);
     _blocks.commit(status);
 }
 

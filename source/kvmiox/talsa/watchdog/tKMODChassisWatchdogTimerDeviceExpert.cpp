@@ -31,10 +31,8 @@ constexpr double noTimeout = -1;
 
 using tState = tKMODChannelExpirationState;
 using tModuleWatchdog = tKMODCartridgeAO_DSAWatchdogDeviceSubExpert;
+using tRemoval = tSettingsManager<tKMODCartridgeRemovalSettings>;
 using tOutputLists = tKMODChassisWatchdogTaskCreationSettings;
-
-struct tRemoval : tSettingsManager<tKMODCartridgeRemovalSettings>, tPlatformAllocated
-{};
 
 struct tCounterState
 {
@@ -433,10 +431,10 @@ uint32_t tKMODChassisWatchdogTimerDeviceExpert::timeoutTicks(tStatus2& status)
 
 void tKMODChassisWatchdogTimerDeviceExpert::commitRecords(tStatus2& status)
 {
-    _watchdog.commit(1, status);
-    _taskCreation.commit(1, status);
+    _watchdog.commit(status);
+    _taskCreation.commit(status);
     for (const auto& module : _modules) module->compile(status);
-    for (const auto& removal : _removals) removal->commit(1, status);
+    for (const auto& removal : _removals) removal->commit(status);
     _connection.commit(status);
 }
 

@@ -82,14 +82,14 @@ void tTMX5CDIOStreamSettingsBuilder::_compile(tStatus2& status)
         _dma->compile(status);
         _channel->sampleBytes = _wordBytes();
         _channel->dmaChannelID = _dma->getChannelID();
-        _transfer->commit(1, status);
+        _transfer->commit(status);
     }
     else
     {
         _configureTimingChip(status);
         _dma->compile(status);
         _chipAdaptor.settings.controllerTransferValue = _timing->controllerTransferValue.currentValue;
-        _chipAdaptor.commit(1, status);
+        _chipAdaptor.commit(status);
     }
 
     const uint32_t stream = isSinglePoint ? _singlePointID : _dma->getStreamID();

@@ -173,8 +173,8 @@ void tTMX5CDIOInputTimingExpert::_commitController(bool isBuffered, tStatus2& st
 
     describeStream(status);
     fillControllerRecord(status);
-    _controller.commit(1, status);
-    if (_context->numbersEngines()) _routableResource.commit(1, status);
+    _controller.commit(status);
+    if (_context->numbersEngines()) _routableResource.commit(status);
 }
 
 void tTMX5CDIOInputTimingExpert::describeStream(tStatus2& status)

@@ -108,7 +108,7 @@ void tTMX5CDIOOutputTimingExpert::_commitController(bool isBuffered, tStatus2& s
     _describeAcquisition();
     _node->outputBlockSize = blockSize.currentValue;
     fillControllerRecord(isBuffered, status);
-    _controller.commit(1, status);
+    _controller.commit(status);
 }
 
 void tTMX5CDIOOutputTimingExpert::fillSampleCounts(bool isBuffered, tStatus2& status)

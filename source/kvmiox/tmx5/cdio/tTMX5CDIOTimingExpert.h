@@ -2,7 +2,7 @@
 // divisor and triggers, and the commands that go with them.
 #pragma once
 
-#include "kvmiox/tTimingExpert.h"
+#include "kvmiox/talsa/tTimingExpert.h"
 
 namespace nKVMEX100
 {

@@ -63,7 +63,7 @@ void tTMX5CDIOTimingExpert::configureTriggers(tStatus2& status)
     checkRetriggering(status);
     _configureReferenceTrigger(status);
     _pauseTrigger.configure(timingType, pause, status);
-    _startRoutes.commit(1, status);
+    _startRoutes.commit(status);
 }
 
 void tTMX5CDIOTimingExpert::checkRetriggering(tStatus2& status)
@@ -120,7 +120,7 @@ void tTMX5CDIOTimingExpert::commitDeferredRoutes(tStatus2& status)
 {
     if (!_usesEngine) return;
     for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes})
-        if (!routes->settings.routes.empty()) routes->commit(1, status);
+        if (!routes->settings.routes.empty()) routes->commit(status);
 }
 
 }

@@ -2,7 +2,7 @@
 // and arm-start triggers at a time.
 #pragma once
 
-#include "kvmiox/talsa/ctr/tRoutedTimeTrigger.h"
+#include "kvmiox/talsa/tRoutedTimeTrigger.h"
 #include "kvmiox/talsa/tTimeSynchronisation.h"
 #include "kvtmx5ru/counterExperts.h"
 

@@ -5,8 +5,8 @@
 #include "kvmiox/talsa/ai/moduleClocks/deltaSigmaClocks.h"
 #include "kvmiox/talsa/ai/moduleClocks/multiplexedClocks.h"
 #include "kvmiox/talsa/ai/moduleClocks/tKMOD_SMIOCartridgeAISampleClockSubExpert.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 using namespace nKVMRX100;
 

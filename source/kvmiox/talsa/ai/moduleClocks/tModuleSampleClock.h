@@ -4,9 +4,9 @@
 #pragma once
 
 #include "kvmior/records/timingRecords.h"
-#include "kvmiox/ai/tAIScanlist.h"
 #include "kvmiox/tMIOAttributeMap.h"
 #include "kvmiox/tRoute.h"
+#include "kvmiox/talsa/ai/tAIScanlist.h"
 #include "numbers/attributes.h"
 
 namespace nKVMEX100

@@ -36,7 +36,7 @@ public:
     {
         if (!_isWanted) return;
         _trigger.configureRoute(status);
-        record.commit(1, status);
+        record.commit(status);
     }
 
     // Those of the record are the owner's to place.

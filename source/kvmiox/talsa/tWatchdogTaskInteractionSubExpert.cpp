@@ -1,4 +1,4 @@
-#include "kvmiox/talsa/watchdog/tWatchdogTaskInteractionSubExpert.h"
+#include "kvmiox/talsa/tWatchdogTaskInteractionSubExpert.h"
 
 #include "kvmiox/tExpertContext.h"
 #include "numbers/attributes.h"
@@ -28,8 +28,8 @@ void tWatchdogTaskInteractionSubExpert::commit(tAttributeHolder timing, tStatus2
     if (status.isError()) return;
     _isOrdinaryTask = flag != 0;
     _manager.settings.isOrdinaryTask = flag;
-    _manager.commit(0, status);
-    if (!_isOrdinaryTask) _persistence.commit(0, status);
+    _manager.commit(tUpdateMode::plain, status);
+    if (!_isOrdinaryTask) _persistence.commit(tUpdateMode::plain, status);
 }
 
 void tWatchdogTaskInteractionSubExpert::addCommitControlOperations(tControlList& list, tStatus2& status)

@@ -1,9 +1,9 @@
-#include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/input/iKMODCartridgeAnalogTriggerSubExpert.h"
 
 #include "kvdiagu/tStatus2Description.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
-#include "kvmiox/talsa/ai/moduleInterfaces.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 namespace nKVMEX100
 {

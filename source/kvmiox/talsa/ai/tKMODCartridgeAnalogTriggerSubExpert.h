@@ -5,8 +5,8 @@
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/timingRecords.h"
 #include "kvmiox/controlLists.h"
-#include "kvmiox/talsa/iKMODCartridgeAnalogTriggerSubExpert.h"
-#include "kvmiox/talsa/tTriggerThresholds.h"
+#include "kvmiox/talsa/ai/tTriggerThresholds.h"
+#include "kvmiox/talsa/input/iKMODCartridgeAnalogTriggerSubExpert.h"
 
 namespace nKVMEX100
 {

@@ -1,4 +1,4 @@
-#include "kvmiox/triggerExperts.h"
+#include "kvmiox/talsa/triggerExperts.h"
 
 #include "kvkiwano/numbers.h"
 #include "kvmiox/routeUtils.h"

@@ -1,6 +1,6 @@
-#include "kvmiox/tSettingsManager.h"
+#include "kvmior/records/tSettingsManager.h"
 
-namespace nKVMEX100
+namespace nKVMRX100
 {
 
 tSettingsRegistration::~tSettingsRegistration()
@@ -25,18 +25,21 @@ void tSettingsRegistration::initialize(nKVRTL100::iPrimitiveSettings& record,
     record.setRuntimePrimitiveID(_id, status);
 }
 
-void tSettingsRegistration::commit(uint32_t updateMode, tStatus2& status)
+void tSettingsRegistration::commit(tUpdateMode mode, tStatus2& status)
 {
     if (!_manager) report(status, statuses::missingObject);
     if (status.isError()) return;
-    if (_added) return _manager->updatePrimitiveSettings(*_record, _environment, updateMode, status);
+    if (_added) return _manager->updatePrimitiveSettings(*_record, _environment, static_cast<uint32_t>(mode), status);
     _manager->addPrimitiveSettings(*_record, _supervisorClassName.units(), _environment, status);
     _added = !status.isError();
 }
 
 void tSettingsRegistration::endBinding(tStatus2& status)
 {
-    if (_id != nKVRTL100::noRuntimePrimitiveID) _manager->freeRuntimePrimitiveID(_id, status);
+    if (_added) _manager->removePrimitiveSettings(_id, _environment, status);
+    // The ID is forgotten here, so it has to go back even when withdrawing failed.
+    if (_id != nKVRTL100::noRuntimePrimitiveID)
+        withOwnStatus(status, [&](tStatus2& own) { _manager->freeRuntimePrimitiveID(_id, own); });
     _id = nKVRTL100::noRuntimePrimitiveID;
     _added = false;
 }

@@ -1,4 +1,4 @@
-#include "kvmiox/tTimingExpert.h"
+#include "kvmiox/talsa/tTimingExpert.h"
 
 #include "kvkiwano/numbers.h"
 #include "kvmiox/settingReports.h"

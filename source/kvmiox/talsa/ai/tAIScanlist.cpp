@@ -1,4 +1,4 @@
-#include "kvmiox/ai/tAIScanlist.h"
+#include "kvmiox/talsa/ai/tAIScanlist.h"
 
 #include "kvmiorlp/timingModes.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"

@@ -1,10 +1,10 @@
-#include "kvmiox/talsa/tKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAnalogTriggerSubExpert.h"
 
 #include "kvaqxfu/channelNames.h"
 #include "kvmior/records/resourceNames.h"
-#include "kvmiox/ai/tAIScanlist.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
+#include "kvmiox/talsa/ai/tAIScanlist.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
 #include "kvmiox/terminalNames.h"
 #include "numbers/attributes.h"
@@ -213,7 +213,7 @@ void tKMODCartridgeAnalogTriggerSubExpert::commitSettings(tStatus2& status)
         setLevel(_comparator.settings, _level);
     else
         setWindow(_comparator.settings, _window);
-    _comparator.commit(0, status);
+    _comparator.commit(tUpdateMode::plain, status);
 }
 
 uint32_t tKMODCartridgeAnalogTriggerSubExpert::scanCodeOf(const tCaseInsensitiveWString& name, tStatus2& status) const

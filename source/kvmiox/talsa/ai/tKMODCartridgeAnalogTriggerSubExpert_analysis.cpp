@@ -1,5 +1,5 @@
 // Whether the triggers that watch a module can share its one trigger, and at which levels.
-#include "kvmiox/talsa/tKMODCartridgeAnalogTriggerSubExpert.h"
+#include "kvmiox/talsa/ai/tKMODCartridgeAnalogTriggerSubExpert.h"
 
 #include "kvaqxfu/channelNames.h"
 #include "kvmiox/tExpertContext.h"

@@ -4,7 +4,7 @@
 
 #include "kvmiox/tFixedFreqTimebaseSubExpert.h"
 #include "kvmiox/talsa/tChassisTimingExpert.h"
-#include "kvmiox/triggerExperts.h"
+#include "kvmiox/talsa/triggerExperts.h"
 
 namespace nKVMEX100
 {

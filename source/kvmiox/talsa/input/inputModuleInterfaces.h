@@ -6,6 +6,7 @@
 
 namespace nKVMRX100
 {
+template <class Record> class tSettingsManager;
 struct tDeferredRoutingSettings;
 }
 
@@ -13,7 +14,6 @@ namespace nKVMEX100
 {
 
 struct tExpertContext;
-template <class Record> class tSettingsManager;
 
 // The module's device expert.
 class iKMODSlowAIDeviceProxy : public virtual tObject
@@ -35,7 +35,7 @@ public:
 // The chassis's records of routes whose ends are only known once the task holds its hardware.
 struct tLentDeferredRoutes
 {
-    using tRecord = tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
+    using tRecord = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
 
     // The first four of the chassis, in their order.
     tRecord* sampleClock = nullptr;

@@ -1,4 +1,4 @@
-#include "kvmiox/talsa/tTriggerThresholds.h"
+#include "kvmiox/talsa/ai/tTriggerThresholds.h"
 
 #include "kvkiwano/numbers.h"
 #include "kvmiox/ai/inputCalibrationDataRetrievers.h"

@@ -1,13 +1,14 @@
-#include "kvmiox/tSettingsManager.h"
+#include "kvmior/records/tSettingsManager.h"
 
 #include "fixtures/runtimes.h"
 #include "kvaqxfu/tTaskRecords.h"
+#include "kvmior/tPrivateRuntime.h"
 
 namespace
 {
 
 using nKVRTL100::tEnvironmentID;
-using tManager = nKVMEX100::tSettingsManager<tProbeSettings>;
+using tManager = tSettingsManager<tProbeSettings>;
 
 struct tRecordingTask : nKVEXL200::tTaskRecords
 {
@@ -34,12 +35,12 @@ TEST_F(SettingsManager, addsItsRecordOnceAndUpdatesItFromThenOn)
 {
     tManager manager;
     bind(manager);
-    manager.commit(7, status);
+    manager.commit(status);
     manager.settings.label = "changed";
-    manager.commit(8, status);
+    manager.commit(status);
 
     EXPECT_EQ(status.code(), 0);
-    EXPECT_EQ(task.updateModes, std::vector<uint32_t>{8});
+    EXPECT_EQ(task.updateModes, std::vector<uint32_t>{1});
     ASSERT_EQ(task.records().size(), 1u);
     const nKVRTL100::tPrimitiveSpecification& record = task.records()[0];
     EXPECT_EQ(record.id, manager.getSettingsID());
@@ -53,9 +54,9 @@ TEST_F(SettingsManager, givesItsIDBackAndTheRecordGoesWithIt)
     {
         tManager bound, neverBound;
         bind(bound);
-        bound.commit(0, status);
+        bound.commit(tUpdateMode::plain, status);
         EXPECT_EQ(task.primitiveIDs().count(), 1u);
-        neverBound.commit(0, status);
+        neverBound.commit(tUpdateMode::plain, status);
         EXPECT_EQ(status.code(), statuses::missingObject);
     }
     EXPECT_EQ(task.primitiveIDs().count(), 0u);
@@ -68,7 +69,7 @@ TEST_F(SettingsManager, boundAgainItLeavesNothingOfTheEarlierBinding)
     for (int i = 0; i < 2; ++i)
     {
         bind(manager);
-        manager.commit(0, status);
+        manager.commit(tUpdateMode::plain, status);
     }
     EXPECT_EQ(status.code(), 0);
     EXPECT_EQ(task.primitiveIDs().count(), 1u);
@@ -76,19 +77,35 @@ TEST_F(SettingsManager, boundAgainItLeavesNothingOfTheEarlierBinding)
     EXPECT_EQ(task.records()[0].id, manager.getSettingsID());
 }
 
+TEST_F(SettingsManager, alsoTakesItsRecordOutOfARuntimeOfOurOwn)
+{
+    const nSimulation::tSimulation simulation;
+    nKVMRX100::tPrivateRuntime own(status);
+    {
+        tManager manager;
+        manager.initialize(own.manager(), tEnvironmentID::kernelMode(), "supervisor", status);
+        manager.commit(status);
+    }
+    const auto changes = own.changes().changes();
+    ASSERT_EQ(changes.size(), 2u);
+    EXPECT_EQ(changes[1].kind, nKVRTL100::tChangeList::tKind::remove);
+    EXPECT_EQ(changes[1].primitive.id, changes[0].primitive.id);
+    EXPECT_EQ(status.code(), 0);
+}
+
 TEST_F(SettingsManager, addsAgainAfterAnAddThatFailed)
 {
     tManager manager;
     bind(manager);
     report(status, scriptedRefusal);
-    manager.commit(0, status);
+    manager.commit(tUpdateMode::plain, status);
     EXPECT_FALSE(manager.isAdded());
 
     status.clear();
     nAllocationScript::refuse(1);
-    manager.commit(0, status);
+    manager.commit(tUpdateMode::plain, status);
     EXPECT_EQ(std::exchange(status, {}).code(), statuses::outOfMemory);
-    manager.commit(0, status);
+    manager.commit(tUpdateMode::plain, status);
     EXPECT_EQ(status.code(), 0);
     EXPECT_EQ(task.records().size(), 1u);
 }

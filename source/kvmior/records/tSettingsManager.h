@@ -1,5 +1,5 @@
-// How an expert hands a settings record to its task: under a primitive ID of its own, for the supervisor of a given
-// class. The expert holds one manager for each record, fills the record, and commits it at every compile.
+// Hands a settings record to whoever keeps those of a runtime: under a primitive ID of its own, for the supervisor of a
+// given class. An expert holds one manager for each of its records, fills the record, and commits it at every compile.
 #pragma once
 
 #include "kvfwku/tControlOperation.h"
@@ -7,24 +7,32 @@
 #include "kvfwku/tPrimitiveSettings.h"
 #include "kvrte2u/iPrimitiveSettingsManager.h"
 
-namespace nKVMEX100
+namespace nKVMRX100
 {
 
-// The manager for a record that is owned elsewhere. The task has to outlive it.
-class tSettingsRegistration
+// The framework lets a record be updated in two ways, and every record keeps to one of them. No supervisor hears of it.
+enum class tUpdateMode : uint32_t
+{
+    plain = 0,
+    usual = 1
+};
+
+// The manager for a record that is owned elsewhere. Its keeper, such as a task, has to outlive it.
+class tSettingsRegistration : public tPlatformAllocated
 {
 public:
     tSettingsRegistration() = default;
     tSettingsRegistration(const tSettingsRegistration&) = delete;
     tSettingsRegistration& operator=(const tSettingsRegistration&) = delete;
-    // Gives the ID back without withdrawing the record: the task forgets it with its ID.
+    // Withdraws the record, and gives its ID back.
     virtual ~tSettingsRegistration();
 
     // Takes an ID and stamps the record with it. An earlier ID goes back, and its record with it.
     void initialize(nKVRTL100::iPrimitiveSettings& record, nKVRTE220::iPrimitiveSettingsManager&,
                     const nKVRTL100::tEnvironmentID&, tNarrowString supervisorClassName, tStatus2&);
     // Adds the record until that has succeeded, and updates it from then on.
-    void commit(uint32_t updateMode, tStatus2&);
+    void commit(tStatus2& status) { commit(tUpdateMode::usual, status); }
+    void commit(tUpdateMode, tStatus2&);
 
     uint32_t getSettingsID() const { return _id; }
     bool isAdded() const { return _added; }
@@ -53,3 +61,7 @@ public:
 };
 
 }
+
+using nKVMRX100::tSettingsManager;
+using nKVMRX100::tSettingsRegistration;
+using nKVMRX100::tUpdateMode;
