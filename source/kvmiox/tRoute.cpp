@@ -137,16 +137,19 @@ void tRoute::compile(tWideView source, tWideView destination, tStatus2& status)
     compile(status);
 }
 
-void tRoute::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tRoute::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    if (_bridgeIsUsed) addOperationOf(_bridge, &tRouteOperations::commit, list, status);
-    addOperationOf(_primary, &tRouteOperations::commit, list, status);
-}
-
-void tRoute::addUncommitControlOperations(tControlList& list, tStatus2& status) const
-{
-    addOperationOf(_primary, &tRouteOperations::uncommit, list, status);
-    if (_bridgeIsUsed) addOperationOf(_bridge, &tRouteOperations::uncommit, list, status);
+    const auto add = [&](const auto& route, auto operation) { addOperationOf(route, operation, list, status); };
+    if (step == tStep::commit)
+    {
+        if (_bridgeIsUsed) add(_bridge, &tRouteOperations::commit);
+        add(_primary, &tRouteOperations::commit);
+    }
+    if (step == tStep::uncommit)
+    {
+        add(_primary, &tRouteOperations::uncommit);
+        if (_bridgeIsUsed) add(_bridge, &tRouteOperations::uncommit);
+    }
 }
 
 bool tRoute::_checkInitialized(tStatus2& status) const
@@ -272,14 +275,10 @@ void tRouteSet::compile(tStatus2& status)
     for (tRoute& route : _routes) route.compile(status);
 }
 
-void tRouteSet::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tRouteSet::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    for (const tRoute& route : _routes) route.addCommitControlOperations(list, status);
-}
-
-void tRouteSet::addUncommitControlOperations(tControlList& list, tStatus2& status) const
-{
-    for (size_t i = _routes.size(); i-- > 0;) _routes[i].addUncommitControlOperations(list, status);
+    for (size_t i = 0; i < _routes.size(); ++i)
+        _routes[goesUp(step) ? i : _routes.size() - 1 - i].addControlOperations(step, list, status);
 }
 
 }

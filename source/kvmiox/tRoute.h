@@ -154,8 +154,7 @@ public:
     void compile(tWideView source, tWideView destination, tStatus2&);
 
     // A deferred route has none: its record's operations make it and take it down.
-    void addCommitControlOperations(tControlList&, tStatus2&) const;
-    void addUncommitControlOperations(tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 protected:
     const tExpertContext& _expertContext() const { return *_context; }
@@ -215,8 +214,7 @@ public:
     // All, first to last.
     void compile(tStatus2&);
 
-    void addCommitControlOperations(tControlList&, tStatus2&) const;
-    void addUncommitControlOperations(tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
     tVector<tRoute> _routes;

@@ -48,14 +48,11 @@ void tFilterLines::commitAttachments(tStatus2& status)
     _attachments.commit(status);
 }
 
-void tFilterLines::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tFilterLines::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    if (isPresent()) _manager->addCommitControlOperations(list, status);
-}
-
-void tFilterLines::addUncommitControlOperations(tControlList& list, tStatus2& status) const
-{
-    if (isPresent()) _manager->addUncommitControlOperations(list, status);
+    if (!isPresent()) return;
+    if (step == tStep::commit) _manager->addCommitControlOperations(list, status);
+    if (step == tStep::uncommit) _manager->addUncommitControlOperations(list, status);
 }
 
 void tTerminalFilter::initialize(tFilterLines& lines, tStatus2& status)

@@ -30,8 +30,7 @@ public:
     // Hands over the record by which filters are attached at run time, unless there are none.
     void commitAttachments(tStatus2&);
 
-    void addCommitControlOperations(tControlList&, tStatus2&) const;
-    void addUncommitControlOperations(tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
     friend class tTerminalFilter;

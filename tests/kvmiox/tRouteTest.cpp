@@ -54,8 +54,8 @@ struct Routes : testing::Test, tContextBench
     template <class Contributor> tLines connected(const Contributor& routes, tDeferred* deferred = nullptr)
     {
         tOperations up, down;
-        routes.addCommitControlOperations(up, status);
-        routes.addUncommitControlOperations(down, status);
+        routes.addControlOperations(tStep::commit, up, status);
+        routes.addControlOperations(tStep::uncommit, down, status);
         if (deferred)
         {
             deferred->commit(status);
@@ -111,8 +111,8 @@ TEST_F(Routes, ofAModuleAreMadeInTheOrderOfTheirRowsInItsSlotAndSegment)
                       "/rack1/Segment2/Slot2/Timer -> /mod2/ai/SampleClock",
                       "/rack1/80MHzTimebase -> /rack1/Segment2/Slot2/TimerTimebase (2)", "-", "-", "-"}));
     tOperations up, down;
-    routes.addCommitControlOperations(up, status);
-    routes.addUncommitControlOperations(down, status);
+    routes.addControlOperations(tStep::commit, up, status);
+    routes.addControlOperations(tStep::uncommit, down, status);
     ASSERT_EQ(down.items.size(), 3u);
     EXPECT_EQ(down.items[0].runtimePrimitiveID, up.items[2].runtimePrimitiveID);
 
@@ -158,8 +158,8 @@ TEST_F(Routes, acrossTwoSegmentsGetABridgeFirst)
     }
     route.compile(u"PFI0", u"ai/StartTrigger", status);
     tOperations up, down;
-    route.addCommitControlOperations(up, status);
-    route.addUncommitControlOperations(down, status);
+    route.addControlOperations(tStep::commit, up, status);
+    route.addControlOperations(tStep::uncommit, down, status);
     ASSERT_EQ(down.items.size(), 2u);
     EXPECT_EQ(down.items[1].runtimePrimitiveID, up.items[0].runtimePrimitiveID) << "the bridge goes last";
 
@@ -307,9 +307,9 @@ TEST_F(Routes, reportEveryRefusalAndLeaveNothing)
         routes.compile(own);
         deferred.commit(own);
         tOperations list;
-        routes.addCommitControlOperations(list, own);
+        routes.addControlOperations(tStep::commit, list, own);
         addOperations(list, {{deferred, 1}, {deferred, 4}}, own);
-        routes.addUncommitControlOperations(list, own);
+        routes.addControlOperations(tStep::uncommit, list, own);
         ownTask.reserve(own);
         ownTask.perform(list.items, own);
         ownTask.unreserve(own);

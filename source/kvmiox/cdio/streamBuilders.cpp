@@ -15,7 +15,6 @@ namespace nKVMEX100
 namespace
 {
 
-namespace step = controls::supervisor;
 namespace mechanisms = values::dataTransferActiveTransferMode;
 
 constexpr char inputSource[] = "source\\kvmiox\\cdio\\tCDIOInputStreamSettingsBuilder";
@@ -57,9 +56,9 @@ void tCDIOStreamSettingsBuilder::_registerAsProvider(tStatus2& status)
     _parts.collector->registerProvider(*this, tNesting::inner, tNesting::inner, status);
 }
 
-void tCDIOStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tCDIOStreamSettingsBuilder::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (_isReady(status)) _addControlOperations(phase, list, status);
+    if (_isReady(status)) _addControlOperations(step, list, status);
 }
 
 template <class Record> void tCDIOStreamSettingsBuilder::_compileStreamOf(Record& transfer, tStatus2& status)
@@ -179,26 +178,18 @@ void tCDIOInputStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStat
         terminals.add(&_terminal, status);
 }
 
-void tCDIOInputStreamSettingsBuilder::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tCDIOInputStreamSettingsBuilder::_addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    switch (phase)
-    {
-    case tPhase::commit:
-        addOperations(
-            list, {{_transfer, step::commit}, {_outsideLines, step::commit}, {_changeDetection, step::commit}}, status);
-        return _dma->addCommitControlOperations(list, status);
-    case tPhase::start:
-        _dma->addStartControlOperations(list, status);
-        return addOperations(
-            list, {{_transfer, step::prepareStart}, {_transfer, step::start}, {_changeDetection, step::start}}, status);
-    case tPhase::stop:
-        addOperations(list, {{_transfer, step::stop}, {_transfer, step::finishStop}, {_changeDetection, step::stop}},
-                      status);
-        return _dma->addStopControlOperations(list, status);
-    case tPhase::uncommit:
-        _dma->addUncommitControlOperations(list, status);
-        return addOperations(list, {{_changeDetection, step::uncommit}, {_transfer, step::uncommit}}, status);
-    }
+    const bool streamGoesFirst = step == tStep::start || step == tStep::uncommit;
+    if (streamGoesFirst) addOperationsOf(*_dma, step, list, status);
+    if (step == tStep::commit)
+        addOperations(list, {{_transfer, step}, {_outsideLines, step}, {_changeDetection, step}}, status);
+    if (step == tStep::start)
+        addOperations(list, {{_transfer, tStep::prepareStart}, {_transfer, step}, {_changeDetection, step}}, status);
+    if (step == tStep::stop)
+        addOperations(list, {{_transfer, step}, {_transfer, tStep::finishStop}, {_changeDetection, step}}, status);
+    if (step == tStep::uncommit) addOperations(list, {{_changeDetection, step}, {_transfer, step}}, status);
+    if (!streamGoesFirst) addOperationsOf(*_dma, step, list, status);
 }
 
 // Output
@@ -277,19 +268,11 @@ void tCDIOOutputStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tSta
     _readBack.addTerminal(terminals, status);
 }
 
-void tCDIOOutputStreamSettingsBuilder::_addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tCDIOOutputStreamSettingsBuilder::_addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    addOperations(list,
-                  {{_transfer, step::prepareStart, phase == tPhase::start},
-                   {_transfer, step::stop, phase == tPhase::stop},
-                   {_transfer, step::uncommit, phase == tPhase::uncommit}},
-                  status);
-    addOperationsOf(*_dma, phase, list, status);
-    addOperations(list,
-                  {{_transfer, step::commit, phase == tPhase::commit},
-                   {_transfer, step::start, phase == tPhase::start},
-                   {_transfer, step::finishStop, phase == tPhase::stop}},
-                  status);
+    if (step != tStep::commit) addOperation(list, _transfer, step == tStep::start ? tStep::prepareStart : step, status);
+    addOperationsOf(*_dma, step, list, status);
+    if (step != tStep::uncommit) addOperation(list, _transfer, step == tStep::stop ? tStep::finishStop : step, status);
 }
 
 }

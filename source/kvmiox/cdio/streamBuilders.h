@@ -5,13 +5,13 @@
 #include "kvmior/records/digitalLineRecords.h"
 #include "kvmior/records/digitalTransferRecords.h"
 #include "kvmiox/cdio/streamParts.h"
-#include "kvmiox/tPhasedControlProvider.h"
+#include "kvmiox/controlLists.h"
 #include "kvukpu/tDMAExpert.h"
 
 namespace nKVMEX100
 {
 
-class tCDIOStreamSettingsBuilder : public nKVDGX100::iDigStreamBuilder, public tPhasedControlProvider
+class tCDIOStreamSettingsBuilder : public nKVDGX100::iDigStreamBuilder, public tControlProvider
 {
 public:
     static inline tClassKey<tCDIOStreamSettingsBuilder> ___classID;
@@ -20,10 +20,10 @@ public:
         return castByKey<iDigStreamBuilder, iControlProviderExpert>(this, key);
     }
 
-    void addControlOperations(tPhase, tControlList&, tStatus2&) final;
+    void addControlOperations(tStep, tControlList&, tStatus2&) final;
 
 protected:
-    virtual void _addControlOperations(tPhase, tControlList&, tStatus2&) = 0;
+    virtual void _addControlOperations(tStep, tControlList&, tStatus2&) = 0;
 
     // Answers whether the mechanism is one that a DMA expert serves, and refuses any other.
     static bool _checkIsDMA(int32_t mechanism, const char* path, uint32_t lineOfProgrammedIO, uint32_t lineOfUnknown,
@@ -47,7 +47,7 @@ protected:
     void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void _compile(tStatus2&) override;
     void _addTerminals(tTerminals&, tStatus2&) override;
-    void _addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void _addControlOperations(tStep, tControlList&, tStatus2&) override;
     // The record of the watched lines that aren't in the task.
     virtual std::unique_ptr<nKVDGR110::tImmedDigSettings> _createImmedDigSettings(tStatus2&);
     virtual void _completeImmedDigSettings(nKVDGR110::tImmedDigSettings&, tStatus2&) {}
@@ -75,7 +75,7 @@ protected:
     void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void _compile(tStatus2&) override;
     void _addTerminals(tTerminals&, tStatus2&) override;
-    void _addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void _addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void tellDMAExpert(tStatus2&);

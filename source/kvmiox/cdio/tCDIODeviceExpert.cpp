@@ -84,18 +84,11 @@ void tCDIODeviceExpert::exportTimingAttributes(iObjectWriter& out, tStatus2& sta
     _timingAttributes.exportUserDesiredValues(out, status);
 }
 
-void tCDIODeviceExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tCDIODeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    _clock.addCommitControlOperations(list, status);
-    _changeExport.addCommitControlOperations(list, status);
-    _clockExport.addCommitControlOperations(list, status);
-}
-
-void tCDIODeviceExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _clock.addUncommitControlOperations(list, status);
-    _changeExport.addUncommitControlOperations(list, status);
-    _clockExport.addUncommitControlOperations(list, status);
+    _clock.addControlOperations(step, list, status);
+    _changeExport.addControlOperations(step, list, status);
+    _clockExport.addControlOperations(step, list, status);
 }
 
 // A buffered task hears of an overflow from its read.

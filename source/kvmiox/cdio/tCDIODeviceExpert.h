@@ -13,7 +13,7 @@ namespace nKVMEX100
 
 class tCDIODeviceExpert : public tWithCorrelatedParts<tMIODigDeviceExpert>,
                           public nKVEXL200::iTimingExpert,
-                          public nKVEXL200::iControlProviderExpert,
+                          public tControlProvider,
                           private nKVEXL200::iAttributeRetrievalStrategy
 {
 public:
@@ -37,10 +37,7 @@ public:
     void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override {}
-    void addStopControlOperations(tControlList&, tStatus2&) override {}
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 protected:
     void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;

@@ -49,11 +49,11 @@ nKVEXL200::iTimingExpert* timingExpertOf(nKVEXL200::iDeviceExpert& module, tStat
     return interfaceOf<nKVEXL200::iTimingExpert>(module, status);
 }
 
-void addOperationsOfModules(const tModuleExperts& modules, tOrder order, tPhase phase, tControlList& list,
+void addOperationsOfModules(const tModuleExperts& modules, tOrder order, tStep step, tControlList& list,
                             tStatus2& status)
 {
     for (size_t i = 0; i < modules.size(); ++i)
-        addOperationsOfDevice(*modules[order == tOrder::asAdded ? i : modules.size() - 1 - i], phase, list, status);
+        addOperationsOfDevice(*modules[order == tOrder::asAdded ? i : modules.size() - 1 - i], step, list, status);
 }
 
 }

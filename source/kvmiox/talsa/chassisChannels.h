@@ -51,6 +51,6 @@ enum class tOrder
     reversed
 };
 
-void addOperationsOfModules(const tModuleExperts&, tOrder, tPhase, tControlList&, tStatus2&);
+void addOperationsOfModules(const tModuleExperts&, tOrder, tStep, tControlList&, tStatus2&);
 
 }

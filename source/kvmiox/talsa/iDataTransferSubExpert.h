@@ -21,7 +21,7 @@ public:
     virtual void commit(tStatus2&) {}
 
     virtual void addTerminals(tTerminalList&, bool& handled, tStatus2&) = 0;
-    virtual void addControlOperations(tPhase, tControlList&, tStatus2&) {}
+    virtual void addControlOperations(tStep, tControlList&, tStatus2&) {}
 };
 
 // A transfer without a DMA expert has to tell its terminal itself.

@@ -5,10 +5,9 @@
 namespace nKVMEX100
 {
 
-void iKMODChassisTriggerSubExpert::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+void iKMODChassisTriggerSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (code == controls::supervisor::commit) _route->addCommitControlOperations(list, status);
-    if (code == controls::supervisor::uncommit) _route->addUncommitControlOperations(list, status);
+    _route->addControlOperations(step, list, status);
 }
 
 }

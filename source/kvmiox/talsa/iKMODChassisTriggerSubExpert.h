@@ -21,8 +21,7 @@ public:
     virtual void attach(tStatus2&) {}
     // At every commit.
     virtual void configureRoute(tStatus2&) = 0;
-    // What goes with one of the codes of controls::supervisor.
-    virtual void addControlOperations(uint32_t code, tControlList&, tStatus2&);
+    virtual void addControlOperations(tStep, tControlList&, tStatus2&);
 
 protected:
     tRoute* _route = nullptr;

@@ -17,7 +17,7 @@ class tChassisTimingExpert;
 
 class tChassisDeviceExpert : public virtual nKVEXL200::iDeviceExpert,
                              public virtual nKVEXS200::iTerminalProviderExpert,
-                             public virtual nKVEXL200::iControlProviderExpert
+                             public tControlProvider
 {
 public:
     static inline tClassKey<tChassisDeviceExpert> ___classID;

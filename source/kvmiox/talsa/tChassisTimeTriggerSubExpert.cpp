@@ -113,11 +113,9 @@ uint64_t tChassisTimeTriggerSubExpert::ticksOfHostTime(tStatus2& status)
     return timeToTicks(ofDomain, _trigger.settings.trigger, status);
 }
 
-void tChassisTimeTriggerSubExpert::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+void tChassisTimeTriggerSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (code == controls::supervisor::uncommit) _route->addUncommitControlOperations(list, status);
-    addOperation(list, _trigger, code, status);
-    if (code == controls::supervisor::commit) _route->addCommitControlOperations(list, status);
+    addInTurn(step, list, status, _trigger, *_route);
 }
 
 }

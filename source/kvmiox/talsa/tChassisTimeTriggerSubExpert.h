@@ -47,7 +47,7 @@ public:
     void attach(tStatus2&) override;
     // Works out the tick, compiles the route and hands over the record.
     void configureRoute(tStatus2&) override;
-    void addControlOperations(uint32_t code, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     uint64_t ticksOfDomainTime(tStatus2&);

@@ -130,24 +130,15 @@ void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
     _deferredRoute.commit(status);
 }
 
-void tChassisTimestampSubExpert::addControlOperations(tPhase phase, tLatchOrder order, tControlList& list,
+void tChassisTimestampSubExpert::addControlOperations(tStep step, tLatchOrder order, tControlList& list,
                                                       tStatus2& status)
 {
-    using namespace controls::supervisor;
-    using controls::supervisor::commit;
-    const bool isFirst = order == tLatchOrder::beforeRoute;
-    const bool isWithin = order == tLatchOrder::withinRoute;
-    switch (phase)
-    {
-    case tPhase::commit:
-        return addOperations(list, {{_latch, commit, isFirst}, {_deferredRoute, commit}, {_latch, commit, !isFirst}},
-                             status);
-    case tPhase::start: return addOperation(list, _latch, prepareStart, status);
-    case tPhase::stop: return addOperation(list, _latch, finishStop, status);
-    case tPhase::uncommit:
-        return addOperations(
-            list, {{_latch, uncommit, isWithin}, {_deferredRoute, uncommit}, {_latch, uncommit, !isWithin}}, status);
-    }
+    // On the way down only a latch within its route goes first.
+    const bool latchGoesFirst = order == (goesUp(step) ? tLatchOrder::beforeRoute : tLatchOrder::withinRoute);
+    const bool isRouted = step == tStep::commit || step == tStep::uncommit;
+    addOperations(list,
+                  {{_latch, step, latchGoesFirst}, {_deferredRoute, step, isRouted}, {_latch, step, !latchGoesFirst}},
+                  status);
 }
 
 nKVRTL100::tControlOperation tChassisTimestampSubExpert::getTimestampPair(tStatus2& status)

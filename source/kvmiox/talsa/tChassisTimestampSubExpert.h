@@ -71,7 +71,7 @@ public:
     void verify(tStatus2&);
     // Hands over what that takes, the deferred route from the event's terminal included.
     void commit(tStatus2&);
-    void addControlOperations(tPhase, tLatchOrder, tControlList&, tStatus2&);
+    void addControlOperations(tStep, tLatchOrder, tControlList&, tStatus2&);
 
     // The operation that answers the time while the task runs.
     nKVRTL100::tControlOperation getTimestampPair(tStatus2&);

@@ -88,23 +88,20 @@ void tModuleBlocks::commit(tStatus2& status)
     batch.commit(status);
 }
 
-void tModuleBlocks::addControlOperations(tPhase phase, tCommands how, tControlList& list, tStatus2& status) const
+void tModuleBlocks::addControlOperations(tStep step, tCommands how, tControlList& list, tStatus2& status) const
 {
     using controls::primitive::beginBatch, controls::primitive::endBatch;
-    constexpr uint32_t up = controls::supervisor::commit, down = controls::supervisor::uncommit;
     if (status.isError()) return;
     const tControlRow begin{batch, beginBatch, how.inBatch}, end{batch, endBatch, how.inBatch};
-    switch (phase)
-    {
-    case tPhase::commit:
-        return addOperations(
-            list, {begin, {misc, up}, {link(), up, how.withLink}, {processor, up}, {fifo, up, how.withFIFO}, end},
+    if (step == tStep::commit)
+        addOperations(
+            list,
+            {begin, {misc, step}, {link(), step, how.withLink}, {processor, step}, {fifo, step, how.withFIFO}, end},
             status);
-    case tPhase::start: return addOperation(list, fifo, controls::supervisor::prepareStart, status);
-    case tPhase::stop: return addOperation(list, fifo, controls::supervisor::finishStop, status);
-    case tPhase::uncommit:
-        return addOperations(list, {begin, {processor, down}, {link(), down, how.withLink}, {misc, down}, end}, status);
-    }
+    else if (step == tStep::uncommit)
+        addOperations(list, {begin, {processor, step}, {link(), step, how.withLink}, {misc, step}, end}, status);
+    else
+        addOperation(list, fifo, outerStepOf(step), status);
 }
 
 }

@@ -47,7 +47,7 @@ public:
     // All but the FIFO, which not every task has.
     void commit(tStatus2&);
 
-    void addControlOperations(tPhase, tCommands, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tCommands, tControlList&, tStatus2&) const;
 
     tSettingsManager<nKVMRX100::tKMODCartridgeFIFOSettings> fifo;
     tSettingsManager<nKVMRX100::tKMODCartridgeHSISettings> hsi;

@@ -40,9 +40,9 @@ public:
     }
 
     // Those of the record are the owner's to place.
-    void addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+    void addControlOperations(tStep step, tControlList& list, tStatus2& status)
     {
-        if (_isWanted) _trigger.addControlOperations(code, list, status);
+        if (_isWanted) _trigger.addControlOperations(step, list, status);
     }
 
     tDeferredRoutes record;

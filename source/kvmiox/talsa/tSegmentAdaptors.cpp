@@ -49,10 +49,10 @@ uint32_t tSegmentAdaptors::getFirstSettingsID() const
     return noRuntimePrimitiveID;
 }
 
-void tSegmentAdaptors::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tSegmentAdaptors::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
     for (const auto& adaptor : _ofSegment)
-        if (adaptor) addOperation(list, *adaptor, outerCommandOf(phase), status);
+        if (adaptor) addOperation(list, *adaptor, outerStepOf(step), status);
 }
 
 }

@@ -33,7 +33,7 @@ public:
     // No ID while there is none.
     uint32_t getFirstSettingsID() const;
     // Start and stop are prepareStart and finishStop.
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
     std::optional<tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings>> _ofSegment[2];

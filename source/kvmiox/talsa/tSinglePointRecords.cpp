@@ -87,16 +87,12 @@ template <class Controller> void tSinglePointRecords<Controller>::commit(tStatus
 }
 
 template <class Controller>
-void tSinglePointRecords<Controller>::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tSinglePointRecords<Controller>::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    namespace code = controls::supervisor;
-    switch (phase)
-    {
-    case tPhase::commit: return addOperations(list, {{controller, code::commit}, {_user, code::commit}}, status);
-    case tPhase::start: return addOperation(list, controller, code::start, status);
-    case tPhase::stop: return addOperation(list, controller, code::stop, status);
-    case tPhase::uncommit: return addOperations(list, {{_user, code::uncommit}, {controller, code::uncommit}}, status);
-    }
+    if (step == tStep::commit || step == tStep::uncommit)
+        addInTurn(step, list, status, controller, _user);
+    else
+        addOperation(list, controller, step, status);
 }
 
 template <class Controller> nKVEXS200::tTerminal tSinglePointRecords<Controller>::terminal(uint32_t scanBytes) const

@@ -28,7 +28,7 @@ public:
     void initialize(const tExpertContext&, const char* controllerSupervisor, int32_t resourceIndex,
                     uint32_t timingControllerID, const tNarrowString& waitObjectName, tStatus2&);
     void commit(tStatus2&);
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     // The primitive that the task reads or writes, and that serves its waits.
     uint32_t getUserID() const { return _user.getSettingsID(); }

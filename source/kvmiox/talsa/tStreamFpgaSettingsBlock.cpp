@@ -46,9 +46,9 @@ void tStreamFpgaSettingsBlock::configure(uint16_t slotMask, uint32_t unitBytes, 
     _record.commit(status);
 }
 
-void tStreamFpgaSettingsBlock::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tStreamFpgaSettingsBlock::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    addOperation(list, _record, outerCommandOf(phase), status);
+    addOperation(list, _record, outerStepOf(step), status);
 }
 
 }

@@ -28,7 +28,7 @@ public:
     // No ID on a chassis with one segment.
     uint32_t getSettingsID() const { return _record.getSettingsID(); }
     // Start and stop are prepareStart and finishStop.
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
     const nKVMRX100::tBackplaneCaps* _backplane = nullptr;

@@ -103,10 +103,9 @@ void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
     _monitor.commit(status);
 }
 
-void tSyncMonitor::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tSyncMonitor::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    if (phase == tPhase::start) addOperation(list, _monitor, controls::supervisor::start, status);
-    if (phase == tPhase::stop) addOperation(list, _monitor, controls::supervisor::stop, status);
+    if (step == tStep::start || step == tStep::stop) addOperation(list, _monitor, step, status);
 }
 
 }

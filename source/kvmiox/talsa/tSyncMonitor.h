@@ -74,7 +74,7 @@ public:
     // On a chassis that can fall out of step it tells the task's syncUnlockBehavior to the time synchronisation.
     void compile(tSyncUnlockAttributes&, tAttributeHolder timing, tTimeSynchronisation&, tWatchedChannels, tStatus2&);
     // At start and stop.
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
     bool canFallOutOfStep() const;

@@ -64,9 +64,9 @@ bool tSyncPulse::usesTimeTrigger(tStatus2& status)
     return _context->keepsTime() && _isAtATime(status);
 }
 
-void tSyncPulse::addTimeTriggerOperations(uint32_t code, tControlList& list, tStatus2& status)
+void tSyncPulse::addTimeTriggerOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (usesTimeTrigger(status)) timeTrigger.addControlOperations(code, list, status);
+    if (usesTimeTrigger(status)) timeTrigger.addControlOperations(step, list, status);
 }
 
 bool tSyncPulse::isSource(tWideView terminal, tStatus2& status) const

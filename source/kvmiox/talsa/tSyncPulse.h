@@ -23,7 +23,7 @@ public:
     // It is asked for at a time, of a chassis that keeps time.
     bool usesTimeTrigger(tStatus2&);
     // None unless it does.
-    void addTimeTriggerOperations(uint32_t code, tControlList&, tStatus2&);
+    void addTimeTriggerOperations(tStep, tControlList&, tStatus2&);
 
     tSettingsManager<nKVMRX100::tKMODChassisSyncPulseGeneratorSettings> generator;
     tDeferredRoutes routesToModules;

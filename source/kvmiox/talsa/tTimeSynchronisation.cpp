@@ -129,10 +129,10 @@ void tTimeSynchronisation::checkStartFollowsSyncPulse(tStatus2& status)
         report(status, statuses::startTimeTooCloseToSyncPulse);
 }
 
-void tTimeSynchronisation::addControlOperations(tPhase phase, tControlList& list, tStatus2& status, tLatchOrder order)
+void tTimeSynchronisation::addControlOperations(tStep step, tControlList& list, tStatus2& status, tLatchOrder order)
 {
     for (size_t i = 0; i < _timestamps.size(); ++i)
-        _timestamps[goesUp(phase) ? i : _timestamps.size() - 1 - i]->addControlOperations(phase, order, list, status);
+        _timestamps[goesUp(step) ? i : _timestamps.size() - 1 - i]->addControlOperations(step, order, list, status);
 }
 
 void tTimeSynchronisation::waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,

@@ -36,7 +36,7 @@ public:
     // For a sync pulse at a time: a start at a time has to leave the modules their delay after it.
     void checkStartFollowsSyncPulse(tStatus2&);
     // Those of the timestamps; on the way down in reverse.
-    void addControlOperations(tPhase, tControlList&, tStatus2&, tLatchOrder = tLatchOrder::beforeRoute);
+    void addControlOperations(tStep, tControlList&, tStatus2&, tLatchOrder = tLatchOrder::beforeRoute);
 
     // Null for a kind that the expert doesn't offer.
     tChassisTimestampSubExpert* findTimestamp(uint32_t kind);

@@ -10,8 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-namespace code = controls::supervisor;
-
 const tRegistration<tTimingExpert> registration{"nKVMEX100::tTimingExpert"};
 
 }
@@ -147,25 +145,9 @@ void tTimingExpert::_compileFilters(tStatus2& status)
     _filterLines.commitAttachments(status);
 }
 
-void tTimingExpert::_addDeferredRouteCommits(tControlList& list, tStatus2& status) const
+void tTimingExpert::_addDeferredRoutes(tStep step, tControlList& list, tStatus2& status) const
 {
-    addOperations(list, {{_startRoutes, code::commit}, {_triggerRoutes, code::commit}, {_clockRoutes, code::commit}},
-                  status);
-}
-
-void tTimingExpert::_addDeferredRouteUncommits(tControlList& list, tStatus2& status) const
-{
-    addOperations(list,
-                  {{_clockRoutes, code::uncommit}, {_triggerRoutes, code::uncommit}, {_startRoutes, code::uncommit}},
-                  status);
-}
-
-void tTimingExpert::_addRouteCommits(tControlList& list, tStatus2& status)
-{
-    _addDeferredRouteCommits(list, status);
-    _startTrigger.addCommitControlOperations(list, status);
-    _pauseTrigger.addCommitControlOperations(list, status);
-    _clockExport.addCommitControlOperations(list, status);
+    addInTurn(step, list, status, _startRoutes, _triggerRoutes, _clockRoutes);
 }
 
 }

@@ -76,10 +76,7 @@ protected:
     virtual void _specifyTriggerFilters(tStatus2&);
 
     // The routes of timebase and sample clock are deferred: their records make them and take them down.
-    void _addDeferredRouteCommits(tControlList&, tStatus2&) const;
-    void _addDeferredRouteUncommits(tControlList&, tStatus2&) const;
-    // Those of the records, and then what the triggers and the export of the clock have themselves.
-    virtual void _addRouteCommits(tControlList&, tStatus2&);
+    void _addDeferredRoutes(tStep, tControlList&, tStatus2&) const;
 
     const uint32_t _engineOfChassis;
     bool _usesEngine = false;

@@ -32,14 +32,12 @@ void tWatchdogTaskInteractionSubExpert::commit(tAttributeHolder timing, tStatus2
     if (!_isOrdinaryTask) _persistence.commit(tUpdateMode::plain, status);
 }
 
-void tWatchdogTaskInteractionSubExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tWatchdogTaskInteractionSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (!_isOrdinaryTask) addOperation(list, _persistence, controls::primitive::joinWatchdog, status);
-}
-
-void tWatchdogTaskInteractionSubExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_isOrdinaryTask) addOperation(list, _persistence, controls::primitive::leaveWatchdog, status);
+    using namespace controls::primitive;
+    if (_isOrdinaryTask) return;
+    if (step == tStep::commit) addOperation(list, _persistence, joinWatchdog, status);
+    if (step == tStep::uncommit) addOperation(list, _persistence, leaveWatchdog, status);
 }
 
 }

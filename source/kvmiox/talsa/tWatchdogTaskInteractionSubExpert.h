@@ -12,7 +12,7 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-class tWatchdogTaskInteractionSubExpert final : public nKVEXL200::iControlProviderExpert
+class tWatchdogTaskInteractionSubExpert final : public tControlProvider
 {
 public:
     static inline tClassKey<tWatchdogTaskInteractionSubExpert> ___classID;
@@ -23,10 +23,7 @@ public:
     // The timing expert tells whether the task is one of the watchdog's own.
     void commit(tAttributeHolder timing, tStatus2&);
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override {}
-    void addStopControlOperations(tControlList&, tStatus2&) override {}
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     bool _hasWatchdog = false;

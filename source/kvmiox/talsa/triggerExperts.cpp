@@ -140,16 +140,9 @@ void tTriggerExpert::buildFilterLineSpecification(tStatus2& status)
         report(status, statuses::internalFault, _kind.sourceFile, _kind.unknownFilterLine);
 }
 
-void tTriggerExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tTriggerExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    _source.addCommitControlOperations(list, status);
-    _export.addCommitControlOperations(list, status);
-}
-
-void tTriggerExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _export.addUncommitControlOperations(list, status);
-    _source.addUncommitControlOperations(list, status);
+    addInTurn(step, list, status, _source, _export);
 }
 
 void tEdgeTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredRoutingSettings& routes, tStatus2& status)
@@ -264,21 +257,12 @@ f64k tStartTriggerExpert::getDelayRate(f64k sampleRate, tStatus2& status)
     return units == delayUnits::seconds ? 1 / delay : f64k();
 }
 
-void tStartTriggerExpert::addTimeTriggerControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+void tStartTriggerExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (_startsAtTime()) _timeTrigger.addControlOperations(code, list, status);
-}
-
-void tStartTriggerExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
-{
-    addTimeTriggerControlOperations(controls::supervisor::commit, list, status);
-    if (!_startsAtTime()) tTriggerExpert::addCommitControlOperations(list, status);
-}
-
-void tStartTriggerExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    addTimeTriggerControlOperations(controls::supervisor::uncommit, list, status);
-    if (!_startsAtTime()) tTriggerExpert::addUncommitControlOperations(list, status);
+    if (_startsAtTime())
+        _timeTrigger.addControlOperations(step, list, status);
+    else
+        tTriggerExpert::addControlOperations(step, list, status);
 }
 
 tReferenceTriggerExpert::tReferenceTriggerExpert()

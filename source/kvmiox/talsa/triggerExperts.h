@@ -24,8 +24,7 @@ public:
 
     int32_t getType(tStatus2& status) { return _type.getValue(status); }
     void buildFilterLineSpecification(tStatus2&);
-    void addCommitControlOperations(tControlList&, tStatus2&);
-    void addUncommitControlOperations(tControlList&, tStatus2&);
+    void addControlOperations(tStep, tControlList&, tStatus2&);
 
 protected:
     struct tKind;
@@ -91,10 +90,8 @@ public:
     // The rate whose period is the delay; unknown for one in ticks.
     f64k getDelayRate(f64k sampleRate, tStatus2&);
 
-    void addCommitControlOperations(tControlList&, tStatus2&);
-    // What a trigger at a time has for prepareStart, start and finishStop.
-    void addTimeTriggerControlOperations(uint32_t code, tControlList&, tStatus2&);
-    void addUncommitControlOperations(tControlList&, tStatus2&);
+    // A trigger at a time has something for every step but stop, the routes of any other only for commit and uncommit.
+    void addControlOperations(tStep, tControlList&, tStatus2&);
 
 private:
     void _initializeInput(tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&) override;

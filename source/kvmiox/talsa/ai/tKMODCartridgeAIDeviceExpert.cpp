@@ -4,9 +4,9 @@
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
+#include "kvmiox/controlLists.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/linkedChannels.h"
-#include "kvmiox/tPhasedControlProvider.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIDigitizerSubExpert.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAITimingExpert.h"
@@ -27,7 +27,7 @@ constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMODCartridgeAID
 
 class tKMODCartridgeAIDeviceExpert final : public iKMODSlowAIDeviceProxy,
                                            public tModuleDeviceExpert,
-                                           public tPhasedControlProvider
+                                           public tControlProvider
 {
 public:
     static inline tClassKey<tKMODCartridgeAIDeviceExpert> ___classID;
@@ -43,7 +43,7 @@ public:
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
     bool isSlowDevice() const override { return caps().isSlow; }
     void setSlowMode(bool slow, tStatus2& status) override { _digitizer.setSlowMode(slow, status); }
@@ -270,12 +270,12 @@ bool tKMODCartridgeAIDeviceExpert::isAnyChannelExcited(bool with2mA, tStatus2& s
     });
 }
 
-void tKMODCartridgeAIDeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODCartridgeAIDeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (!_isReady(status)) return;
-    if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);
-    _blocks.addControlOperations(phase, {.withFIFO = true}, list, status);
-    if (phase != tPhase::commit) _timing->addControlOperations(phase, list, status);
+    if (step == tStep::commit) _timing->addControlOperations(step, list, status);
+    _blocks.addControlOperations(step, {.withFIFO = true}, list, status);
+    if (step != tStep::commit) _timing->addControlOperations(step, list, status);
 }
 
 }

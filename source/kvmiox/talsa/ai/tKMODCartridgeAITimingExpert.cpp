@@ -203,22 +203,12 @@ void tKMODCartridgeAITimingExpert::fillAcquisition(const iKMODCartridgeAITimingP
 }
 
 // The route to the action bit is deferred, and so has no operations.
-void tKMODCartridgeAITimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeAITimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    const auto addOfTrigger = [&](uint32_t code) {
-        if (_analogTrigger) _analogTrigger->addControlOperation(code, list, status);
-    };
-    if (phase == tPhase::commit)
-    {
-        addOfTrigger(controls::supervisor::commit);
-        _sampleClock->addCommitControlOperations(list, status);
-    }
-    if (phase == tPhase::start) addOfTrigger(controls::supervisor::prepareStart);
-    if (phase == tPhase::uncommit)
-    {
-        _sampleClock->addUncommitControlOperations(list, status);
-        addOfTrigger(controls::supervisor::uncommit);
-    }
+    // Its comparator is ready before the engine starts, and isn't stopped again.
+    if (_analogTrigger && goesUp(step)) _analogTrigger->addControlOperations(outerStepOf(step), list, status);
+    _sampleClock->addControlOperations(step, list, status);
+    if (_analogTrigger && step == tStep::uncommit) _analogTrigger->addControlOperations(step, list, status);
 }
 
 }

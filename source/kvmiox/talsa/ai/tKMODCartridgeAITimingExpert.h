@@ -29,7 +29,7 @@ public:
     void setChannelCount(uint32_t count, tStatus2& status) { _channelCount.setValueIfChanged(count, status); }
     bool usesCartridgeTimer() const { return _usesCartridgeTimer; }
     tModuleSampleClock& sampleClock() { return *_sampleClock; }
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     using tContainerlessTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;

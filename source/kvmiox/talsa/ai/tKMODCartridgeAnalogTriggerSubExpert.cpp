@@ -250,10 +250,9 @@ void tKMODCartridgeAnalogTriggerSubExpert::fillTriggerChannelEntries(tVector<nKV
     checkAllocation(entries, status);
 }
 
-void tKMODCartridgeAnalogTriggerSubExpert::addControlOperation(uint32_t code, tControlList& list,
-                                                               tStatus2& status) const
+void tKMODCartridgeAnalogTriggerSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    addOperation(list, _comparator, code, status);
+    addOperation(list, _comparator, step, status);
 }
 
 }

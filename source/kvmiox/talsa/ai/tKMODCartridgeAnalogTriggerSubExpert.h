@@ -31,7 +31,7 @@ public:
     void commitSettings(tStatus2&);
     void fillTriggerChannelEntries(tVector<nKVMRX100::tTriggerChannelEntry>&, tStatus2&) const;
     // The code is commit, prepareStart or uncommit.
-    void addControlOperation(uint32_t code, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     bool isTriggerSourceServed(const tTextAttribute& source, tStatus2&) override;
     void appendValidTriggerSources(uint32_t sourceID, tVector<tCaseInsensitiveWString>&, tStatus2&) override;

@@ -113,6 +113,12 @@ tObject* tKMODChassisAIDeviceExpert::queryExpertInterface(const tClass& wanted, 
     return tChassisInputDeviceExpert::queryExpertInterface(wanted, status);
 }
 
+void tKMODChassisAIDeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
+{
+    tChassisInputDeviceExpert::addControlOperations(step, list, status);
+    if (step == tStep::commit) _timing.addTimerRoutes(list, status);
+}
+
 void tKMODChassisAIDeviceExpert::_addArmingOperations(tControlList& list, tStatus2& status)
 {
     addOperation(list, _subsystem, controls::primitive::armAISubsystem, status);

@@ -31,6 +31,7 @@ public:
     void analyzeChannels(tStatus2&) override;
     void analyzeTiming(tStatus2&) override;
     void compile(tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     class tCompilation;

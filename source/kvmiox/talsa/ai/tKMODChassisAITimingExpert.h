@@ -37,12 +37,9 @@ public:
     // Before the modules' own.
     void compile(tStatus2&);
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addLastCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
-    void addPostStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
+    // The routes of a module's own timer, which are made when all else is committed.
+    void addTimerRoutes(tControlList&, tStatus2&);
 
     // One of values::referenceTriggerWord. With the cartridge timer, the modules handle the trigger themselves.
     int32_t getReferenceTriggerHandling(tStatus2&);
@@ -92,7 +89,7 @@ private:
     void commitTimestamps(tStatus2&);
     void fillSubsystemRecord(tStatus2&);
     void commitSyncPulse(tStatus2&);
-    void addSyncPulseTimeOperations(uint32_t code, tControlList&, tStatus2&);
+    void addSyncPulseTimeOperations(tStep, tControlList&, tStatus2&);
 
     tChassisChannels* _channels = nullptr;
     nKVMRX100::tTalsaAISubsystemSettings* _subsystem = nullptr;

@@ -7,8 +7,6 @@
 namespace nKVMEX100
 {
 
-namespace code = controls::supervisor;
-
 void tKMODChassisAITimingExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
@@ -88,81 +86,69 @@ void tKMODChassisAITimingExpert::commitSyncPulse(tStatus2& status)
     _timeSync.checkStartFollowsSyncPulse(status);
 }
 
-void tKMODChassisAITimingExpert::addSyncPulseTimeOperations(uint32_t step, tControlList& list, tStatus2& status)
+void tKMODChassisAITimingExpert::addSyncPulseTimeOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (_deltaSigma.hasChannels) _syncPulse.addTimeTriggerOperations(step, list, status);
 }
 
-void tKMODChassisAITimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAITimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
-    _timebase.addCommitControlOperations(list, status);
-    _clock.addCommitControlOperations(list, status);
-    addSyncPulseTimeOperations(code::commit, list, status);
-    _triggers.addControlOperations(code::commit, list, status);
-    _timeSync.addControlOperations(tPhase::commit, list, status);
-    addOperation(list, _startRoutes, code::commit, status);
-    _timerRouting.timebaseRoute.addCommitControlOperations(list, status);
-    addOperations(list,
-                  {{_syncPulse.generator, code::commit},
-                   {_triggerRoutes, code::commit},
-                   {_clockRoutes, code::commit},
-                   {_syncPulse.routesToModules, code::commit},
-                   {_syncPulse.routesOfChassis, code::commit}},
-                  status);
-    _filterLines->addCommitControlOperations(list, status);
+    switch (step)
+    {
+    case tStep::commit:
+        _timebase.addControlOperations(step, list, status);
+        _clock.addControlOperations(step, list, status);
+        addSyncPulseTimeOperations(step, list, status);
+        _triggers.addControlOperations(step, list, status);
+        _timeSync.addControlOperations(step, list, status);
+        addOperation(list, _startRoutes, step, status);
+        _timerRouting.timebaseRoute.addControlOperations(step, list, status);
+        addOperations(list,
+                      {{_syncPulse.generator, step},
+                       {_triggerRoutes, step},
+                       {_clockRoutes, step},
+                       {_syncPulse.routesToModules, step},
+                       {_syncPulse.routesOfChassis, step}},
+                      status);
+        return _filterLines->addControlOperations(step, list, status);
+    case tStep::prepareStart:
+        _addStartOfTriggers(step, list, status);
+        for (const tStep its : {step, tStep::start}) addSyncPulseTimeOperations(its, list, status);
+        return addOperations(
+            list, {{_syncPulse.generator, step}, {_timerRouting.routing, step}, {_timerRouting.routing, tStep::start}},
+            status);
+    case tStep::start: return _addStartOfTriggers(step, list, status);
+    case tStep::stop:
+        addOperation(list, _timerRouting.routing, step, status);
+        addSyncPulseTimeOperations(tStep::finishStop, list, status);
+        _timeSync.addControlOperations(tStep::finishStop, list, status);
+        return _triggers.addControlOperations(tStep::finishStop, list, status);
+    case tStep::finishStop:
+        return addOperations(list, {{_timerRouting.routing, step}, {_syncPulse.generator, step}}, status);
+    case tStep::uncommit:
+        addOperation(list, _timerRouting.routing, step, status);
+        _filterLines->addControlOperations(step, list, status);
+        addOperations(list,
+                      {{_syncPulse.routesToModules, step},
+                       {_syncPulse.routesOfChassis, step},
+                       {_clockRoutes, step},
+                       {_triggerRoutes, step},
+                       {_syncPulse.generator, step}},
+                      status);
+        _timerRouting.timebaseRoute.addControlOperations(step, list, status);
+        addOperation(list, _startRoutes, step, status);
+        _timeSync.addControlOperations(step, list, status);
+        _triggers.addControlOperations(step, list, status);
+        addSyncPulseTimeOperations(step, list, status);
+        _clock.addControlOperations(step, list, status);
+        return _timebase.addControlOperations(step, list, status);
+    }
 }
 
-void tKMODChassisAITimingExpert::addLastCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAITimingExpert::addTimerRoutes(tControlList& list, tStatus2& status)
 {
-    addOperation(list, _timerRouting.routing, code::commit, status);
-}
-
-void tKMODChassisAITimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    tChassisInputTimingExpert::addStartControlOperations(list, status);
-    for (const uint32_t step : {code::prepareStart, code::start}) addSyncPulseTimeOperations(step, list, status);
-    addOperations(list,
-                  {{_syncPulse.generator, code::prepareStart},
-                   {_timerRouting.routing, code::prepareStart},
-                   {_timerRouting.routing, code::start}},
-                  status);
-}
-
-void tKMODChassisAITimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    addOperation(list, _timerRouting.routing, code::stop, status);
-    addSyncPulseTimeOperations(code::finishStop, list, status);
-    _timeSync.addControlOperations(tPhase::stop, list, status);
-    _triggers.addControlOperations(code::finishStop, list, status);
-}
-
-void tKMODChassisAITimingExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
-{
-    addOperations(list, {{_timerRouting.routing, code::finishStop}, {_syncPulse.generator, code::finishStop}}, status);
-}
-
-void tKMODChassisAITimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    addOperation(list, _timerRouting.routing, code::uncommit, status);
-    _filterLines->addUncommitControlOperations(list, status);
-    addOperations(list,
-                  {{_syncPulse.routesToModules, code::uncommit},
-                   {_syncPulse.routesOfChassis, code::uncommit},
-                   {_clockRoutes, code::uncommit},
-                   {_triggerRoutes, code::uncommit},
-                   {_syncPulse.generator, code::uncommit}},
-                  status);
-    _timerRouting.timebaseRoute.addUncommitControlOperations(list, status);
-    addOperation(list, _startRoutes, code::uncommit, status);
-    _timeSync.addControlOperations(tPhase::uncommit, list, status);
-    _triggers.addControlOperations(code::uncommit, list, status);
-    addSyncPulseTimeOperations(code::uncommit, list, status);
-    _clock.addUncommitControlOperations(list, status);
-    _timebase.addUncommitControlOperations(list, status);
+    addOperation(list, _timerRouting.routing, tStep::commit, status);
 }
 
 }

@@ -221,31 +221,36 @@ void tChassisAOBulkTransferSubExpert::addTerminals(tTerminalList& terminals, boo
     _dma->addTerminals(terminals, handled, status);
 }
 
-void tChassisAOBulkTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOBulkTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    namespace code = controls::supervisor;
-    const auto addMerger = [&] { _merger.addControlOperations(phase, list, status); };
-    const auto addStream = [&] { addOperationsOf(*_dma, phase, list, status); };
-    switch (phase)
+    const auto addMerger = [&] { _merger.addControlOperations(step, list, status); };
+    const auto addStream = [&] { addOperationsOf(*_dma, step, list, status); };
+    const auto addLink = [&](tStep command) { addOperation(list, _link, command, status); };
+    if (step == tStep::commit)
     {
-    case tPhase::commit:
         addMerger();
-        addOperation(list, _link, code::commit, status);
-        return addStream();
-    case tPhase::start:
-        addOperation(list, _link, code::prepareStart, status);
+        addLink(step);
+        addStream();
+    }
+    if (step == tStep::start)
+    {
+        addLink(tStep::prepareStart);
         addMerger();
         addStream();
-        return addOperation(list, _link, code::start, status);
-    case tPhase::stop:
-        addOperation(list, _link, code::stop, status);
+        addLink(step);
+    }
+    if (step == tStep::stop)
+    {
+        addLink(step);
         addStream();
         addMerger();
-        return addOperation(list, _link, code::finishStop, status);
-    case tPhase::uncommit:
+        addLink(tStep::finishStop);
+    }
+    if (step == tStep::uncommit)
+    {
         addStream();
-        addOperation(list, _link, code::uncommit, status);
-        return addMerger();
+        addLink(step);
+        addMerger();
     }
 }
 
@@ -273,11 +278,11 @@ void tChassisAOBulkNonRegenTransferSubExpert::commit(tStatus2& status)
     _adaptors.commit(status);
 }
 
-void tChassisAOBulkNonRegenTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOBulkNonRegenTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
-    tChassisAOBulkTransferSubExpert::addControlOperations(phase, list, status);
-    if (!goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
+    if (goesUp(step)) _adaptors.addControlOperations(step, list, status);
+    tChassisAOBulkTransferSubExpert::addControlOperations(step, list, status);
+    if (!goesUp(step)) _adaptors.addControlOperations(step, list, status);
 }
 
 }

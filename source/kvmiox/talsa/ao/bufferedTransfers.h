@@ -26,7 +26,7 @@ public:
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
     void addTerminals(tTerminalList&, bool& handled, tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 protected:
     void _initialize(uint32_t transferKind, tStatus2&);
@@ -58,7 +58,7 @@ public:
     void initialize(tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _chipAdaptor;

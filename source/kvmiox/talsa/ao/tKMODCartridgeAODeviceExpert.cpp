@@ -5,10 +5,10 @@
 #include "kvkiwano/codeOf.h"
 #include "kvmior/records/moduleBlocks.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiox/controlLists.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/linkedChannels.h"
 #include "kvmiox/tBaseKFPX_AO_DSACalibrationDataRetriever.h"
-#include "kvmiox/tPhasedControlProvider.h"
 #include "kvmiox/talsa/ao/aoAttributeHashes.h"
 #include "kvmiox/talsa/ao/tKMODCartridgeAOChannelExpert.h"
 #include "kvmiox/talsa/ao/tKMODCartridgeAO_DSATimingExpert.h"
@@ -36,7 +36,7 @@ constexpr std::pair<uint32_t, uint32_t> statusQueries[] = {
 
 class tKMODCartridgeAODeviceExpert final : public iKMODCartridgeAODeviceExpert,
                                            public tModuleDeviceExpert,
-                                           public tPhasedControlProvider,
+                                           public tControlProvider,
                                            private iAttributeRetrievalStrategy
 {
 public:
@@ -52,7 +52,7 @@ public:
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return _context; }
     void setSampleWidth(uint32_t bits, tStatus2& status) override
@@ -290,15 +290,15 @@ void tKMODCartridgeAODeviceExpert::retrieve(iAttribute& attribute, tStatus2& sta
     if (checkAllocation(names, status)) list->setValueIfChanged(names, status);
 }
 
-void tKMODCartridgeAODeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODCartridgeAODeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    constexpr uint32_t up = controls::supervisor::commit, down = controls::supervisor::uncommit;
     if (!_isReady(status)) return;
-    if (phase == tPhase::commit) addOperations(list, {{_converters, up}, {_blocks.fifo, up}, {_scanList, up}}, status);
-    if (phase == tPhase::uncommit) _timing->addControlOperations(phase, list, status);
-    _blocks.addControlOperations(phase, {.inBatch = isTimed()}, list, status);
-    if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);
-    if (phase == tPhase::uncommit) addOperation(list, _converters, down, status);
+    if (step == tStep::commit)
+        addOperations(list, {{_converters, step}, {_blocks.fifo, step}, {_scanList, step}}, status);
+    if (step == tStep::uncommit) _timing->addControlOperations(step, list, status);
+    _blocks.addControlOperations(step, {.inBatch = isTimed()}, list, status);
+    if (step == tStep::commit) _timing->addControlOperations(step, list, status);
+    if (step == tStep::uncommit) addOperation(list, _converters, step, status);
 }
 
 }

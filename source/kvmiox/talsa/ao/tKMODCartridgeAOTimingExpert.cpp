@@ -65,20 +65,9 @@ void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2&
     _interruptRoute.compile(status);
 }
 
-void tKMODCartridgeAOTimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeAOTimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    if (phase == tPhase::commit)
-    {
-        _actionBitRoute.addCommitControlOperations(list, status);
-        _interruptRoute.addCommitControlOperations(list, status);
-        _routes.addCommitControlOperations(list, status);
-    }
-    if (phase == tPhase::uncommit)
-    {
-        _routes.addUncommitControlOperations(list, status);
-        _interruptRoute.addUncommitControlOperations(list, status);
-        _actionBitRoute.addUncommitControlOperations(list, status);
-    }
+    addInTurn(step, list, status, _actionBitRoute, _interruptRoute, _routes);
 }
 
 namespace

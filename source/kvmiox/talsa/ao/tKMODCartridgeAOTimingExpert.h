@@ -24,7 +24,7 @@ public:
     virtual void initialize(const tExpertContext&, const tChannels&, tStatus2&);
     // By the task's outputRouteMode.
     virtual void configureRoutes(uint32_t routeMode, tStatus2&);
-    virtual void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
     iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override

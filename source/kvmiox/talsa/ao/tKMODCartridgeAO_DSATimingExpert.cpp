@@ -287,11 +287,11 @@ bool tKMODCartridgeAO_DSATimingExpert::takesHighFrequencyPath(tCaseInsensitiveWS
     return !status.isError();
 }
 
-void tKMODCartridgeAO_DSATimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeAO_DSATimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    if (phase == tPhase::uncommit) addOperation(list, _controller, controls::supervisor::uncommit, status);
-    tBase::addControlOperations(phase, list, status);
-    if (phase == tPhase::commit) addOperation(list, _controller, controls::supervisor::commit, status);
+    if (step == tStep::uncommit) addOperation(list, _controller, controls::supervisor::uncommit, status);
+    tBase::addControlOperations(step, list, status);
+    if (step == tStep::commit) addOperation(list, _controller, controls::supervisor::commit, status);
 }
 
 }

@@ -24,7 +24,7 @@ public:
     // Before configureRoutes: which channels there are, and what they put out while the task doesn't run.
     void describeChannels(const tBaseKFPX_AO_DSACalibrationDataRetriever&, uint32_t miscID, tStatus2&);
     void configureRoutes(uint32_t routeMode, tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 private:
     const nKVMRX100::tSoundAndVibrationCaps& caps() const;

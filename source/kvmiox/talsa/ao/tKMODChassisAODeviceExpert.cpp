@@ -15,8 +15,6 @@ namespace nKVMEX100
 namespace
 {
 
-namespace code = controls::supervisor;
-
 const tRegistration<tKMODChassisAODeviceExpert> registration{"nKVMEX100::tKMODChassisAODeviceExpert"};
 
 constexpr tStatusIDs moduleStatuses[] = {{attributes::outputStatus1Reported, attributes::outputStatus1Channels},
@@ -123,46 +121,44 @@ tObject* tKMODChassisAODeviceExpert::queryExpertInterface(const tClass& wanted, 
     return tChassisDeviceExpert::queryExpertInterface(wanted, status);
 }
 
-void tKMODChassisAODeviceExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAODeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
-    _watchdog.addCommitControlOperations(list, status);
-    _timing->addCommitControlOperations(list, status);
-    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::commit, list, status);
-    addOperation(list, _converters, code::commit, status);
-    _transfer->addControlOperations(tPhase::commit, list, status);
-}
-
-void tKMODChassisAODeviceExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError() || !_transfer) return;
-    _watchdog.addStartControlOperations(list, status);
-    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::start, list, status);
-    _timing->addPreStartControlOperations(list, status);
-    _transfer->addControlOperations(tPhase::start, list, status);
-    _timing->addStartControlOperations(list, status);
-    _syncMonitor.addControlOperations(tPhase::start, list, status);
-}
-
-void tKMODChassisAODeviceExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError() || !_transfer) return;
-    _syncMonitor.addControlOperations(tPhase::stop, list, status);
-    _timing->addStopControlOperations(list, status);
-    _transfer->addControlOperations(tPhase::stop, list, status);
-    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::stop, list, status);
-    _timing->addPostStopControlOperations(list, status);
-    _watchdog.addStopControlOperations(list, status);
-}
-
-void tKMODChassisAODeviceExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError() || !_transfer) return;
-    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::uncommit, list, status);
-    _timing->addUncommitControlOperations(list, status);
-    _transfer->addControlOperations(tPhase::uncommit, list, status);
-    addOperation(list, _converters, code::uncommit, status);
-    _watchdog.addUncommitControlOperations(list, status);
+    const auto addTiming = [&](tStep its) { _timing->addControlOperations(its, list, status); };
+    const auto addTransfer = [&] { _transfer->addControlOperations(step, list, status); };
+    const auto addModules = [&] { addOperationsOfModules(_modules, tOrder::asAdded, step, list, status); };
+    if (step == tStep::commit)
+    {
+        _watchdog.addControlOperations(step, list, status);
+        addTiming(step);
+        addModules();
+        addOperation(list, _converters, step, status);
+        addTransfer();
+    }
+    if (step == tStep::start)
+    {
+        addModules();
+        addTiming(tStep::prepareStart);
+        addTransfer();
+        addTiming(step);
+        _syncMonitor.addControlOperations(step, list, status);
+    }
+    if (step == tStep::stop)
+    {
+        _syncMonitor.addControlOperations(step, list, status);
+        addTiming(step);
+        addTransfer();
+        addModules();
+        addTiming(tStep::finishStop);
+    }
+    if (step == tStep::uncommit)
+    {
+        addModules();
+        addTiming(step);
+        addTransfer();
+        addOperation(list, _converters, step, status);
+        _watchdog.addControlOperations(step, list, status);
+    }
 }
 
 }

@@ -34,10 +34,7 @@ public:
     void analyzeTiming(tStatus2&) override;
     void compile(tStatus2&) override;
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     static constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODChassisAODeviceExpert";

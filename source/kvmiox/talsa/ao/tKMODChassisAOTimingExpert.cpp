@@ -10,7 +10,6 @@ namespace
 {
 
 namespace id = attributes;
-namespace code = controls::supervisor;
 
 constexpr uint32_t analogEngine = 0;
 
@@ -78,66 +77,57 @@ void tKMODChassisAOTimingExpert::getSupportedSyncStrategies(nKVEXL200::iItemAdde
                      _syncPulse.modules().size(), _modules.size(), status);
 }
 
-void tKMODChassisAOTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisAOTimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    _syncPulse.addControlOperations(code::commit, list, status);
-    _timeSync.addControlOperations(tPhase::commit, list, status, tLatchOrder::afterRoute);
-    if (_usesEngine)
+    const auto addController = [&] { addOperation(list, _controller, step, status); };
+    switch (step)
     {
-        _addRouteCommits(list, status);
-        addOperation(list, _controller, code::commit, status);
+    case tStep::commit:
+        _syncPulse.addControlOperations(step, list, status);
+        _timeSync.addControlOperations(step, list, status, tLatchOrder::afterRoute);
+        if (_usesEngine)
+        {
+            _addDeferredRoutes(step, list, status);
+            addInTurn(step, list, status, _startTrigger, _pauseTrigger, _clockExport);
+            addController();
+        }
+        return _filterLines.addControlOperations(step, list, status);
+    case tStep::prepareStart:
+        _startTrigger.addControlOperations(step, list, status);
+        _timeSync.addControlOperations(step, list, status);
+        addController();
+        return _syncPulse.addControlOperations(step, list, status);
+    case tStep::start:
+        if (!isSlave()) _syncPulse.addControlOperations(step, list, status);
+        if (isStartedByCommand()) addController();
+        return _startTrigger.addControlOperations(step, list, status);
+    case tStep::stop:
+        if (isStartedByCommand()) addController();
+        if (!isSlave()) _syncPulse.addControlOperations(step, list, status);
+        return _startTrigger.addControlOperations(tStep::finishStop, list, status);
+    case tStep::finishStop:
+        _syncPulse.addControlOperations(step, list, status);
+        addController();
+        return _timeSync.addControlOperations(step, list, status);
+    case tStep::uncommit:
+        _filterLines.addControlOperations(step, list, status);
+        if (_usesEngine)
+        {
+            addController();
+            _addDeferredRoutes(step, list, status);
+            _startTrigger.addControlOperations(step, list, status);
+            _pauseTrigger.addControlOperations(step, list, status);
+            _clockExport.addControlOperations(step, list, status);
+        }
+        _timeSync.addControlOperations(step, list, status);
+        return _syncPulse.addControlOperations(step, list, status);
     }
-    _filterLines.addCommitControlOperations(list, status);
-}
-
-void tKMODChassisAOTimingExpert::addPreStartControlOperations(tControlList& list, tStatus2& status)
-{
-    _startTrigger.addTimeTriggerControlOperations(code::prepareStart, list, status);
-    _timeSync.addControlOperations(tPhase::start, list, status);
-    addOperation(list, _controller, code::prepareStart, status);
-    _syncPulse.addControlOperations(code::prepareStart, list, status);
 }
 
 // On a controller a stream starts its engine itself, once it has samples for it.
 bool tKMODChassisAOTimingExpert::isStartedByCommand() const
 {
     return !_context->numbersEngines() || isSinglePoint() || usesEngineOnDemand();
-}
-
-void tKMODChassisAOTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!isSlave()) _syncPulse.addControlOperations(code::start, list, status);
-    if (isStartedByCommand()) addOperation(list, _controller, code::start, status);
-    _startTrigger.addTimeTriggerControlOperations(code::start, list, status);
-}
-
-void tKMODChassisAOTimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (isStartedByCommand()) addOperation(list, _controller, code::stop, status);
-    if (!isSlave()) _syncPulse.addControlOperations(code::stop, list, status);
-    _startTrigger.addTimeTriggerControlOperations(code::finishStop, list, status);
-}
-
-void tKMODChassisAOTimingExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
-{
-    _syncPulse.addControlOperations(code::finishStop, list, status);
-    addOperation(list, _controller, code::finishStop, status);
-    _timeSync.addControlOperations(tPhase::stop, list, status);
-}
-
-void tKMODChassisAOTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _filterLines.addUncommitControlOperations(list, status);
-    if (_usesEngine)
-    {
-        addOperation(list, _controller, code::uncommit, status);
-        _addDeferredRouteUncommits(list, status);
-        _startTrigger.addUncommitControlOperations(list, status);
-        _pauseTrigger.addUncommitControlOperations(list, status);
-        _clockExport.addUncommitControlOperations(list, status);
-    }
-    _timeSync.addControlOperations(tPhase::uncommit, list, status);
-    _syncPulse.addControlOperations(code::uncommit, list, status);
 }
 
 }

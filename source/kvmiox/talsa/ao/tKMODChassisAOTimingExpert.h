@@ -32,13 +32,7 @@ public:
     void compile(uint32_t channelCount, bool buffered, tStatus2&);
     void commitAfterTransfer(tStatus2&);
 
-    // For each of the codes of controls::supervisor. The device expert puts its own in between.
-    void addCommitControlOperations(tControlList&, tStatus2&);
-    void addPreStartControlOperations(tControlList&, tStatus2&);
-    void addStartControlOperations(tControlList&, tStatus2&);
-    void addStopControlOperations(tControlList&, tStatus2&);
-    void addPostStopControlOperations(tControlList&, tStatus2&);
-    void addUncommitControlOperations(tControlList&, tStatus2&);
+    void addControlOperations(tStep, tControlList&, tStatus2&);
 
     // A task on demand uses the engine only to have all its outputs change together.
     bool usesEngineOnDemand() const { return _engineOnDemand.currentValue != 0; }

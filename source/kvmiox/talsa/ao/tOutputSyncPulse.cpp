@@ -88,25 +88,25 @@ void tOutputSyncPulse::commit(bool hasStartTrigger, tStatus2& status)
     if (!routesOfChassis.settings.routes.empty()) routesOfChassis.commit(status);
 }
 
-void tOutputSyncPulse::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+void tOutputSyncPulse::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    namespace step = controls::supervisor;
     if (status.isError() || !isNeeded()) return;
-    if (code == step::commit)
+    const auto addTimeTrigger = [&](tStep its) { addTimeTriggerOperations(its, list, status); };
+    const auto addRecords = [&](auto&... records) { addInTurn(step, list, status, records...); };
+    switch (step)
     {
-        addOperations(list, {{_settling, code}, {generator, code}, {routesOfChassis, code}, {routesToModules, code}},
-                      status);
-        return addTimeTriggerOperations(code, list, status);
+    case tStep::commit: addRecords(_settling, generator, routesOfChassis, routesToModules); return addTimeTrigger(step);
+    case tStep::prepareStart: addTimeTrigger(step); return addRecords(_settling, generator);
+    case tStep::start: addTimeTrigger(step); return addRecords(_settling);
+    case tStep::stop:
+        // The time trigger has one step on its way down, and takes it early.
+        addTimeTrigger(tStep::finishStop);
+        return addRecords(_settling);
+    case tStep::finishStop: return addRecords(_settling, generator);
+    case tStep::uncommit:
+        addTimeTrigger(step);
+        return addRecords(_settling, generator, routesOfChassis, routesToModules);
     }
-    if (code == step::finishStop) return addOperations(list, {{generator, code}, {_settling, code}}, status);
-
-    // A time trigger has one step on its way down, and takes it early.
-    addTimeTriggerOperations(code == step::stop ? step::finishStop : code, list, status);
-    if (code == step::uncommit)
-        addOperations(list, {{routesToModules, code}, {routesOfChassis, code}, {generator, code}, {_settling, code}},
-                      status);
-    else
-        addOperations(list, {{_settling, code}, {generator, code, code == step::prepareStart}}, status);
 }
 
 }

@@ -30,8 +30,7 @@ public:
     void compile(uint32_t segment, tStatus2&);
     void commit(bool hasStartTrigger, tStatus2&);
 
-    // For one of the codes of controls::supervisor.
-    void addControlOperations(uint32_t code, tControlList&, tStatus2&);
+    void addControlOperations(tStep, tControlList&, tStatus2&);
 
 private:
     tWideView line() const;

@@ -79,11 +79,9 @@ void tChassisAOHWTSPDataTransferSubExpert::commit(tStatus2& status)
     _adaptors.commit(status);
 }
 
-void tChassisAOHWTSPDataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOHWTSPDataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
-    _records.addControlOperations(phase, list, status);
-    if (!goesUp(phase)) _adaptors.addControlOperations(phase, list, status);
+    addInTurn(step, list, status, _adaptors, _records);
 }
 
 void tChassisAOImmedDataTransferSubExpert::initialize(uint32_t dacSettingsID, tStatus2& status)
@@ -118,9 +116,9 @@ void tChassisAOImmedDataTransferSubExpert::compile(tStatus2& status)
                  nKVEXS200::tStreamFlavor::output};
 }
 
-void tChassisAOImmedDataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tChassisAOImmedDataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (phase == tPhase::stop) addOperation(list, _transfer, controls::supervisor::stop, status);
+    if (step == tStep::stop) addOperation(list, _transfer, step, status);
 }
 
 }

@@ -23,7 +23,7 @@ public:
     void initialize(tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void checkSettings(tStatus2&);
@@ -43,7 +43,7 @@ public:
     void initialize(uint32_t dacSettingsID, tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2& status) override { _transfer.commit(status); }
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     tOutputSubsystem& _subsystem;

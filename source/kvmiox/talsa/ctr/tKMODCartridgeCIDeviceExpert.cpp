@@ -4,11 +4,11 @@
 #include "kvkiwano/numbers.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiox/controlLists.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/linkedChannels.h"
-#include "kvmiox/tPhasedControlProvider.h"
 #include "kvmiox/talsa/ctr/sharedLines.h"
 #include "kvmiox/talsa/ctr/tKMODCartridgeCIChannelExpert.h"
 #include "kvmiox/talsa/ctr/tKMODCartridgeCITimingExpert.h"
@@ -26,7 +26,7 @@ using tChannel = tKMODCartridgeCIChannelExpert;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIDeviceExpert";
 
-class tKMODCartridgeCIDeviceExpert final : public tModuleDeviceExpert, public tPhasedControlProvider
+class tKMODCartridgeCIDeviceExpert final : public tModuleDeviceExpert, public tControlProvider
 {
 public:
     static inline tClassKey<tKMODCartridgeCIDeviceExpert> ___classID;
@@ -42,7 +42,7 @@ public:
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void _setUp(tStatus2&) override;
@@ -262,12 +262,12 @@ tObject* tKMODCartridgeCIDeviceExpert::queryExpertInterface(const tClass& wanted
                                                                                                            : nullptr;
 }
 
-void tKMODCartridgeCIDeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODCartridgeCIDeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (!_isReady(status)) return;
-    if (phase == tPhase::commit) _timing->addControlOperations(phase, list, status);
-    _blocks.addControlOperations(phase, {.withFIFO = true}, list, status);
-    if (phase == tPhase::uncommit) _timing->addControlOperations(phase, list, status);
+    if (step == tStep::commit) _timing->addControlOperations(step, list, status);
+    _blocks.addControlOperations(step, {.withFIFO = true}, list, status);
+    if (step == tStep::uncommit) _timing->addControlOperations(step, list, status);
 }
 
 }

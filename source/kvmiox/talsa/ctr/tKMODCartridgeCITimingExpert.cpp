@@ -204,10 +204,9 @@ std::optional<nKVMRX100::tCounterInput> tKMODCartridgeCITimingExpert::fillArmSta
                                     .levels = {record.armStartFilterState, record.armStartFilterCount}};
 }
 
-void tKMODCartridgeCITimingExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tKMODCartridgeCITimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    if (phase == tPhase::commit) _routes.addCommitControlOperations(list, status);
-    if (phase == tPhase::uncommit) _routes.addUncommitControlOperations(list, status);
+    _routes.addControlOperations(step, list, status);
 }
 
 }

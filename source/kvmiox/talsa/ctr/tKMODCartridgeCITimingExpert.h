@@ -52,7 +52,7 @@ public:
     std::optional<nKVMRX100::tCounterInput> fillArmStart(nKVMRX100::tCounterConfigurationList&, tStatus2&);
     const tCaseInsensitiveWString& armStartSource() const { return _armSource.currentValue; }
 
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
     bool hasChannels() const { return _channelCount.currentValue != 0; }

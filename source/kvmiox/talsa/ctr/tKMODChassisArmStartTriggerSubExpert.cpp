@@ -121,8 +121,8 @@ void tKMODChassisArmStartTriggerSubExpert::handFilterToMaster(tStatus2& status)
     if (!(wanted >= shortest && wanted <= longest))
         report(status, statuses::valueOutOfRange, sourceFile, 430)
             .continuousRangeError(width.getID(), wanted, shortest, longest);
-    width.setValueIfChanged(roundToNearestUInt32(timebase * wanted / ticksPerFilterStep) * ticksPerFilterStep / timebase,
-                            status);
+    width.setValueIfChanged(
+        roundToNearestUInt32(timebase * wanted / ticksPerFilterStep) * ticksPerFilterStep / timebase, status);
 
     const auto refuse = [&](const iAttribute& attribute, uint32_t line) {
         if (attribute.isSetByUser())
@@ -167,23 +167,12 @@ void tKMODChassisArmStartTriggerSubExpert::fanOut(const tCaseInsensitiveWString&
     route.compile(status);
 }
 
-void tKMODChassisArmStartTriggerSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODChassisArmStartTriggerSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    namespace code = controls::supervisor;
-    const auto ofTimeTrigger = [&](uint32_t step) { _timeTrigger.addControlOperations(step, list, status); };
-    switch (phase)
-    {
-    case tPhase::commit:
-        _fanOutRoute.addCommitControlOperations(list, status);
-        _sourceRoute.addCommitControlOperations(list, status);
-        return ofTimeTrigger(code::commit);
-    case tPhase::start: ofTimeTrigger(code::prepareStart); return ofTimeTrigger(code::start);
-    case tPhase::stop: return ofTimeTrigger(code::finishStop);
-    case tPhase::uncommit:
-        ofTimeTrigger(code::uncommit);
-        _fanOutRoute.addUncommitControlOperations(list, status);
-        return _sourceRoute.addUncommitControlOperations(list, status);
-    }
+    if (!goesUp(step)) _timeTrigger.addControlOperations(step, list, status);
+    _fanOutRoute.addControlOperations(step, list, status);
+    _sourceRoute.addControlOperations(step, list, status);
+    if (goesUp(step)) _timeTrigger.addControlOperations(step, list, status);
 }
 
 }

@@ -21,7 +21,7 @@ public:
 
     void verify(tStatus2&);
     void compile(tStatus2&);
-    void addControlOperations(tPhase, tControlList&, tStatus2&);
+    void addControlOperations(tStep, tControlList&, tStatus2&);
     // The record that makes the route of a trigger at a time. It has another place in the lists.
     const tDeferredRoutes& timeRouteRecord() const { return _timeTrigger.record; }
 

@@ -11,7 +11,6 @@ namespace nKVMEX100
 namespace
 {
 
-namespace code = controls::supervisor;
 namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisCITimingExpert";
@@ -158,45 +157,39 @@ void tKMODChassisCITimingExpert::compile(tStatus2& status)
     _attachSourceRetrieval(_clock.source, status);
 }
 
-void tKMODChassisCITimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tKMODChassisCITimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
-    _timebase.addCommitControlOperations(list, status);
-    _clock.addCommitControlOperations(list, status);
-    _armStart.addControlOperations(tPhase::commit, list, status);
-    _triggers.addControlOperations(code::commit, list, status);
-    addOperation(list, _triggerRoutes, code::commit, status);
-    _timeSync.addControlOperations(tPhase::commit, list, status);
-    addOperations(list, {{_armStart.timeRouteRecord(), code::commit}, {_startRoutes, code::commit}}, status);
-    _filterLines->addCommitControlOperations(list, status);
-}
-
-void tKMODChassisCITimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    _armStart.addControlOperations(tPhase::start, list, status);
-    tChassisInputTimingExpert::addStartControlOperations(list, status);
-}
-
-void tKMODChassisCITimingExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    _timeSync.addControlOperations(tPhase::stop, list, status);
-    _triggers.addControlOperations(code::finishStop, list, status);
-    _armStart.addControlOperations(tPhase::stop, list, status);
-}
-
-void tKMODChassisCITimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    _filterLines->addUncommitControlOperations(list, status);
-    addOperations(list, {{_startRoutes, code::uncommit}, {_armStart.timeRouteRecord(), code::uncommit}}, status);
-    _timeSync.addControlOperations(tPhase::uncommit, list, status);
-    addOperation(list, _triggerRoutes, code::uncommit, status);
-    _triggers.addControlOperations(code::uncommit, list, status);
-    _armStart.addControlOperations(tPhase::uncommit, list, status);
-    _clock.addUncommitControlOperations(list, status);
-    _timebase.addUncommitControlOperations(list, status);
+    switch (step)
+    {
+    case tStep::commit:
+        _timebase.addControlOperations(step, list, status);
+        _clock.addControlOperations(step, list, status);
+        _armStart.addControlOperations(step, list, status);
+        _triggers.addControlOperations(step, list, status);
+        addOperation(list, _triggerRoutes, step, status);
+        _timeSync.addControlOperations(step, list, status);
+        addOperations(list, {{_armStart.timeRouteRecord(), step}, {_startRoutes, step}}, status);
+        return _filterLines->addControlOperations(step, list, status);
+    case tStep::prepareStart:
+        for (const tStep its : {step, tStep::start}) _armStart.addControlOperations(its, list, status);
+        return _addStartOfTriggers(step, list, status);
+    case tStep::start: return _addStartOfTriggers(step, list, status);
+    case tStep::stop: return;
+    case tStep::finishStop:
+        _timeSync.addControlOperations(step, list, status);
+        _triggers.addControlOperations(step, list, status);
+        return _armStart.addControlOperations(step, list, status);
+    case tStep::uncommit:
+        _filterLines->addControlOperations(step, list, status);
+        addOperations(list, {{_startRoutes, step}, {_armStart.timeRouteRecord(), step}}, status);
+        _timeSync.addControlOperations(step, list, status);
+        addOperation(list, _triggerRoutes, step, status);
+        _triggers.addControlOperations(step, list, status);
+        _armStart.addControlOperations(step, list, status);
+        _clock.addControlOperations(step, list, status);
+        return _timebase.addControlOperations(step, list, status);
+    }
 }
 
 }

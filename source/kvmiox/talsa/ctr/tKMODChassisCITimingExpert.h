@@ -33,10 +33,7 @@ public:
     // Before the modules' own.
     void compile(tStatus2&);
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addPostStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
     tInputSampleClock& sampleClock() { return _clock; }
 

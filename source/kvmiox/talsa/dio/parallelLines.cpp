@@ -51,10 +51,10 @@ void tKMODCartridgeParallelDIODirectionSubExpert::collectOperations(nKVDGX100::i
 {
     auto up = collector.commitBlock(tPlacement::front);
     addOperation(up, _manager, controls::supervisor::commit, status);
-    _blocks->addControlOperations(tPhase::commit, {.withLink = false}, up, status);
+    _blocks->addControlOperations(tStep::commit, {.withLink = false}, up, status);
 
     auto down = collector.uncommitBlock(tPlacement::end);
-    _blocks->addControlOperations(tPhase::uncommit, {.withLink = false}, down, status);
+    _blocks->addControlOperations(tStep::uncommit, {.withLink = false}, down, status);
     addOperation(down, _manager, controls::supervisor::uncommit, status);
 }
 

@@ -277,8 +277,8 @@ void tKMODCartridgeDIOChannelExpert::routeLines(tWideView source, nKVDGX100::iDi
 
         auto up = collector.commitBlock(tPlacement::front);
         auto down = collector.uncommitBlock(tPlacement::end);
-        line->route.addCommitControlOperations(up, status);
-        line->route.addUncommitControlOperations(down, status);
+        line->route.addControlOperations(tStep::commit, up, status);
+        line->route.addControlOperations(tStep::uncommit, down, status);
     }
 }
 

@@ -67,13 +67,13 @@ void tKMODCartridgeSerialDIOSubExpert::collectOperations(bool isTimed, iDigContr
                                                          tStatus2& status)
 {
     auto up = collector.commitBlock(tPlacement::front);
-    _routes.addCommitControlOperations(up, status);
-    _blocks->addControlOperations(tPhase::commit, {.inBatch = isTimed}, up, status);
+    _routes.addControlOperations(tStep::commit, up, status);
+    _blocks->addControlOperations(tStep::commit, {.inBatch = isTimed}, up, status);
 
     auto down = collector.uncommitBlock(tPlacement::end);
     for (const size_t index : {timer, moduleClock, softwarePulse})
-        _routes[index].addUncommitControlOperations(down, status);
-    _blocks->addControlOperations(tPhase::uncommit, {.inBatch = isTimed}, down, status);
+        _routes[index].addControlOperations(tStep::uncommit, down, status);
+    _blocks->addControlOperations(tStep::uncommit, {.inBatch = isTimed}, down, status);
 }
 
 }

@@ -86,19 +86,17 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
     _parts.node->changeDetectionID = event.getSettingsID();
 }
 
-void tSlotChangeDetectionRecords::addControlOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tSlotChangeDetectionRecords::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    const uint32_t code = commandOf(phase);
-    const bool goesBackwards = !goesUp(phase) && !_use->programmedIO;
-
-    if (phase == tPhase::commit)
+    const bool goesBackwards = !goesUp(step) && !_use->programmedIO;
+    if (step == tStep::commit)
         for (const auto& slot : _slots)
-            if (slot) addOperation(list, slot->outsideLines, code, status);
-    if (goesUp(phase)) addOperation(list, event, code, status);
+            if (slot) addOperation(list, slot->outsideLines, step, status);
+    if (goesUp(step)) addOperation(list, event, step, status);
     for (size_t i = 0; i < _slots.size(); ++i)
         if (const auto& slot = _slots[goesBackwards ? _slots.size() - 1 - i : i])
-            addOperation(list, slot->edges, code, status);
-    if (!goesUp(phase)) addOperation(list, event, code, status);
+            addOperation(list, slot->edges, step, status);
+    if (!goesUp(step)) addOperation(list, event, step, status);
 }
 
 }

@@ -23,7 +23,7 @@ public:
     void initialize(const tCDIOParts&, const tUse&, tStatus2&);
     // The segment is the one that takes the samples. Tells the device node the event's primitive.
     void commit(tEdgeMasks, uint32_t segment, tStatus2&);
-    void addControlOperations(tPhase, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     tSettingsManager<nKVMRX100::tKMODMultiCartridgeChangeDetectionSettings> event;
 

@@ -38,7 +38,7 @@ public:
     using tTMX5CDIODeviceExpert::queryDeviceAttributePtr;
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void _initialize(iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
@@ -293,11 +293,11 @@ iAttribute* tVardoChassisCDIODeviceExpert::queryDeviceAttributePtr(uint32_t id, 
     return tTMX5CDIODeviceExpert::queryDeviceAttributePtr(id, status);
 }
 
-void tVardoChassisCDIODeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tVardoChassisCDIODeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (phase == tPhase::stop) _syncMonitor.addControlOperations(phase, list, status);
-    tTMX5CDIODeviceExpert::addControlOperations(phase, list, status);
-    if (phase == tPhase::start) _syncMonitor.addControlOperations(phase, list, status);
+    if (step == tStep::stop) _syncMonitor.addControlOperations(step, list, status);
+    tTMX5CDIODeviceExpert::addControlOperations(step, list, status);
+    if (step == tStep::start) _syncMonitor.addControlOperations(step, list, status);
 }
 
 }

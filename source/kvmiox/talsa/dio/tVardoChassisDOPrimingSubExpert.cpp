@@ -71,8 +71,9 @@ void tVardoChassisDOPrimingSubExpert::listLines(tRecord::tPrimingRecord& priming
 }
 
 // Serial modules are primed at the start.
-void tVardoChassisDOPrimingSubExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tVardoChassisDOPrimingSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
+    if (step != tStep::commit) return;
     addOperation(list, _static, controls::primitive::primeOutputs, status);
     if (!_dynamic.isAdded()) return;
     if (_dynamic.settings.priming.direct)

@@ -19,7 +19,7 @@ struct tPrimingPlan
     uint32_t timingControllerID = noRuntimePrimitiveID;
 };
 
-class tVardoChassisDOPrimingSubExpert final : public nKVEXL200::iControlProviderExpert
+class tVardoChassisDOPrimingSubExpert final : public tControlProvider
 {
 public:
     static inline tClassKey<tVardoChassisDOPrimingSubExpert> ___classID;
@@ -33,10 +33,7 @@ public:
     uint32_t getDynamicID() const { return _dynamic.getSettingsID(); }
 
     // Asked after the modules have compiled.
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override {}
-    void addStopControlOperations(tControlList&, tStatus2&) override {}
-    void addUncommitControlOperations(tControlList&, tStatus2&) override {}
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     using tRecord = nKVMRX100::tVardoChassisDOPrimingSettings;

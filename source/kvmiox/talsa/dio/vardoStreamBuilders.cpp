@@ -12,8 +12,6 @@ namespace nKVMEX100
 namespace
 {
 
-namespace code = controls::supervisor;
-
 const tRegistration<tVardoChassisCDIOInputStreamSettingsBuilder> inputRegistration{
     tVardoChassisCDIOInputStreamSettingsBuilder::className};
 const tRegistration<tVardoChassisCDIOOutputStreamSettingsBuilder> outputRegistration{
@@ -89,34 +87,34 @@ void tVardoChassisCDIOInputStreamSettingsBuilder::_applyChangeDetectionMasks(tEd
     _changes.commit(std::move(masks), _timing->getSegment(), status);
 }
 
-void tVardoChassisCDIOInputStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list,
-                                                                       tStatus2& status)
+void tVardoChassisCDIOInputStreamSettingsBuilder::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    const auto addTransfer = [&] { tTMX5CDIOInputStreamSettingsBuilder::addControlOperations(phase, list, status); };
-    switch (phase)
+    const auto addTransfer = [&] { tTMX5CDIOInputStreamSettingsBuilder::addControlOperations(step, list, status); };
+    const auto add = [&](auto&... parts) { (parts.addControlOperations(step, list, status), ...); };
+    if (step == tStep::commit)
     {
-    case tPhase::commit:
-        _adaptors.addControlOperations(phase, list, status);
-        _changes.addControlOperations(phase, list, status);
-        _merger.addControlOperations(phase, list, status);
-        return addTransfer();
-    case tPhase::start:
-        _merger.addControlOperations(phase, list, status);
-        _adaptors.addControlOperations(phase, list, status);
+        add(_adaptors, _changes, _merger);
         addTransfer();
-        return _changes.addControlOperations(phase, list, status);
-    case tPhase::stop:
-        _changes.addControlOperations(phase, list, status);
-        addOperation(list, *_transfer, code::stop, status);
-        _dma->addStopControlOperations(list, status);
-        _merger.addControlOperations(phase, list, status);
-        addOperation(list, *_transfer, code::finishStop, status);
-        return _adaptors.addControlOperations(phase, list, status);
-    case tPhase::uncommit:
+    }
+    if (step == tStep::start)
+    {
+        add(_merger, _adaptors);
         addTransfer();
-        _merger.addControlOperations(phase, list, status);
-        _changes.addControlOperations(phase, list, status);
-        return _adaptors.addControlOperations(phase, list, status);
+        add(_changes);
+    }
+    if (step == tStep::stop)
+    {
+        add(_changes);
+        addOperation(list, *_transfer, step, status);
+        addOperationsOf(*_dma, step, list, status);
+        add(_merger);
+        addOperation(list, *_transfer, tStep::finishStop, status);
+        add(_adaptors);
+    }
+    if (step == tStep::uncommit)
+    {
+        addTransfer();
+        add(_merger, _changes, _adaptors);
     }
 }
 
@@ -168,18 +166,18 @@ void tVardoChassisCDIOOutputStreamSettingsBuilder::_compile(tStatus2& status)
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }
 
-void tVardoChassisCDIOOutputStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list,
+void tVardoChassisCDIOOutputStreamSettingsBuilder::addControlOperations(tStep step, tControlList& list,
                                                                         tStatus2& status)
 {
-    if (goesUp(phase))
+    if (goesUp(step))
     {
-        _adaptors.addControlOperations(phase, list, status);
-        _merger.addControlOperations(phase, list, status);
+        _adaptors.addControlOperations(step, list, status);
+        _merger.addControlOperations(step, list, status);
     }
-    tTMX5CDIOOutputStreamSettingsBuilder::addControlOperations(phase, list, status);
-    if (goesUp(phase)) return;
-    _merger.addControlOperations(phase, list, status);
-    _adaptors.addControlOperations(phase, list, status);
+    tTMX5CDIOOutputStreamSettingsBuilder::addControlOperations(step, list, status);
+    if (goesUp(step)) return;
+    _merger.addControlOperations(step, list, status);
+    _adaptors.addControlOperations(step, list, status);
 }
 
 void tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts,
@@ -207,10 +205,10 @@ void tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::_compile(tStatus2&
     _changes.commit(collectEdgeMasks(_parts, status), _timing->getSegment(), status);
 }
 
-void tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list,
+void tVardoChassisProgIOChangeDetectionStreamSettingsBuilder::addControlOperations(tStep step, tControlList& list,
                                                                                    tStatus2& status)
 {
-    _changes.addControlOperations(phase, list, status);
+    _changes.addControlOperations(step, list, status);
 }
 
 }

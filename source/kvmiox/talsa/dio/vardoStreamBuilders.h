@@ -21,7 +21,7 @@ public:
     }
 
     uint32_t getRawDataWidth() const override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
@@ -45,7 +45,7 @@ public:
     }
 
     uint32_t getRawDataWidth() const override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
     // The first one's; none where the samples go straight into the timing chip's memory.
     uint32_t getAdaptorSettingsID() const { return _adaptors.getFirstSettingsID(); }
@@ -73,7 +73,7 @@ public:
         return castByKey<tTMX5ProgIOChangeDetectionStreamSettingsBuilder>(this, key);
     }
 
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;

@@ -12,7 +12,6 @@ namespace nKVMEX100
 namespace
 {
 
-namespace code = controls::supervisor;
 namespace id = attributes;
 
 const tAbstractRegistration<iKMODChassisInputDeviceExpert> inputDevice{"nKVMEX100::iKMODChassisInputDeviceExpert"};
@@ -133,58 +132,50 @@ const nKVMRX100::tProductDescriptor* tChassisInputDeviceExpert::getProductDescri
     return status.isError() ? nullptr : _context.product;
 }
 
-void tChassisInputDeviceExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tChassisInputDeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
-    _watchdog.addCommitControlOperations(list, status);
-    _timingExpert()->addCommitControlOperations(list, status);
-    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::commit, list, status);
-    addOperation(list, _subsystemRecord(), code::commit, status);
-    _transfer->addControlOperations(tPhase::commit, list, status);
-    _timingExpert()->addLastCommitControlOperations(list, status);
-}
-
-void tChassisInputDeviceExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError() || !_transfer) return;
-    _watchdog.addStartControlOperations(list, status);
-    addOperationsOfModules(_modules, tOrder::asAdded, tPhase::start, list, status);
-    if (!transferStartsAfterTiming()) _transfer->addControlOperations(tPhase::start, list, status);
-    _addArmingOperations(list, status);
-    _timingExpert()->addStartControlOperations(list, status);
-    addOperation(list, _subsystemRecord(), code::prepareStart, status);
-    _timingExpert()->addLastStartControlOperations(list, status);
-    if (transferStartsAfterTiming())
-        _transfer->addControlOperations(tPhase::start, list, status);
-    else
-        addOperation(list, _subsystemRecord(), code::start, status);
-    _syncMonitor.addControlOperations(tPhase::start, list, status);
-}
-
-void tChassisInputDeviceExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError() || !_transfer) return;
-    _syncMonitor.addControlOperations(tPhase::stop, list, status);
-    if (transferStartsAfterTiming())
-        _transfer->addControlOperations(tPhase::stop, list, status);
-    else
-        addOperation(list, _subsystemRecord(), code::stop, status);
-    _timingExpert()->addStopControlOperations(list, status);
-    addOperation(list, _subsystemRecord(), code::finishStop, status);
-    _timingExpert()->addPostStopControlOperations(list, status);
-    if (!transferStartsAfterTiming()) _transfer->addControlOperations(tPhase::stop, list, status);
-    addOperationsOfModules(_modules, tOrder::reversed, tPhase::stop, list, status);
-    _watchdog.addStopControlOperations(list, status);
-}
-
-void tChassisInputDeviceExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (status.isError() || !_transfer) return;
-    _transfer->addControlOperations(tPhase::uncommit, list, status);
-    addOperation(list, _subsystemRecord(), code::uncommit, status);
-    addOperationsOfModules(_modules, tOrder::reversed, tPhase::uncommit, list, status);
-    _timingExpert()->addUncommitControlOperations(list, status);
-    _watchdog.addUncommitControlOperations(list, status);
+    const auto addTiming = [&](tStep its) { _timingExpert()->addControlOperations(its, list, status); };
+    const auto addTransfer = [&] { _transfer->addControlOperations(step, list, status); };
+    const auto addSubsystem = [&](tStep its) { addOperation(list, _subsystemRecord(), its, status); };
+    const auto addModules = [&](tOrder order) { addOperationsOfModules(_modules, order, step, list, status); };
+    if (step == tStep::commit)
+    {
+        _watchdog.addControlOperations(step, list, status);
+        addTiming(step);
+        addModules(tOrder::asAdded);
+        addSubsystem(step);
+        addTransfer();
+    }
+    if (step == tStep::start)
+    {
+        addModules(tOrder::asAdded);
+        if (!transferStartsAfterTiming()) addTransfer();
+        _addArmingOperations(list, status);
+        addTiming(tStep::prepareStart);
+        addSubsystem(tStep::prepareStart);
+        addTiming(step);
+        transferStartsAfterTiming() ? addTransfer() : addSubsystem(step);
+        _syncMonitor.addControlOperations(step, list, status);
+    }
+    if (step == tStep::stop)
+    {
+        _syncMonitor.addControlOperations(step, list, status);
+        transferStartsAfterTiming() ? addTransfer() : addSubsystem(step);
+        addTiming(step);
+        addSubsystem(tStep::finishStop);
+        addTiming(tStep::finishStop);
+        if (!transferStartsAfterTiming()) addTransfer();
+        addModules(tOrder::reversed);
+    }
+    if (step == tStep::uncommit)
+    {
+        addTransfer();
+        addSubsystem(step);
+        addModules(tOrder::reversed);
+        addTiming(step);
+        _watchdog.addControlOperations(step, list, status);
+    }
 }
 
 }

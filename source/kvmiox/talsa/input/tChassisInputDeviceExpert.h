@@ -29,10 +29,7 @@ public:
     const nKVMRX100::tProductDescriptor* getProductDescriptor(tStatus2&) override;
     const nKVMRX100::tConnectorCaps* getCapabilityRecord(tStatus2&) override { return nullptr; }
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addStartControlOperations(tControlList&, tStatus2&) override;
-    void addStopControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 protected:
     explicit tChassisInputDeviceExpert(const char* sourceFile)

@@ -165,19 +165,13 @@ void tChassisInputTimingExpert::exportTimingAttributes(iObjectWriter& out, tStat
     for (iTimingExpert* module : _moduleExperts) module->exportTimingAttributes(out, status);
 }
 
-// A start at a time is armed only when the engine is ready for it.
-void tChassisInputTimingExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
+void tChassisInputTimingExpert::_addStartOfTriggers(tStep step, tControlList& list, tStatus2& status)
 {
-    if (_checkInitialized(status) && _triggers.startsAtATime(status))
-        _triggers.addControlOperations(controls::supervisor::start, list, status);
-}
-
-void tChassisInputTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_checkInitialized(status)) return;
-    _triggers.addControlOperations(controls::supervisor::prepareStart, list, status);
-    if (!_triggers.startsAtATime(status)) _triggers.addControlOperations(controls::supervisor::start, list, status);
-    _timeSync.addControlOperations(tPhase::start, list, status);
+    if (step == tStep::prepareStart) _triggers.addControlOperations(step, list, status);
+    // A start at a time is armed only when the engine is ready for it.
+    if (step == (_triggers.startsAtATime(status) ? tStep::start : tStep::prepareStart))
+        _triggers.addControlOperations(tStep::start, list, status);
+    if (step == tStep::prepareStart) _timeSync.addControlOperations(step, list, status);
 }
 
 }

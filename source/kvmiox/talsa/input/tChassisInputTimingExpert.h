@@ -29,14 +29,7 @@ public:
 
     virtual void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&) = 0;
 
-    // The device expert puts those of the subsystem between the two pieces of a list.
-    virtual void addCommitControlOperations(tControlList&, tStatus2&) = 0;
-    virtual void addLastCommitControlOperations(tControlList&, tStatus2&) {}
-    virtual void addStartControlOperations(tControlList&, tStatus2&);
-    void addLastStartControlOperations(tControlList&, tStatus2&);
-    virtual void addStopControlOperations(tControlList&, tStatus2&) {}
-    virtual void addPostStopControlOperations(tControlList&, tStatus2&) = 0;
-    virtual void addUncommitControlOperations(tControlList&, tStatus2&) = 0;
+    virtual void addControlOperations(tStep, tControlList&, tStatus2&) = 0;
 
     uint32_t getPretriggerSampleCount(tStatus2&);
     bool isUntriggeredSampleClockTiming(tStatus2&);
@@ -71,6 +64,8 @@ protected:
     // The derived expert goes on with the triggers and the time synchronisation, and then installs.
     void _initialize(const tExpertContext&, tAttributeHash, uint32_t subsystemID, tFilterLines&, tStatus2&);
     bool _checkInitialized(tStatus2&) const;
+    // What prepareStart and start have for all inputs: the triggers and the timestamps.
+    void _addStartOfTriggers(tStep, tControlList&, tStatus2&);
     void _addModule(iTimingExpert&, tStatus2&);
 
     bool _isAvailable(uint32_t id, tStatus2&) const override;

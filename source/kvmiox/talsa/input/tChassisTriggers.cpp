@@ -290,9 +290,9 @@ void tChassisTriggers::commit(tStatus2& status)
     for (tChassisTrigger* trigger : all()) trigger->configureSelectedTrigger(status);
 }
 
-void tChassisTriggers::addControlOperations(uint32_t code, tControlList& list, tStatus2& status)
+void tChassisTriggers::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (!status.isError()) start._selected->addControlOperations(code, list, status);
+    if (!status.isError()) start._selected->addControlOperations(step, list, status);
 }
 
 bool tChassisTriggers::startsAtATime(tStatus2& status)

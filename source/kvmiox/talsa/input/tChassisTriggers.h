@@ -86,9 +86,8 @@ public:
     void setSegment(uint32_t index, bool spansBothSegments);
     void verify(tStatus2&);
     void commit(tStatus2&);
-    // What goes with one of the codes of controls::supervisor. Only a start at a time has anything: the routes are
-    // deferred, and come and go with their records.
-    void addControlOperations(uint32_t code, tControlList&, tStatus2&);
+    // Only a start at a time has anything: the routes are deferred, and come and go with their records.
+    void addControlOperations(tStep, tControlList&, tStatus2&);
 
     bool startsAtATime(tStatus2&);
 

@@ -202,18 +202,14 @@ void tInputSampleClock::specifyFilter(tStatus2& status)
     filter.attachAtRunTime(route.getDestination(), status);
 }
 
-void tInputSampleClock::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tInputSampleClock::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    _routes.addCommitControlOperations(list, status);
-    if (_directExports.expectsCommitControlOperation(status))
+    if (goesUp(step)) _routes.addControlOperations(step, list, status);
+    if (step == tStep::commit && _directExports.expectsCommitControlOperation(status))
         list.add(_directExports.getCommitControlOperation(status), status);
-}
-
-void tInputSampleClock::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (_directExports.expectsUncommitControlOperation(status))
+    if (step == tStep::uncommit && _directExports.expectsUncommitControlOperation(status))
         list.add(_directExports.getUncommitControlOperation(status), status);
-    _routes.addUncommitControlOperations(list, status);
+    if (!goesUp(step)) _routes.addControlOperations(step, list, status);
 }
 
 }

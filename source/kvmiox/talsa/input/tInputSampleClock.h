@@ -54,8 +54,7 @@ public:
 
     // Commits the timebase too, whose control operations the timing expert gathers itself.
     void commit(tStatus2&);
-    void addCommitControlOperations(tControlList&, tStatus2&);
-    void addUncommitControlOperations(tControlList&, tStatus2&);
+    void addControlOperations(tStep, tControlList&, tStatus2&);
 
     tEnumAttribute activeEdge{attributes::sampleClockActiveEdge};
     tDoubleAttribute delay{attributes::startDelay};

@@ -151,14 +151,9 @@ void tInputSampleTimebase::_compileRoute(bool sampleClockIsExternal, bool isShar
     _route.compile(from, to, status);
 }
 
-void tInputSampleTimebase::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tInputSampleTimebase::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    _route.addCommitControlOperations(list, status);
-}
-
-void tInputSampleTimebase::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _route.addUncommitControlOperations(list, status);
+    _route.addControlOperations(step, list, status);
 }
 
 }

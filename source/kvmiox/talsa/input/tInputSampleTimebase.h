@@ -34,8 +34,7 @@ public:
     {
         _compileRoute(sampleClockIsExternal, false, status);
     }
-    void addCommitControlOperations(tControlList&, tStatus2&);
-    void addUncommitControlOperations(tControlList&, tStatus2&);
+    void addControlOperations(tStep, tControlList&, tStatus2&);
 
     tEnumAttribute activeEdge{attributes::sampleClockTimebaseActiveEdge};
     tDoubleAttribute rate{attributes::sampleClockTimebaseRate};

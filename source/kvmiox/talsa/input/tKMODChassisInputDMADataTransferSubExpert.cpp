@@ -167,11 +167,11 @@ void tKMODChassisInputDMADataTransferSubExpert::addTerminals(tTerminalList& term
     _dma->addTerminals(terminals, handled, status);
 }
 
-void tKMODChassisInputDMADataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tKMODChassisInputDMADataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (!goesUp(phase)) _merger.addControlOperations(phase, list, status);
-    addOperationsOf(*_dma, phase, list, status);
-    if (goesUp(phase)) _merger.addControlOperations(phase, list, status);
+    if (!goesUp(step)) _merger.addControlOperations(step, list, status);
+    addOperationsOf(*_dma, step, list, status);
+    if (goesUp(step)) _merger.addControlOperations(step, list, status);
 }
 
 }

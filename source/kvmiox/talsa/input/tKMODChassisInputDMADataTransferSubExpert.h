@@ -24,7 +24,7 @@ public:
 
     void compile(tStatus2&) override;
     void addTerminals(tTerminalList&, bool& handled, tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void tellWaiting(tStatus2&);

@@ -67,10 +67,9 @@ void tKMODChassisInputHWTSPDataTransferSubExpert::commit(tStatus2& status)
     _records.commit(status);
 }
 
-void tKMODChassisInputHWTSPDataTransferSubExpert::addControlOperations(tPhase phase, tControlList& list,
-                                                                       tStatus2& status)
+void tKMODChassisInputHWTSPDataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    _records.addControlOperations(phase, list, status);
+    _records.addControlOperations(step, list, status);
 }
 
 }

@@ -21,7 +21,7 @@ public:
 
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
     void configureController(tStatus2&);

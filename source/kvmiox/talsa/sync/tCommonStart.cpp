@@ -213,9 +213,9 @@ void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
     }
 }
 
-void tCommonStart::addControlOperations(uint32_t code, tControlList& list, tStatus2& status) const
+void tCommonStart::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    addOperations(list, {{_startCoordinator, code}, {_syncPulseCoordinator, code}}, status);
+    addOperations(list, {{_startCoordinator, step}, {_syncPulseCoordinator, step}}, status);
 }
 
 }

@@ -23,7 +23,7 @@ public:
     bool hasAbsoluteStart() const { return _hasAbsoluteStart; }
     // The module delay is the longest of the task, in seconds.
     void compile(tSyncDevices group, double moduleDelay, tStatus2&);
-    void addControlOperations(uint32_t code, tControlList&, tStatus2&) const;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
     struct tTimes

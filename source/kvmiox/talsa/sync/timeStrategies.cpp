@@ -25,8 +25,8 @@ public:
     void compile(tStatus2&) override;
     void enumerateControlOperations(tControlList& commit, tControlList& start, tStatus2& status) override
     {
-        _start.addControlOperations(controls::supervisor::commit, commit, status);
-        _start.addControlOperations(controls::supervisor::prepareStart, start, status);
+        _start.addControlOperations(tStep::commit, commit, status);
+        _start.addControlOperations(tStep::prepareStart, start, status);
     }
 
 private:

@@ -86,7 +86,7 @@ uint8_t counterStateOf(int32_t level, tStatus2& status)
 
 class tKMODChassisWatchdogTimerDeviceExpert final : public iAttributeProvider,
                                                     public iAttributeRetrievalStrategy,
-                                                    public iControlProviderExpert,
+                                                    public tControlProvider,
                                                     public iDeviceExpert,
                                                     public iDeviceExpertMultiAttributeAccessor,
                                                     public iTimingExpert,
@@ -114,21 +114,9 @@ public:
         report(status, statuses::channelNameNeeded, sourceFile);
     }
 
-    void addCommitControlOperations(tControlList& list, tStatus2& status) override
+    void addControlOperations(tStep step, tControlList& list, tStatus2& status) override
     {
-        addOperation(list, _watchdog, controls::supervisor::commit, status);
-    }
-    void addStartControlOperations(tControlList& list, tStatus2& status) override
-    {
-        addOperation(list, _watchdog, controls::supervisor::start, status);
-    }
-    void addStopControlOperations(tControlList& list, tStatus2& status) override
-    {
-        addOperation(list, _watchdog, controls::supervisor::stop, status);
-    }
-    void addUncommitControlOperations(tControlList& list, tStatus2& status) override
-    {
-        addOperation(list, _watchdog, controls::supervisor::uncommit, status);
+        addOperation(list, _watchdog, step, status);
     }
 
     void resetTimer(tStatus2& status) override

@@ -139,20 +139,13 @@ void tTMX5CDIOStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStatu
         _dma->addTerminals(terminals, handled, status);
 }
 
-void tTMX5CDIOStreamSettingsBuilder::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tTMX5CDIOStreamSettingsBuilder::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    namespace code = controls::supervisor;
-    addOperations(list,
-                  {{*_transfer, code::commit, phase == tPhase::commit},
-                   {*_transfer, code::prepareStart, phase == tPhase::start},
-                   {*_transfer, code::stop, phase == tPhase::stop}},
-                  status);
-    addOperationsOf(*_dma, phase, list, status);
-    addOperations(list,
-                  {{*_transfer, code::start, phase == tPhase::start},
-                   {*_transfer, code::finishStop, phase == tPhase::stop},
-                   {*_transfer, code::uncommit, phase == tPhase::uncommit}},
-                  status);
+    // The transfer is ready before the stream, and let go after it.
+    if (step != tStep::uncommit)
+        addOperation(list, *_transfer, step == tStep::start ? tStep::prepareStart : step, status);
+    addOperationsOf(*_dma, step, list, status);
+    if (step != tStep::commit) addOperation(list, *_transfer, step == tStep::stop ? tStep::finishStop : step, status);
 }
 
 void tTMX5CDIOInputStreamSettingsBuilder::_initialize(const tDigDeviceParts& parts, tStatus2& status)

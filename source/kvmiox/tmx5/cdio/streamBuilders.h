@@ -30,7 +30,7 @@ public:
     virtual uint32_t getTransferID() const { return noRuntimePrimitiveID; }
     virtual uint32_t getDataID() const { return noRuntimePrimitiveID; }
     virtual uint32_t getRawDataWidth() const { return _wordBytes(); }
-    virtual void addControlOperations(tPhase, tControlList&, tStatus2&) {}
+    virtual void addControlOperations(tStep, tControlList&, tStatus2&) {}
 
 protected:
     void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
@@ -52,7 +52,7 @@ public:
     tTMX5CDIOStreamSettingsBuilder();
     ~tTMX5CDIOStreamSettingsBuilder() override;
 
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
     uint32_t getTransferID() const override { return _transfer->getSettingsID(); }
     uint32_t getDataID() const override;

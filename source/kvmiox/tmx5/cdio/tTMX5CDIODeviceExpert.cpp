@@ -82,45 +82,51 @@ iAttribute* tTMX5CDIODeviceExpert::queryDeviceAttributePtr(uint32_t attributeID,
     return tWithCorrelatedParts::queryDeviceAttributePtr(attributeID, status);
 }
 
-void tTMX5CDIODeviceExpert::addStreamOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tTMX5CDIODeviceExpert::addStreamOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (_timedBuilder && !status.isError()) _timedBuilder->addControlOperations(phase, list, status);
+    if (_timedBuilder && !status.isError()) _timedBuilder->addControlOperations(step, list, status);
 }
 
 // Those of one direction at most are in the task.
-void tTMX5CDIODeviceExpert::addSinglePointOperations(tPhase phase, tControlList& list, tStatus2& status) const
+void tTMX5CDIODeviceExpert::addSinglePointOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    _inputPoint.addControlOperations(phase, list, status);
-    _outputPoint.addControlOperations(phase, list, status);
+    _inputPoint.addControlOperations(step, list, status);
+    _outputPoint.addControlOperations(step, list, status);
 }
 
-void tTMX5CDIODeviceExpert::addControlOperations(tPhase phase, tControlList& list, tStatus2& status)
+void tTMX5CDIODeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (!_isReady(status)) return;
-    tTMX5CDIOTimingExpert& timing = _timing();
+    const auto addTiming = [&](tStep its) { _timing().addControlOperations(its, list, status); };
+    const auto addStream = [&] { addStreamOperations(step, list, status); };
     const bool streamStartsFirst = !_isOutput() && _correlated.capabilities->isOnUsb();
-    switch (phase)
+    if (step == tStep::commit)
     {
-    case tPhase::commit:
-        addStreamOperations(phase, list, status);
-        addSinglePointOperations(phase, list, status);
-        return timing.addCommitControlOperations(list, status);
-    case tPhase::start:
-        if (streamStartsFirst) addStreamOperations(phase, list, status);
-        timing.addPreStartControlOperations(list, status);
-        if (!streamStartsFirst) addStreamOperations(phase, list, status);
+        addStream();
+        addSinglePointOperations(step, list, status);
+        addTiming(step);
+    }
+    if (step == tStep::start)
+    {
+        if (streamStartsFirst) addStream();
+        addTiming(tStep::prepareStart);
+        if (!streamStartsFirst) addStream();
         if (_isOutput()) _addPrimingStartOperations(list, status);
-        addSinglePointOperations(phase, list, status);
-        return timing.addStartControlOperations(list, status);
-    case tPhase::stop:
-        timing.addStopControlOperations(list, status);
-        addSinglePointOperations(phase, list, status);
-        addStreamOperations(phase, list, status);
-        return timing.addPostStopControlOperations(list, status);
-    case tPhase::uncommit:
-        timing.addUncommitControlOperations(list, status);
-        addSinglePointOperations(phase, list, status);
-        return addStreamOperations(phase, list, status);
+        addSinglePointOperations(step, list, status);
+        addTiming(step);
+    }
+    if (step == tStep::stop)
+    {
+        addTiming(step);
+        addSinglePointOperations(step, list, status);
+        addStream();
+        addTiming(tStep::finishStop);
+    }
+    if (step == tStep::uncommit)
+    {
+        addTiming(step);
+        addSinglePointOperations(step, list, status);
+        addStream();
     }
 }
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "kvmiox/cdio/tWithCorrelatedParts.h"
-#include "kvmiox/tPhasedControlProvider.h"
+#include "kvmiox/controlLists.h"
 #include "kvmiox/tWaitForNextSampleClockExpert.h"
 #include "kvmiox/talsa/tSinglePointRecords.h"
 #include "kvmiox/tmx5/cdio/tTMX5CDIOInputTimingExpert.h"
@@ -22,7 +22,7 @@ struct tStreamBuilderNames
     const char* output;
 };
 
-class tTMX5CDIODeviceExpert : public tWithCorrelatedParts<nKVDGX100::tDigDeviceExpert>, public tPhasedControlProvider
+class tTMX5CDIODeviceExpert : public tWithCorrelatedParts<nKVDGX100::tDigDeviceExpert>, public tControlProvider
 {
 public:
     static inline tClassKey<tTMX5CDIODeviceExpert> ___classID;
@@ -32,7 +32,7 @@ public:
     using tWithCorrelatedParts::queryDeviceAttributePtr;
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
-    void addControlOperations(tPhase, tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 protected:
     void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
@@ -59,8 +59,8 @@ protected:
 private:
     bool hasSinglePoint() const { return _context().product->cdioCaps->singlePoint; }
     void initializeSinglePoint(tStatus2&);
-    void addStreamOperations(tPhase, tControlList&, tStatus2&);
-    void addSinglePointOperations(tPhase, tControlList&, tStatus2&) const;
+    void addStreamOperations(tStep, tControlList&, tStatus2&);
+    void addSinglePointOperations(tStep, tControlList&, tStatus2&) const;
 
     tChannelSetting<int32_t>& mechanism();
     uint32_t mechanismID() const;

@@ -237,53 +237,27 @@ void tTMX5CDIOInputTimingExpert::_specifyTriggerFilters(tStatus2& status)
     _referenceTrigger.buildFilterLineSpecification(status);
 }
 
-void tTMX5CDIOInputTimingExpert::_addRouteCommits(tControlList& list, tStatus2& status)
+void tTMX5CDIOInputTimingExpert::_addRoutes(tStep step, tControlList& list, tStatus2& status)
 {
-    _addDeferredRouteCommits(list, status);
-    _startTrigger.addCommitControlOperations(list, status);
-    _pauseTrigger.addCommitControlOperations(list, status);
-    _referenceTrigger.addCommitControlOperations(list, status);
-    _clockExport.addCommitControlOperations(list, status);
-    addChangeRouteCommits(list, status);
+    if (step == tStep::uncommit) addInTurn(step, list, status, _changesAcross, _changesOntoLine);
+    _addDeferredRoutes(step, list, status);
+    _startTrigger.addControlOperations(step, list, status);
+    _pauseTrigger.addControlOperations(step, list, status);
+    _referenceTrigger.addControlOperations(step, list, status);
+    addInTurn(step, list, status, _clockExport, _changeExport);
+    if (step == tStep::commit) addInTurn(step, list, status, _changesAcross, _changesOntoLine);
 }
 
-void tTMX5CDIOInputTimingExpert::addChangeRouteCommits(tControlList& list, tStatus2& status) const
+void tTMX5CDIOInputTimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    _changeExport.addCommitControlOperations(list, status);
-    _changesAcross.addCommitControlOperations(list, status);
-    _changesOntoLine.addCommitControlOperations(list, status);
-}
-
-void tTMX5CDIOInputTimingExpert::_addRouteUncommits(tControlList& list, tStatus2& status)
-{
-    _changesOntoLine.addUncommitControlOperations(list, status);
-    _changesAcross.addUncommitControlOperations(list, status);
-    _addDeferredRouteUncommits(list, status);
-    _startTrigger.addUncommitControlOperations(list, status);
-    _pauseTrigger.addUncommitControlOperations(list, status);
-    _referenceTrigger.addUncommitControlOperations(list, status);
-    _changeExport.addUncommitControlOperations(list, status);
-    _clockExport.addUncommitControlOperations(list, status);
+    if (goesUp(step)) tTMX5CDIOTimingExpert::addControlOperations(step, list, status);
+    // Changes that are read one by one need no engine, but their event may be exported all the same.
+    if (!_usesEngine && detectsChanges())
+        addInTurn(step, list, status, _changeExport, _changesAcross, _changesOntoLine);
+    if (!goesUp(step)) tTMX5CDIOTimingExpert::addControlOperations(step, list, status);
 }
 
 // The change event is exported, and crosses the segments, also where no engine takes it for its clock.
-void tTMX5CDIOInputTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
-{
-    tTMX5CDIOTimingExpert::addCommitControlOperations(list, status);
-    if (!_usesEngine && detectsChanges()) addChangeRouteCommits(list, status);
-}
-
-void tTMX5CDIOInputTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_usesEngine && detectsChanges())
-    {
-        _changesOntoLine.addUncommitControlOperations(list, status);
-        _changesAcross.addUncommitControlOperations(list, status);
-        _changeExport.addUncommitControlOperations(list, status);
-    }
-    tTMX5CDIOTimingExpert::addUncommitControlOperations(list, status);
-}
-
 void tTMX5CDIOInputTimingExpert::retrieve(iAttribute&, tStatus2& status)
 {
     if (!_context->task->isRuntimeAvailable(status)) report(status, statuses::notReadableNow, sourceFile, 2537);

@@ -25,8 +25,7 @@ public:
     // After compileTiming.
     uint32_t getPretriggerSamples() const { return _pretriggerSamples; }
 
-    void addCommitControlOperations(tControlList&, tStatus2&) override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
     // The device expert sets change detection up from these.
     tTextListAttribute risingEdgeLines{attributes::risingEdgeLines};
@@ -47,14 +46,12 @@ private:
     void _configureReferenceTrigger(tStatus2&) override;
     void _commitController(bool isBuffered, tStatus2&) override;
     void _specifyTriggerFilters(tStatus2&) override;
-    void _addRouteCommits(tControlList&, tStatus2&) override;
-    void _addRouteUncommits(tControlList&, tStatus2&) override;
+    void _addRoutes(tStep, tControlList&, tStatus2&) override;
     // Whether samples of change detection were lost.
     void retrieve(iAttribute& overflow, tStatus2&) override;
 
     bool detectsChanges() const { return timingType.currentValue == values::sampleTimingType::changeDetection; }
     void routeChangeEvent(tStatus2&);
-    void addChangeRouteCommits(tControlList&, tStatus2&) const;
     void checkSampleCount(tStatus2&);
     void describeStream(tStatus2&);
     void fillControllerRecord(tStatus2&);

@@ -151,12 +151,11 @@ void tTMX5CDIOOutputTimingExpert::fillControllerRecord(bool isBuffered, tStatus2
     timing.singlePoint = isSinglePoint();
 }
 
-void tTMX5CDIOOutputTimingExpert::_addRouteUncommits(tControlList& list, tStatus2& status)
+void tTMX5CDIOOutputTimingExpert::_addRoutes(tStep step, tControlList& list, tStatus2& status)
 {
-    _clockExport.addUncommitControlOperations(list, status);
-    _pauseTrigger.addUncommitControlOperations(list, status);
-    _startTrigger.addUncommitControlOperations(list, status);
-    _addDeferredRouteUncommits(list, status);
+    if (goesUp(step)) _addDeferredRoutes(step, list, status);
+    addInTurn(step, list, status, _startTrigger, _pauseTrigger, _clockExport);
+    if (!goesUp(step)) _addDeferredRoutes(step, list, status);
 }
 
 }

@@ -6,7 +6,6 @@ namespace nKVMEX100
 {
 
 namespace id = attributes;
-namespace code = controls::supervisor;
 
 tTMX5CDIOTimingExpert::tTMX5CDIOTimingExpert(const tDirection& direction)
     : tTimingExpert(direction.side, direction.engineOfChassis, {direction.sourceFile, direction.lines.unknownTimestamp},
@@ -52,56 +51,40 @@ bool tTMX5CDIOTimingExpert::isStartedByCommand() const
     return isSinglePoint() || streamsOverLink(*_context);
 }
 
-void tTMX5CDIOTimingExpert::addCommitControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CDIOTimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (_usesEngine)
-    {
-        _addRouteCommits(list, status);
-        _timeSync.addControlOperations(tPhase::commit, list, status, tLatchOrder::afterRoute);
-        addOperation(list, _controllerRecord(), code::commit, status);
-    }
-    _filterLines.addCommitControlOperations(list, status);
+    if (step == tStep::uncommit) _filterLines.addControlOperations(step, list, status);
+    if (_usesEngine) addEngineOperations(step, list, status);
+    if (step == tStep::commit) _filterLines.addControlOperations(step, list, status);
 }
 
-void tTMX5CDIOTimingExpert::addPreStartControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CDIOTimingExpert::addEngineOperations(tStep step, tControlList& list, tStatus2& status)
 {
-    if (!_usesEngine) return;
-    _startTrigger.addTimeTriggerControlOperations(code::prepareStart, list, status);
-    _timeSync.addControlOperations(tPhase::start, list, status);
-    addOperation(list, _controllerRecord(), code::prepareStart, status);
-}
-
-void tTMX5CDIOTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_usesEngine) return;
+    const auto addController = [&] { addOperation(list, _controllerRecord(), step, status); };
     const bool isInput = _side == tEngineSide::input;
-    if (isInput) _startTrigger.addTimeTriggerControlOperations(code::start, list, status);
-    if (isStartedByCommand()) addOperation(list, _controllerRecord(), code::start, status);
-    if (!isInput) _startTrigger.addTimeTriggerControlOperations(code::start, list, status);
-}
-
-void tTMX5CDIOTimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_usesEngine) return;
-    if (isStartedByCommand()) addOperation(list, _controllerRecord(), code::stop, status);
-    _startTrigger.addTimeTriggerControlOperations(code::finishStop, list, status);
-}
-
-void tTMX5CDIOTimingExpert::addPostStopControlOperations(tControlList& list, tStatus2& status)
-{
-    if (!_usesEngine) return;
-    addOperation(list, _controllerRecord(), code::finishStop, status);
-    _timeSync.addControlOperations(tPhase::stop, list, status);
-}
-
-void tTMX5CDIOTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
-{
-    _filterLines.addUncommitControlOperations(list, status);
-    if (_usesEngine)
+    switch (step)
     {
-        addOperation(list, _controllerRecord(), code::uncommit, status);
-        _timeSync.addControlOperations(tPhase::uncommit, list, status);
-        _addRouteUncommits(list, status);
+    case tStep::commit:
+        _addRoutes(step, list, status);
+        _timeSync.addControlOperations(step, list, status, tLatchOrder::afterRoute);
+        return addController();
+    case tStep::prepareStart:
+        _startTrigger.addControlOperations(step, list, status);
+        _timeSync.addControlOperations(step, list, status);
+        return addController();
+    case tStep::start:
+        if (isInput) _startTrigger.addControlOperations(step, list, status);
+        if (isStartedByCommand()) addController();
+        if (!isInput) _startTrigger.addControlOperations(step, list, status);
+        return;
+    case tStep::stop:
+        if (isStartedByCommand()) addController();
+        return _startTrigger.addControlOperations(tStep::finishStop, list, status);
+    case tStep::finishStop: addController(); return _timeSync.addControlOperations(step, list, status);
+    case tStep::uncommit:
+        addController();
+        _timeSync.addControlOperations(step, list, status);
+        return _addRoutes(step, list, status);
     }
 }
 

@@ -43,12 +43,7 @@ public:
     f64k getChosenRate() const { return isSet(_rate) ? _rate.userDesiredValue : f64k(); }
     double getRate() const { return _rate.currentValue; }
 
-    virtual void addCommitControlOperations(tControlList&, tStatus2&);
-    void addPreStartControlOperations(tControlList&, tStatus2&);
-    void addStartControlOperations(tControlList&, tStatus2&);
-    void addStopControlOperations(tControlList&, tStatus2&);
-    void addPostStopControlOperations(tControlList&, tStatus2&);
-    virtual void addUncommitControlOperations(tControlList&, tStatus2&);
+    virtual void addControlOperations(tStep, tControlList&, tStatus2&);
 
 protected:
     // The places by which users know the errors.
@@ -91,8 +86,8 @@ protected:
     virtual void _configureReferenceTrigger(tStatus2&) {}
     virtual void _commitController(bool isBuffered, tStatus2&) = 0;
 
-    // Unlike the way up, input and output each have an order of their own.
-    virtual void _addRouteUncommits(tControlList&, tStatus2&) = 0;
+    // Of timebase, clock and triggers, for commit and uncommit. Input and output each have an order of their own.
+    virtual void _addRoutes(tStep, tControlList&, tStatus2&) = 0;
 
     void _refuseBlockSize(bool isBuffered, tStatus2&);
     void _describeAcquisition();
@@ -104,6 +99,7 @@ protected:
 private:
     bool _isAvailable(uint32_t id, tStatus2&) const override;
     bool isStartedByCommand() const;
+    void addEngineOperations(tStep, tControlList&, tStatus2&);
 
     void configureTriggers(tStatus2&);
     void checkRetriggering(tStatus2&);

@@ -158,13 +158,13 @@ void tTMX5CounterDeviceExpert::addStartControlOperations(tControlList& list, tSt
 {
     tCounterDeviceExpert::addStartControlOperations(list, status);
     if (status.isError() || !keepsTime()) return;
-    timeAwareTiming().addLastStartControlOperations(list, status);
-    _syncMonitor.addControlOperations(tPhase::start, list, status);
+    timeAwareTiming().addStartOfTimeTriggers(list, status);
+    _syncMonitor.addControlOperations(tStep::start, list, status);
 }
 
 void tTMX5CounterDeviceExpert::addStopControlOperations(tControlList& list, tStatus2& status)
 {
-    _syncMonitor.addControlOperations(tPhase::stop, list, status);
+    _syncMonitor.addControlOperations(tStep::stop, list, status);
     tCounterDeviceExpert::addStopControlOperations(list, status);
 }
 

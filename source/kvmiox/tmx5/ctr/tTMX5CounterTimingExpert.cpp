@@ -11,7 +11,6 @@ namespace
 {
 
 using namespace attributes;
-namespace code = controls::supervisor;
 
 constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\ctr\\tTMX5CounterTimingExpert";
 
@@ -143,42 +142,42 @@ void tTMX5CounterTimingExpert::addCommitControlOperations(tControlList& list, tS
 {
     for (tRoutedTimeTrigger* trigger : {&_start, &_armStart})
     {
-        addOperation(list, trigger->record, code::commit, status);
-        trigger->addControlOperations(code::commit, list, status);
+        addOperation(list, trigger->record, tStep::commit, status);
+        trigger->addControlOperations(tStep::commit, list, status);
     }
-    _timeSync.addControlOperations(tPhase::commit, list, status, tLatchOrder::withinRoute);
+    _timeSync.addControlOperations(tStep::commit, list, status, tLatchOrder::withinRoute);
     tCounterTimingExpert::addCommitControlOperations(list, status);
 }
 
 void tTMX5CounterTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
     for (tRoutedTimeTrigger* trigger : {&_start, &_armStart})
-        trigger->addControlOperations(code::prepareStart, list, status);
-    _timeSync.addControlOperations(tPhase::start, list, status);
+        trigger->addControlOperations(tStep::prepareStart, list, status);
+    _timeSync.addControlOperations(tStep::prepareStart, list, status);
     tCounterTimingExpert::addStartControlOperations(list, status);
 }
 
-void tTMX5CounterTimingExpert::addLastStartControlOperations(tControlList& list, tStatus2& status)
+void tTMX5CounterTimingExpert::addStartOfTimeTriggers(tControlList& list, tStatus2& status)
 {
-    for (tRoutedTimeTrigger* trigger : {&_start, &_armStart}) trigger->addControlOperations(code::start, list, status);
+    for (tRoutedTimeTrigger* trigger : {&_start, &_armStart}) trigger->addControlOperations(tStep::start, list, status);
 }
 
 void tTMX5CounterTimingExpert::addStopControlOperations(tControlList& list, tStatus2& status)
 {
     tCounterTimingExpert::addStopControlOperations(list, status);
-    _timeSync.addControlOperations(tPhase::stop, list, status);
+    _timeSync.addControlOperations(tStep::finishStop, list, status);
     for (tRoutedTimeTrigger* trigger : {&_armStart, &_start})
-        trigger->addControlOperations(code::finishStop, list, status);
+        trigger->addControlOperations(tStep::finishStop, list, status);
 }
 
 void tTMX5CounterTimingExpert::addUncommitControlOperations(tControlList& list, tStatus2& status)
 {
     tCounterTimingExpert::addUncommitControlOperations(list, status);
-    _timeSync.addControlOperations(tPhase::uncommit, list, status, tLatchOrder::withinRoute);
+    _timeSync.addControlOperations(tStep::uncommit, list, status, tLatchOrder::withinRoute);
     for (tRoutedTimeTrigger* trigger : {&_armStart, &_start})
     {
-        trigger->addControlOperations(code::uncommit, list, status);
-        addOperation(list, trigger->record, code::uncommit, status);
+        trigger->addControlOperations(tStep::uncommit, list, status);
+        addOperation(list, trigger->record, tStep::uncommit, status);
     }
 }
 

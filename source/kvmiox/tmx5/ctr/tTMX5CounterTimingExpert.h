@@ -30,8 +30,8 @@ public:
 
     void addCommitControlOperations(tControlList&, tStatus2&) override;
     void addStartControlOperations(tControlList&, tStatus2&) override;
-    // Lets the time triggers fire, once everything else is ready for them.
-    void addLastStartControlOperations(tControlList&, tStatus2&);
+    // Lets them fire, once everything else is ready for them.
+    void addStartOfTimeTriggers(tControlList&, tStatus2&);
     void addStopControlOperations(tControlList&, tStatus2&) override;
     void addUncommitControlOperations(tControlList&, tStatus2&) override;
 

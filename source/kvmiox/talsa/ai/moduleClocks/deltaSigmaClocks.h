@@ -17,8 +17,7 @@ public:
     void setCollectors(nKVMRX100::tDeferredRoutingSettings& clock,
                        nKVMRX100::tDeferredRoutingSettings& syncPulse) override;
     void commit(tStatus2&) override;
-    void addCommitControlOperations(tControlList&, tStatus2&) const override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) const override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 protected:
     // In ticks of the chassis's timebase.

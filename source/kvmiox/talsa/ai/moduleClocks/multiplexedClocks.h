@@ -61,8 +61,7 @@ public:
     void chooseADCTimingMode(tStatus2&) override;
     void coerce(tStatus2&) override;
     void commit(tStatus2&) override;
-    void addCommitControlOperations(tControlList&, tStatus2&) const override;
-    void addUncommitControlOperations(tControlList&, tStatus2&) const override;
+    void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 private:
     double conversionDelay(tStatus2&) const;

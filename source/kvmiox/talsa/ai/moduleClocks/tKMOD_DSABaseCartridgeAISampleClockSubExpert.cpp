@@ -161,18 +161,10 @@ void tKMOD_DSABaseCartridgeAISampleClockSubExpert::commit(tStatus2& status)
 }
 
 // The routes of the sync pulse are all deferred, and so have no operations.
-void tKMOD_DSABaseCartridgeAISampleClockSubExpert::addCommitControlOperations(tControlList& list,
-                                                                              tStatus2& status) const
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::addControlOperations(tStep step, tControlList& list,
+                                                                        tStatus2& status) const
 {
-    _timebase.routes().addCommitControlOperations(list, status);
-    _routes.addCommitControlOperations(list, status);
-}
-
-void tKMOD_DSABaseCartridgeAISampleClockSubExpert::addUncommitControlOperations(tControlList& list,
-                                                                                tStatus2& status) const
-{
-    _routes.addUncommitControlOperations(list, status);
-    _timebase.routes().addUncommitControlOperations(list, status);
+    addInTurn(step, list, status, _timebase.routes(), _routes);
 }
 
 }

@@ -44,8 +44,7 @@ void tKMOD_MIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     double present = scanRateAt(_convertClock.getConvertRate(status));
     double highest = scanRateAt(_convertClock.getHighestConvertRate(status));
     _scanMilliseconds = ceilToUInt32(1000 / present);
-    if (_module.caps().isSlow)
-        setCurrentValue<double>(_module.attributes, attributes::moduleScanRate, present, status);
+    if (_module.caps().isSlow) setCurrentValue<double>(_module.attributes, attributes::moduleScanRate, present, status);
     if (_runsAtOwnPace(status)) present = highest = _highestRate.defaultValue;
 
     _highestRate.setValueIfChanged(highest, status);
@@ -93,16 +92,10 @@ void tKMOD_MIOCartridgeAISampleClockSubExpert::commit(tStatus2& status)
     if (_runsAtOwnPace(status)) _warnOfRateAboveSingleConvert(sourceFile, 497, status);
 }
 
-void tKMOD_MIOCartridgeAISampleClockSubExpert::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tKMOD_MIOCartridgeAISampleClockSubExpert::addControlOperations(tStep step, tControlList& list,
+                                                                    tStatus2& status) const
 {
-    _convertClock.routes().addCommitControlOperations(list, status);
-    _routes.addCommitControlOperations(list, status);
-}
-
-void tKMOD_MIOCartridgeAISampleClockSubExpert::addUncommitControlOperations(tControlList& list, tStatus2& status) const
-{
-    _routes.addUncommitControlOperations(list, status);
-    _convertClock.routes().addUncommitControlOperations(list, status);
+    addInTurn(step, list, status, _convertClock.routes(), _routes);
 }
 
 }

@@ -48,14 +48,9 @@ void tModuleSampleClock::setCollectors(tDeferredRoutingSettings& clock, tDeferre
     _routes.setCollector(clock);
 }
 
-void tModuleSampleClock::addCommitControlOperations(tControlList& list, tStatus2& status) const
+void tModuleSampleClock::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    _routes.addCommitControlOperations(list, status);
-}
-
-void tModuleSampleClock::addUncommitControlOperations(tControlList& list, tStatus2& status) const
-{
-    _routes.addUncommitControlOperations(list, status);
+    _routes.addControlOperations(step, list, status);
 }
 
 void tModuleSampleClock::_qualifySource(tStatus2& status)

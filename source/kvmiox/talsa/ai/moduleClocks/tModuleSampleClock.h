@@ -52,8 +52,7 @@ public:
     // When the channels have their ranges and filters.
     virtual void completeCommit(tStatus2&) {}
 
-    virtual void addCommitControlOperations(tControlList&, tStatus2&) const;
-    virtual void addUncommitControlOperations(tControlList&, tStatus2&) const;
+    virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 protected:
     using tChannel = tAIScanlist::tChannel;
