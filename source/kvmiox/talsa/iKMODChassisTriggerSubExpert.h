@@ -17,14 +17,15 @@ public:
     iKMODChassisTriggerSubExpert& operator=(const iKMODChassisTriggerSubExpert&) = delete;
     virtual ~iKMODChassisTriggerSubExpert() = default;
 
-    // At every verification that finds this type selected.
+    // Called at every verification that finds this type selected.
     virtual void attach(tStatus2&) {}
-    // At every commit.
+    // Called when the task is compiled: routes the trigger into its engine.
     virtual void configureRoute(tStatus2&) = 0;
     // What goes with one of the codes of controls::supervisor.
     virtual void addControlOperations(uint32_t code, tControlList&, tStatus2&);
 
 protected:
+    // The route from the trigger into the engine, which belongs to the trigger that owns this object.
     tRoute* _route = nullptr;
 };
 
