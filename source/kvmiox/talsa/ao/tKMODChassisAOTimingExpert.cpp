@@ -12,6 +12,7 @@ namespace
 namespace id = attributes;
 namespace code = controls::supervisor;
 
+// The number of the engine that a chassis keeps for analog output.
 constexpr uint32_t analogEngine = 0;
 
 const tRegistration<tKMODChassisAOTimingExpert> registration{"nKVMEX100::tKMODChassisAOTimingExpert"};
