@@ -12,7 +12,7 @@ struct tExpertContext;
 
 // The engines of a controller that the task may get, as a mask. The last engine can't put out single points.
 uint32_t numberedOutputEngineMask(const tExpertContext&, bool singlePoint);
-// Refuses that engine to a user who has asked for it and for single points.
+// Refuses single points to a user who has asked for the last engine, which can't put them out.
 void refuseLastEngineForSinglePoint(const tU32Attribute& requestedEngine, tStatus2&, const char* sourceFile,
                                     uint32_t line = __builtin_LINE());
 // For a setting that only one engine of a controller can serve: answers that engine, unless the user wants another.

@@ -29,7 +29,7 @@ private:
     bool _overNetwork = false;
 };
 
-// Both of them, for the tasks that hand them over together.
+// The reset sentinel and the connection keeper, for the tasks that hand both over together.
 class tChassisLink
 {
 public:

@@ -31,7 +31,7 @@ public:
 
     tTimeSynchronisation& timeSynchronisation() { return _timeSync; }
 
-    // This expert only keeps these attributes. The device expert and its transfers use them. The last four are for
+    // This expert only keeps the public attributes. The device expert and its transfers use them. The last four are for
     // controllers.
     tU64Attribute blockSize;
     tU32Attribute transferValue1{attributes::transferValue1};
@@ -79,7 +79,7 @@ protected:
 
     // Has the engine's number and the names of its terminals asked of the runtime when the driver chooses the engine.
     void _attachEngineRetrieval(bool driverChooses, tStatus2&);
-    // Does the same for the source of a sample clock that this engine divides from its own timebase.
+    // Has the source of the sample clock asked of the runtime, if this engine divides the clock from its own timebase.
     void _attachSourceRetrieval(tTextAttribute& clockSource, tStatus2&);
 
     const tEngineSide _side;

@@ -18,12 +18,13 @@ nKVMRX100::tWord128 convertDoubleToFixed128(double);
 // A name for an object by which its partner finds it. It is the class name with something added, so that no other task
 // has it.
 tNarrowString uniqueSupervisorName(tNarrowView className, tStatus2&);
-// Such a name for the object that waits for the sample clock.
+// A name that no other task has, for the object that waits for the sample clock.
 tNarrowString uniqueWaitObjectName(tStatus2&);
 // The driver's side and the user's side meet in the memory of one computer, so another host's chassis can't do this.
 void refuseSinglePointOnRemoteHost(const tExpertContext&, tStatus2&);
 
-// Both records, for input or output. The owner fills what is left open in the controller's.
+// The two records of a hardware-timed single point, for input or output. The owner fills what is left open in the
+// controller's.
 template <class Controller> class tSinglePointRecords
 {
 public:

@@ -61,12 +61,13 @@ protected:
     tTextAttribute _source{attributes::syncPulseSource};
     tTextAttribute _terminal{attributes::syncPulseTerminal};
     tTextListAttribute _exportTerminals{attributes::syncPulseExportTerminals};
-    // How long the start is held back after the pulse, in seconds: the shortest possible, and the one in use.
+    // The shortest time for which the start can be held back after the pulse, in seconds.
     tDoubleAttribute _minimumWait{attributes::syncPulseMinimumDelay};
+    // How long the start is held back after the pulse, in seconds.
     tDoubleAttribute _wait{attributes::syncPulseDelay};
-    // How long converters take from a pulse to their first sample, in seconds, and what is added so that all take as
-    // long.
+    // How long the slowest converters take from the pulse to their first sample, in seconds.
     tDoubleAttribute _moduleDelay{attributes::moduleDelay};
+    // What is added to the delay of the modules, in seconds: by the user, or to match slower modules of other chassis.
     tDoubleAttribute _addedModuleDelay{attributes::addedModuleDelay};
 
     tUnknownSyncPulseDeferredRoutingRetrievalStrategy _lineRetrieval;

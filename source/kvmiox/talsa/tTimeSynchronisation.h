@@ -59,7 +59,8 @@ private:
     const tExpertContext* _context = nullptr;
     tMIOAttributeMap* _attributes = nullptr;
 
-    // By these, the strategies of a task over several chassis tell each chassis what to do.
+    // By the attributes from here to _timestampIsExternal, the strategies of a task over several chassis tell each
+    // chassis what to do.
     tU32Attribute _domainSuppressed{attributes::syncDomainSuppressed};
     tU32Attribute _excluded{attributes::timeSyncExcluded};
     tU32Attribute _syncPulseCoordinator{attributes::syncPulseCoordinatorSettingsID};

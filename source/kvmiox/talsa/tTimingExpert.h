@@ -54,7 +54,7 @@ public:
     // Whether the task takes a timing engine, as the last analysis found.
     bool usesEngine() const { return _usesEngine; }
 
-    // These three are public because the device expert's choice of a transfer depends on them.
+    // The device expert's choice of a transfer depends on these attributes, so they are public.
     tEnumAttribute timingType{attributes::sampleTimingType};
     tEnumAttribute acquisitionType{attributes::acquisitionType};
     tU64Attribute samplesPerChannel{attributes::samplesPerChannel};

@@ -31,14 +31,15 @@ public:
         return listOf(&reference.terminal, &reference.source, &reference.value, &offset.terminal, &offset.source,
                       &offset.value, &_dacHigh, &_dacLow, &_maximum, &_minimum);
     }
-    // Does all that. The channel refuses limits that the module can't reach, and tells them in the user's terms.
+    // Chooses range, reference and offset. The channel refuses limits that the module can't reach, and tells them in
+    // the user's terms.
     void choose(const tExpertContext&, tScalingChannelExpert& channel, uint32_t channelIndex, tStatus2&);
 
-    // Whether a range has been chosen. Until then the next two are an error.
+    // Whether a range has been chosen.
     bool isChosen() const { return _dacSpan.high.isSet(); }
-    // What the converter can reach.
+    // What the converter can reach. Before a range is chosen, this is an error.
     tLimits dacSpan(tStatus2&) const;
-    // What the user may ask for.
+    // What the user may ask for. Before a range is chosen, this is an error.
     tLimits outputLimits(tStatus2&) const;
     bool isBipolar() const { return _isBipolar; }
 
@@ -46,20 +47,23 @@ public:
     tAODACSource offset;
 
 private:
-    // Settles what the user has fixed of the reference and the converter's range. Like the next two, it answers whether
-    // this leaves only the offset open.
+    // Settles what the user has fixed of the reference and the converter's range. Answers whether only the offset is
+    // left open.
     bool resolveExplicitRange(tStatus2&);
+    // Fits the converter's range to the reference that the user has set. Answers whether only the offset is left open.
     bool fitRangeToReference(tStatus2&);
+    // Fits the reference to the range that the user has set. Answers whether only the offset is left open.
     bool fitReferenceToRange(tStatus2&);
     void fitCurrentRange(tStatus2&);
 
-    // The user has fixed the offset only. Like the next three, it answers what the converter can then put out.
+    // Chooses a range for a user who has fixed only the offset. Answers what the converter can then put out.
     std::optional<tLimits> chooseAroundOffset(double offsetValue, tStatus2&);
-    // The user has fixed nothing.
+    // Chooses a range for a user who has fixed nothing. Answers what the converter can then put out.
     tLimits chooseNarrowest(tStatus2&);
-    // The user has fixed the range and the offset.
+    // Chooses where the range begins, for a user who has fixed reference and offset. Answers what the converter can
+    // then put out.
     tLimits choosePolarity(double offsetValue, tStatus2&);
-    // The user has fixed the range only.
+    // Chooses an offset for a user who has fixed only the range. Answers what the converter can then put out.
     tLimits chooseOffset(tStatus2&);
     void checkOffsetIsZero(tStatus2&);
 

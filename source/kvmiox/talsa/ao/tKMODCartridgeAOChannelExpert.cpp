@@ -109,7 +109,7 @@ void tKMODCartridgeAOChannelExpert::analyzeOutputRange(tStatus2& status)
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
-    // The channel finds its calibration by it.
+    // The channel finds its calibration by this name, so users can't change it.
     if (_physicalName.isSetByUser())
         report(status, statuses::attributeNotSupported, sourceFile)
             .attribute(reportItem::attributeID, _physicalName.getID());

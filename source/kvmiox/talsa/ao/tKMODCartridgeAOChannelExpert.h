@@ -31,11 +31,11 @@ public:
                tWideView physicalName, uint32_t index, iCalibrationDataRetriever&, uint32_t dacSettingsID, tStatus2&);
     uint32_t getIndex() const { return _index; }
 
-    // Chooses the converter's range. The next two work from that.
+    // Chooses the converter's range.
     void analyzeOutputRange(tStatus2&);
-    // The record of the channel's converter.
+    // The record of the channel's converter, by the range that analyzeOutputRange has chosen.
     const tDACSettings& getDACSettings(double updateRate, int32_t syncRole, tStatus2&);
-    // Builds the expression that turns the task's values into codes.
+    // Builds the expression that turns the task's values into codes, by the range that analyzeOutputRange has chosen.
     void buildOutputScaling(tStatus2&);
 
     iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override

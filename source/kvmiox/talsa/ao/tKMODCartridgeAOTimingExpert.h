@@ -60,7 +60,7 @@ protected:
     tDoubleAttribute _maximumRate{attributes::maximumSampleClockRate};
     tDoubleAttribute _rate{attributes::sampleClockRate};
     tEnumAttribute _syncRole{attributes::syncRole};
-    // The routes that the family adds. They are made after the two below.
+    // The routes that the family adds. They are made after those to the action bit and the interrupt.
     tRouteSet _routes;
 
 private:

@@ -30,7 +30,7 @@ public:
     using tChassisChannelExpert::queryChannelAttributePtr;
     const nKVEXS200::iOutputExpression* getOutputExpression(bool& changed, tStatus2&) override;
 
-    // This and all that follows hold once the module has analysed its channels.
+    // The physical slot of the module. It is known once the module has analysed its channels.
     uint32_t getSlotIndex() const { return getSlotNumber() - 1; }
     uint32_t getAddress() const;
     uint32_t getDACSettingsID() const { return _dacID.currentValue; }
@@ -57,8 +57,9 @@ private:
     uint32_t _channelIndex = 0;
 
     tEnumAttribute _routeMode{attributes::aoRouteMode};
-    // The module's link writes these two.
+    // The primitive of the module's converters, which the module's link tells.
     tU32Attribute _dacID{attributes::dacSettingsID};
+    // Whether the module can put something out while no task runs, which its link tells.
     tU32Attribute _hasIdleOutput{attributes::aoHasIdleOutput};
 
     nKVEXS200::tOutputDataSpecification _samples;

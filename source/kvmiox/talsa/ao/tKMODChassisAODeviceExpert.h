@@ -50,8 +50,8 @@ private:
     void initializeTransfers(tStatus2&);
     const nKVMRX100::tChannelCaps* findChannelCaps(const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) const;
 
-    // What follows is in tKMODChassisAODeviceExpert_compile.cpp. This one has all channels agree on how they are
-    // transferred.
+    // From here on, the functions are in tKMODChassisAODeviceExpert_compile.cpp. This one has all channels agree on how
+    // they are transferred.
     void shareTransferWishes(tStatus2&);
     template <class T> bool shareWish(tAttribute<T> tChassisChannelExpert::*, tStatus2&);
     void refuseDifference(const tChassisChannelExpert&, uint32_t attributeID, tStatus2&) const;

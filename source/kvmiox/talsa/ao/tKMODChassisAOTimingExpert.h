@@ -27,12 +27,12 @@ public:
 
     // Called before the modules' device experts analyse their timing: gives them the task's clock.
     void analyzeOutputTimingEngine(bool onboardOnly, tStatus2&);
-    // Called after that: brings the timing of all modules to agree.
+    // Called after the modules' device experts have analysed their timing: brings the timing of all modules to agree.
     void analyzeModuleTiming(tStatus2&);
 
     // Called before the transfer compiles, which has its share in the engine's record.
     void compile(uint32_t channelCount, bool buffered, tStatus2&);
-    // Called after the transfer: hands that record over.
+    // Called after the transfer has compiled: hands over the engine's record.
     void commitAfterTransfer(tStatus2&);
 
     // For each of the codes of controls::supervisor. The device expert puts its own in between.
@@ -65,7 +65,7 @@ private:
     bool _isAvailable(uint32_t id, tStatus2&) const override;
     bool isStartedByCommand() const;
 
-    // The next six are in tKMODChassisAOTimingExpert_verify.cpp.
+    // From here on, the functions are in tKMODChassisAOTimingExpert_verify.cpp.
     void chooseEngine(bool onboardOnly, tStatus2&);
     void checkDeltaSigmaTiming(tStatus2&);
     void aggregateModuleTiming(tStatus2&);
@@ -73,14 +73,14 @@ private:
     void pushTimingToModules(tStatus2&);
     void checkModulesAgree(tStatus2&);
 
-    // The next five are in tKMODChassisAOTimingExpert_timebase.cpp.
+    // From here on, the functions are in tKMODChassisAOTimingExpert_timebase.cpp.
     void chooseMasterTimebase(tStatus2&);
     void compileTimebase(tStatus2&);
     void takeFastPaths(tCaseInsensitiveWString& from, tCaseInsensitiveWString& to, tStatus2&);
     void divideSampleClock(tStatus2&);
     void chooseDivisor(tStatus2&);
 
-    // The rest is in tKMODChassisAOTimingExpert_compile.cpp.
+    // From here on, the functions are in tKMODChassisAOTimingExpert_compile.cpp.
     void compileSampleClock(tStatus2&);
     void routeSampleClock(tWideView destination, tStatus2&);
     void checkRate(uint32_t channelCount, tStatus2&);

@@ -46,9 +46,11 @@ struct tOutputSubsystem
     uint32_t widestSampleBytes = 0;
     // The slots with delta-sigma modules, as a mask.
     uint16_t deltaSigmaSlots = 0;
-    // Whether the user has set these on some channel.
+    // Whether the user has set the transfer mechanism on some channel.
     bool mechanismIsSet = false;
+    // Whether the user has set the size of USB requests on some channel.
     bool usbRequestSizeIsSet = false;
+    // Whether the user has set the number of USB requests on some channel.
     bool usbRequestCountIsSet = false;
 };
 

@@ -86,7 +86,7 @@ public:
 
     // Gives the counter the terminals that this channel has, before it analyses them.
     void pushTerminalOverrides(tStatus2&);
-    // Takes them back as the counter has coerced them.
+    // Takes the counter's terminals back as it has coerced them.
     void pullTerminalOverrides(tStatus2&);
 
 private:

@@ -20,12 +20,14 @@ public:
     iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
 
-    // These two leave the line period alone, which is the module's business.
+    // Leaves the line period alone, which is the module's business.
     void beginAttributeTransaction(uint32_t id, tStatus2&) override;
+    // Leaves the line period alone, which is the module's business.
     void endAttributeTransaction(uint32_t id, tStatus2&) override;
 
-    // The module's channel sets the first two of these.
+    // The primitive of the module's SPI, which the module's channel tells.
     tU32Attribute spiID{attributes::dioSPISettingsID};
+    // The physical slot, which the module's channel tells.
     tU32Attribute slotIndex{attributes::slotNumber};
     tEnumAttribute syncUnlockBehavior{attributes::syncUnlockBehavior};
 

@@ -68,7 +68,7 @@ public:
     void expandChannelContext(uint32_t id, const tCaseInsensitiveWString& name, tNames&, tStatus2&) override;
     void expandEmptyChannelContext(uint32_t id, tNames&, tStatus2&) override;
 
-    // Finds one of the five attributes below, whatever the direction of the channel.
+    // Finds an attribute that the module itself has, whatever the direction of the channel.
     iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
     iAttribute* getAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override { return nullptr; }
 

@@ -86,9 +86,11 @@ private:
     tSettingsManager<nKVMRX100::tKMODCartridgeLineFilterSettings> _filter;
     // The shortest pulse that passes the line filter, in ticks of the base rate. 0 while the filter is off.
     uint32_t _filterTicks = 0;
-    // A parallel module has the first two of these, a serial one the third.
+    // The directions of a parallel module's lines. A serial module has none.
     tKMODCartridgeParallelDIODirectionSubExpert _directions;
+    // The routes by which the engine paces a parallel module.
     tRouteSet _clockRoutes;
+    // The routes by which a serial module gets its pulses.
     tKMODCartridgeSerialDIOSubExpert _serial;
 
     tU32Attribute _slot{attributes::slotNumber};

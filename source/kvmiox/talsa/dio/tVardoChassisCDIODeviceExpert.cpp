@@ -152,7 +152,7 @@ void tVardoChassisCDIODeviceExpert::_compile(tStatus2& status)
 
 void tVardoChassisCDIODeviceExpert::chooseStreamDirection(tStatus2& status)
 {
-    // The channels haven't agreed yet.
+    // The channels haven't agreed on this yet, so it counts if any of them says so.
     if (_isOutput())
         _ports->usesOnlyOnboardMemory = std::ranges::any_of(channels(), [&](const auto& channel) {
             iChannelExpert& holder = *channel;

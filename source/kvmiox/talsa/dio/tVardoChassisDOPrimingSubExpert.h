@@ -27,7 +27,7 @@ public:
     static inline tClassKey<tVardoChassisDOPrimingSubExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iControlProviderExpert>(this, key); }
 
-    // Both belong to the device expert.
+    // The device expert owns both arguments.
     void initialize(const tCDIOParts&, const tModuleExperts&, tStatus2&);
     // Needs the records of the ports, which tell the lines of each slot.
     void configure(const tPrimingPlan&, tStatus2&);

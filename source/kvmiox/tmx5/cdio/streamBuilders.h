@@ -27,9 +27,9 @@ public:
         _singlePointID = singlePointID;
     }
 
-    // The next three are for the engine's record. This is the primitive that moves the samples over USB or the network.
+    // The primitive that moves the samples over USB or the network. The engine's record names it.
     virtual uint32_t getTransferID() const { return noRuntimePrimitiveID; }
-    // The primitive that has the samples.
+    // The primitive that has the samples. The engine's record names it.
     virtual uint32_t getDataID() const { return noRuntimePrimitiveID; }
     // The bytes of a scan.
     virtual uint32_t getRawDataWidth() const { return _wordBytes(); }

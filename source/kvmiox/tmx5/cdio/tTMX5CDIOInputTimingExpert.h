@@ -21,7 +21,7 @@ public:
 
     void setTransferID(uint32_t id) override { _controller.settings.controller.transferID = id; }
     void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
-    // Takes the bytes of a scan. Like the two above, this comes before compileTiming.
+    // Takes the bytes of a scan. This comes before compileTiming.
     void setRawDataWidth(uint32_t bytes) { _controller.settings.timing.clock.rawDataWidth = bytes; }
     // Answers what compileTiming has found.
     uint32_t getPretriggerSamples() const { return _pretriggerSamples; }
@@ -66,8 +66,9 @@ private:
     tSettingsManager<nKVMRX100::tInputRoutableResourceSettings> _routableResource;
     tReferenceTriggerExpert _referenceTrigger;
     tOutputRouteExpert _changeExport{attributes::changeDetectionExportTerminals};
-    // Together, these two bring the changes of the other segment into this one.
+    // Brings the changes of the other backplane segment onto a line between the two.
     tRoute _changesOntoLine;
+    // Brings the changes from the line between the segments into this one.
     tRoute _changesAcross;
     uint32_t _pretriggerSamples = 0;
 

@@ -96,13 +96,13 @@ protected:
     // Which of a controller's engines to take. anyEngine leaves that to the driver.
     virtual uint32_t _chooseEngine(tStatus2&) { return _requestedEngine.userDesiredValue; }
 
-    // The next four are steps of compileTiming, in their order. This one settles where the sample clock comes from.
+    // A step of compileTiming: settles where the sample clock comes from.
     virtual void _chooseClockSource(tStatus2&);
-    // Called when the rate is settled.
+    // A step of compileTiming, when the rate is settled.
     virtual void _onRateCoerced(tStatus2&) {}
-    // Only inputs have such a trigger.
+    // A step of compileTiming. Only inputs have a reference trigger.
     virtual void _configureReferenceTrigger(tStatus2&) {}
-    // Fills the engine's record and hands it over.
+    // The last step of compileTiming: fills the engine's record and hands it over.
     virtual void _commitController(bool isBuffered, tStatus2&) = 0;
 
     // Unlike the way up, input and output each have an order of their own.
@@ -126,7 +126,7 @@ private:
     void checkRetriggering(tStatus2&);
     void disableTimestamps(tStatus2&);
 
-    // This and the rest are in tTMX5CDIOTimingExpert_clock.cpp.
+    // From here on, the functions are in tTMX5CDIOTimingExpert_clock.cpp.
     void compileSampleClock(tStatus2&);
     // The highest rate at which the chip moves samples in this direction.
     double fastestRate() const;

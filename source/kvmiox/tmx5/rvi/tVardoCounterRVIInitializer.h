@@ -35,7 +35,8 @@ public:
                                      tStatus2&) override;
 };
 
-// Does the same for products that keep time, and adds time triggers, timestamps and what to do when the time is lost.
+// Gives the counters their defaults and ranges on products that keep time. It adds time triggers, timestamps and what
+// to do when the time is lost.
 class tTimeAwareChassisCounterRVIInitializer : public tVardoCounterRVIInitializer
 {
 public:
