@@ -16,7 +16,7 @@ namespace nKVMEX100
 
 using tChassisChannels = tLinkedChannels<tChassisChannelExpert>;
 
-// What the user has told one channel about the task's transfer holds for those that were told nothing.
+// What the user has told one channel about the task's transfer also holds for the channels that were told nothing.
 template <class Channel, class T>
 void followUser(const tChassisChannels& channels, tAttribute<T> Channel::*attribute, tStatus2& status)
 {
@@ -27,22 +27,23 @@ void followUser(const tChassisChannels& channels, tAttribute<T> Channel::*attrib
         if (!of(channel).isSetByUser()) of(channel).setValueIfChanged(of(*told).currentValue, status);
 }
 
-// Bit 0 is slot number 1.
+// The slots whose modules have these channels, as a mask: bit 0 is slot number 1.
 uint16_t slotMaskOf(const tChassisChannels&, tStatus2&);
-// 0 on a chassis with one segment.
+// The backplane segment of the channel's module. A chassis with one segment has only number 0.
 uint32_t segmentOf(tChannelExpert&, const nKVMRX100::tBackplaneCaps&, tStatus2&);
-// What a scan takes from each of the first two segments when all samples have the same width.
+// How many bytes a scan takes from each of the first two segments, when all samples have the same width.
 std::array<uint32_t, 2> bytesBySegment(const tChassisChannels&, const nKVMRX100::tBackplaneCaps&, uint32_t sampleBytes,
                                        tStatus2&);
 
 // The modules' device experts, in the order in which they joined the task.
 using tModuleExperts = tVector<nKVEXL200::iDeviceExpert*>;
 
-// Both are null exactly after an error.
+// Asks a module's expert for one of its interfaces. Null exactly after an error.
 template <class Interface> Interface* interfaceOf(nKVEXL200::iDeviceExpert& module, tStatus2& status)
 {
     return castTo<Interface>(module.queryExpertInterface(staticGetClass<Interface>(), status), status);
 }
+// Asks a module's expert for that of its timing. Null exactly after an error.
 nKVEXL200::iTimingExpert* timingExpertOf(nKVEXL200::iDeviceExpert& module, tStatus2&);
 
 enum class tOrder

@@ -18,6 +18,7 @@ bool namesAnyTerminal(const tVector<tCaseInsensitiveWString>& names)
 
 double startDelayNanoseconds(tAttributeHolder timing, f64k sampleRate, f64k timebaseRate, tStatus2& status)
 {
+    // The attribute holds sample periods, ticks or seconds, and dividing by their rate gives the time.
     const double delay = std::ceil(valueOfAttribute<double>(timing, attributes::startDelay, status) * 1e9);
     switch (valueOfAttribute<int32_t>(timing, attributes::startDelayUnits, status))
     {

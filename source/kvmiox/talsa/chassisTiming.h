@@ -17,29 +17,30 @@ struct tDeferredRoutingSettings;
 namespace nKVMEX100
 {
 
-// By the user or by an expert.
+// Whether the user or an expert has set the attribute, so that its value is more than a default.
 inline bool isSet(const iAttribute& attribute)
 {
     return attribute.state != attributeState::installedDefault;
 }
 
-// Whether a source leaves the choice to the device.
+// Whether a clock's source leaves the choice to the device. Users say so by no name at all, or by "OnboardClock".
 inline bool isOnboardClock(tWideView source)
 {
     return source.empty() || source == terminalNames::onboardClock;
 }
 
-// An empty name in a list of exports stands for none.
+// Whether a list of exports names a terminal. An empty name in it stands for none.
 bool namesAnyTerminal(const tVector<tCaseInsensitiveWString>&);
 
-// A module answers for most of its timing attributes only while it has channels.
+// The value that a module has for a timing attribute. It answers for most of them only while it has channels in the
+// task.
 template <class T> std::optional<T> moduleValue(tAttributeHolder module, uint32_t id, tStatus2& status)
 {
     tAttribute<T>* attribute = optionalAttribute<T>(module, id, status);
     return attribute ? std::optional<T>(attribute->getValue(status)) : std::nullopt;
 }
 
-// In the name of the expert, to each of the modules that answers for the attribute.
+// Sets an attribute on each of the modules that has it, as an expert's choice and not the user's.
 template <class T, class Modules>
 void handToModules(const Modules& modules, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
 {
@@ -48,28 +49,33 @@ void handToModules(const Modules& modules, uint32_t id, const std::type_identity
             attribute->set(attributeState::setByExpert, value, status);
 }
 
-// The time from a timing expert's start trigger to its first sample, rounded up.
+// The time from a timing expert's start trigger to its first sample, rounded up to whole nanoseconds.
 double startDelayNanoseconds(tAttributeHolder timing, f64k sampleRate, f64k timebaseRate, tStatus2&);
 
-// The slots of a backplane segment, as bits by physical slot index.
+// The slots of a backplane segment, as a mask: bit 0 is the first physical slot.
 uint32_t slotsOfSegment(const nKVMRX100::tBackplaneCaps&, uint32_t segment);
+// The bit by which such a mask has the slot with this physical index.
 inline uint32_t bitOfSlot(uint32_t slotIndex)
 {
     return 1u << slotIndex % 32;
 }
-// Nothing when none of the slots is in either segment.
+// The first segment that has one of the slots. Nothing when none of them is in either segment.
 std::optional<uint8_t> firstSegmentWith(uint32_t slots, const nKVMRX100::tBackplaneCaps&);
 bool spanBothSegments(uint32_t slots, const nKVMRX100::tBackplaneCaps&);
 
-// The primitive that tells at run time what "?" stands for at one end of deferred routes.
+// One end of a deferred route. Where its terminal's name has a "?", this primitive tells at run time what that stands
+// for.
 struct tDeferredEnd
 {
     uint32_t settingsID = 0;
-    uint32_t kind = 0; // deferredRouteSource; 0 for an end without "?"
+    // What the "?" stands for: one of deferredRouteSource, or 0 when there is none.
+    uint32_t kind = 0;
 };
 
+// A record that collects routes and has them made at run time, when both ends of them are known.
 using tDeferredRoutes = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
 
+// Prepares such a record. All routes in it have the same two ends to ask.
 void bindDeferredRoutes(tDeferredRoutes&, const tExpertContext&, tDeferredEnd source, tDeferredEnd destination,
                         tStatus2&);
 

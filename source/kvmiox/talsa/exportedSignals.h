@@ -8,7 +8,8 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// No terminal can show two signals. Which ones is told by their attributes.
+// Refuses a task that exports two signals to one terminal, which can only show one of them. The error names the
+// attributes of both.
 void refuseExportsToOneTerminal(tAttributeHolder timing, const tExpertContext&, tStatus2&);
 
 }

@@ -20,6 +20,7 @@ public:
     // Hands its own records to the task.
     virtual void commit(tStatus2&) {}
 
+    // Tells the task which primitive has the raw samples. `handled` is raised when there is one.
     virtual void addTerminals(tTerminalList&, bool& handled, tStatus2&) = 0;
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) {}
 };

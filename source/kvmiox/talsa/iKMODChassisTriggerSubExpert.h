@@ -17,13 +17,14 @@ public:
     iKMODChassisTriggerSubExpert& operator=(const iKMODChassisTriggerSubExpert&) = delete;
     virtual ~iKMODChassisTriggerSubExpert() = default;
 
-    // At every verification that finds this type selected.
+    // Called at every verification that finds this type selected.
     virtual void attach(tStatus2&) {}
-    // At every commit.
+    // Called when the task is compiled: routes the trigger into its engine.
     virtual void configureRoute(tStatus2&) = 0;
     virtual void addControlOperations(tStep, tControlList&, tStatus2&);
 
 protected:
+    // The route from the trigger into the engine, which belongs to the trigger that owns this object.
     tRoute* _route = nullptr;
 };
 

@@ -24,6 +24,7 @@ const tChannelCaps* findDigital(const tProductDescriptor& product, tWideView nam
     const tChannelList channels = product.channelCaps->digital;
     if (const tChannelCaps* named = findIn(channels, name)) return named;
 
+    // The name may also count the line through all ports.
     const size_t firstDigit = name.units().find_first_of(u"0123456789");
     const tWideView stem = name.substr(0, firstDigit);
     const std::optional<uint32_t> wanted = nKVKIWANO_1_0::parseDigits(name.substr(firstDigit).units());
@@ -95,6 +96,7 @@ void mapChassisLineToModuleLine(const tProductDescriptor& chassis, tWideView cha
         const uint32_t serialPort = record->port - (caps->digitalPorts + slots);
         return answer(serialPort % slots, serialPort / slots, record->line);
     }
+    // Two slots can share a port of the chassis, each with a group of eight lines.
     for (uint32_t slot = 0; slot < slots; ++slot)
     {
         const tSlotCaps& wiring = caps->slotTable[slot];

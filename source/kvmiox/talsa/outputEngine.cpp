@@ -13,7 +13,9 @@ namespace nKVMEX100
 namespace
 {
 
+// The highest number that an engine of a controller has.
 constexpr uint32_t lastEngine = 7;
+// A chassis has this many output engines, "ao" and "do".
 constexpr uint32_t namedEngines = 2;
 
 nKVDIAG100::tReport refuseEngine(const tU32Attribute& requested, std::span<const uint32_t> allowed, tStatus2& status,
@@ -71,6 +73,7 @@ void countEndlessly(tOutputTimingControllerSettings::tTimingRecord& record, cons
 void countInLoops(tOutputTimingControllerSettings::tTimingRecord& record, uint64_t samples, const tLoopLimits& limits)
 {
     const uint32_t perLoop = limits.mostSamplesPerLoop;
+    // Taking one sample off first keeps the last loop from being empty.
     const uint64_t fullLoops = samples > perLoop ? (samples - 1) / perLoop : 0;
     record.loopCount = static_cast<uint32_t>(std::min<uint64_t>(fullLoops + 1, limits.mostLoops));
     record.samplesPerLoop = fullLoops != 0 ? perLoop : 0;

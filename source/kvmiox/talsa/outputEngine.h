@@ -10,8 +10,9 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// The engines of a controller that the task may get. The last one can't put out single points.
+// The engines of a controller that the task may get, as a mask. The last engine can't put out single points.
 uint32_t numberedOutputEngineMask(const tExpertContext&, bool singlePoint);
+// Refuses single points to a user who has asked for the last engine, which can't put them out.
 void refuseLastEngineForSinglePoint(const tU32Attribute& requestedEngine, tStatus2&, const char* sourceFile,
                                     uint32_t line = __builtin_LINE());
 // For a setting that only one engine of a controller can serve: answers that engine, unless the user wants another.
@@ -19,12 +20,13 @@ template <class T>
 uint32_t requireEngine(uint32_t engine, const tU32Attribute& requestedEngine, uint32_t settingID, T setting, tStatus2&,
                        const char* sourceFile, uint32_t line = __builtin_LINE());
 
-// Names the engine in the record; any, when the chassis has none of that number.
+// Names the engine in the record that claims it. If the chassis has none of that number, the record claims any.
 void claimOutputEngine(nKVMRX100::tOutputTimingControllerSettings&, const tExpertContext&,
                        std::string_view resourceName, uint32_t engine, tStatus2&);
 
-// An engine counts samples in loops. These write the three counts of its record.
+// An engine counts its samples in loops of a limited length. This has it never come to an end.
 void countEndlessly(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, const nKVMRX100::tLoopLimits&);
+// Has the engine stop after so many samples. All loops are full but the last, which takes the rest.
 void countInLoops(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, uint64_t samples,
                   const nKVMRX100::tLoopLimits&);
 

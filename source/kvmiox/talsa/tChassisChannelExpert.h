@@ -11,6 +11,7 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
+// How samples are transferred. All channels of a task have to agree on these.
 struct tTransferValues
 {
     int32_t mechanism = 0;
@@ -23,12 +24,13 @@ class tChassisChannelExpert : public tChannelExpert
 {
 public:
     using tChannelExpert::queryChannelAttributePtr;
-    // Its own, or else the parent's. Those of requests are its own only on USB.
+    // Finds an attribute of this link, or else of its parent. Those of USB requests are its own only on a USB chassis.
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
 
-    // From 1, once the module has analysed its channels.
+    // The number of the module's slot, from 1. The module has told it once it has analysed its channels.
     uint32_t getSlotNumber() const { return _slotNumber.currentValue; }
+    // Gives the channel what the task as a whole has settled on.
     void applyTransferValues(const tTransferValues&, tStatus2&);
 
     tEnumAttribute mechanism;
@@ -44,10 +46,12 @@ protected:
 
     explicit tChassisChannelExpert(const tAttributeIDs&);
 
-    // Before and after the installer.
+    // Adds the attributes. The derived link then installs their defaults and ranges.
     void _setUp(const tExpertContext&, tAttributeHash, const tCaseInsensitiveWString& name, iChannelExpert* parent,
                 tStatus2&);
+    // Comes after the installer: keeps the channel from asking that somebody watch a chassis of another host.
     void _heedRemoteChassis(tStatus2&);
+    // Lets the task go on when its chassis falls out of step.
     void _ignoreSyncLoss(tStatus2&);
 
     const tExpertContext* _context = nullptr;

@@ -40,19 +40,22 @@ protected:
         : _sourceFile(sourceFile), _syncUnlock(syncUnlockedID, syncUnlockedChannelsID)
     {}
 
-    // Not null once the expert is ready.
+    // The timing expert of the same chassis. It isn't null once this expert is ready.
     virtual tChassisTimingExpert* _timingExpert() = 0;
 
-    // False under an error, and with one when initialize hasn't succeeded.
+    // Answers false under an error, and also reports one when initialize hasn't succeeded.
     bool _isReady(tStatus2&) const;
+    // Adds the attributes that tell what the modules report, and whether the chassis is in step.
     void _initializeAttributes(tAttributeHash, std::span<const tStatusIDs>, tStatus2&);
-    // The engine is the primitive that hears when the chassis falls out of step.
+    // Prepares the records that watch over the task. The engine is the primitive that hears when the chassis falls out
+    // of step.
     void _initializeWatchers(uint32_t engineSettingsID, tStatus2&);
-    // Answers its timing expert, or null after an error.
+    // Takes a module into the task and answers its timing expert, or null after an error.
     nKVEXL200::iTimingExpert* _addModule(iDeviceExpert&, tStatus2&);
 
     void _verifySyncMonitor(tStatus2&);
-    // Watchdog and sync monitor. The link's turn isn't the same in all tasks.
+    // Hands over the records of the watchdog and the sync monitor. The link has its own commit, for its turn isn't the
+    // same in all tasks.
     void _commitWatchers(tStatus2&);
 
     tExpertContext _context;
@@ -60,6 +63,7 @@ protected:
     iDeviceExpert* _parent = nullptr;
     tModuleExperts _modules;
     tChassisChannels _channels;
+    // The transfer that the last compile has picked. Null before.
     iDataTransferSubExpert* _transfer = nullptr;
     tMIOAttributeMap _attributes;
 

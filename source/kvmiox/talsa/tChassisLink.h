@@ -11,12 +11,13 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
+// Has the task hear when the chassis is reset.
 struct tResetSentinel : tSettingsManager<nKVCHC100::tChassisDeviceResetSentinelSettings>
 {
     void initialize(const tExpertContext&, tStatus2&);
 };
 
-// Only that of a network chassis is handed to the task.
+// Brings a lost connection back. Only a task on a network chassis gets its record.
 class tConnectionKeeper
 {
 public:
@@ -28,6 +29,7 @@ private:
     bool _overNetwork = false;
 };
 
+// The reset sentinel and the connection keeper, for the tasks that hand both over together.
 class tChassisLink
 {
 public:

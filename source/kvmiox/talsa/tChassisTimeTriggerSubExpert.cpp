@@ -17,7 +17,7 @@ namespace
 using tU128 = unsigned __int128;
 using tTriggerRecord = nKVMRX100::tChassisPeltoTimeTriggerSettings::tTriggerRecord;
 
-// The first tick that isn't before the time.
+// The first tick that isn't before the time. A tick lasts tickNumerator / tickDenominator nanoseconds.
 uint64_t timeToTicks(tTimescaleTime time, const tTriggerRecord& clock, tStatus2& status)
 {
     // The chassis counts nanoseconds in 63 bits.
@@ -70,6 +70,7 @@ void tChassisTimeTriggerSubExpert::configureRoute(tStatus2& status)
     auto& record = _trigger.settings;
     record.trigger.coordinatorID = coordinator ? coordinator->getValue(status) : nKVRTL100::noRuntimePrimitiveID;
     if (_context->simulated || record.trigger.coordinatorID != nKVRTL100::noRuntimePrimitiveID)
+        // A coordinator, if there is one, picks the time anew at each start.
         record.triggerTicks = 0;
     else if (_timescale.getValue(status) == values::timescale::domainTime)
         record.triggerTicks = ticksOfDomainTime(status);
@@ -89,6 +90,7 @@ uint64_t tChassisTimeTriggerSubExpert::ticksOfDomainTime(tStatus2& status)
     if (!isLater(time, {0, epochOffset::from1904To1970})) report(status, statuses::triggerTimePast);
     const tTriggerRecord& clock = _trigger.settings.trigger;
     const uint64_t ticks = timeToTicks(splitTime(time, epoch::year1970, rounding::down, status), clock, status);
+    // The user is told the time at which the trigger really fires.
     _time.setValueIfChanged(ticksToTime(ticks, clock, status), status);
     return ticks;
 }

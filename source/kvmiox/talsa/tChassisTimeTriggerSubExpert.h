@@ -1,5 +1,5 @@
 // A trigger that fires when the clock of a chassis reaches a given time: a start trigger, the arm-start trigger of a
-// counter, or the sync pulse of delta-sigma modules. Only for a chassis that keeps time.
+// counter, or the sync pulse of delta-sigma modules. Only a chassis that keeps time has them.
 #pragma once
 
 #include "kvmior/records/syncRecords.h"
@@ -21,7 +21,9 @@ struct tTimeTriggerIDs
 {
     uint32_t timescale;
     uint32_t time;
-    uint32_t coordinator; // names the primitive that supplies the time instead, in a task over several chassis
+    // The attribute by which the strategy of a task over several chassis names a primitive that supplies the time
+    // instead.
+    uint32_t coordinator;
 };
 
 namespace timeTriggers
@@ -40,16 +42,18 @@ public:
         : _timescale(ids.timescale), _time(ids.time), _coordinatorID(ids.coordinator)
     {}
 
-    // The route and the record that collects it are the owner's.
+    // The route from the trigger and the record that collects it belong to the owner.
     void initialize(const tExpertContext&, tMIOAttributeMap&, tRoute&, nKVMRX100::tDeferredRoutingSettings&, tStatus2&);
 
-    // Makes the deferred route start at whichever time trigger of the chassis the task gets.
+    // Makes the deferred route begin at whichever time trigger of the chassis the task gets.
     void attach(tStatus2&) override;
     // Works out the tick, compiles the route and hands over the record.
     void configureRoute(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
+    // The tick of the chassis's clock at which the trigger fires. It depends on the timescale in which the user gave
+    // the time.
     uint64_t ticksOfDomainTime(tStatus2&);
     uint64_t ticksOfHostTime(tStatus2&);
 

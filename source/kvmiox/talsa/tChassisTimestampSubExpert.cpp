@@ -17,7 +17,8 @@ namespace
 using nKVRTL100::tEnvironmentID;
 
 constexpr double noTimeout = -1.0;
-constexpr double longestTimeout = 4294967.0; // its milliseconds fit 32 bits
+// The longest wait in seconds whose milliseconds fit 32 bits.
+constexpr double longestTimeout = 4294967.0;
 // A wait is cut into rounds of this many milliseconds, between which it can notice that the chassis has lost its time.
 constexpr uint32_t longestRound = 1000;
 
@@ -60,6 +61,7 @@ void tChassisTimestampSubExpert::setEngine(tDeferredEnd engine)
 void tChassisTimestampSubExpert::verify(tStatus2& status)
 {
     const auto timingType = valueOfAttribute<int32_t>(*_attributes, attributes::sampleTimingType, status);
+    // Neither a task without a clock nor one on another host's chassis gets timestamps.
     const bool isPossible = timingType != values::sampleTimingType::onDemand && !_context->remote;
     if (!isPossible && _enable.isSetByUser() && _enable.userDesiredValue != 0)
         withConflict(withPremise(report(status, statuses::conflictingSettings), _enable.getID(), 1),

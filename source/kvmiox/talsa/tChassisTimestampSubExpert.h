@@ -18,13 +18,15 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
+// An event that can be stamped, and the attributes by which users ask for its time.
 struct tTimestampEvent
 {
     uint32_t kind; // values::timestampKind
     uint32_t enableID;
     uint32_t timescaleID;
     uint32_t valueID;
-    uint32_t terminalID; // the attribute that names the event's terminal
+    // The attribute that names the terminal at which the event is seen.
+    uint32_t terminalID;
     uint32_t recordFlag = 1;
 };
 
@@ -61,24 +63,26 @@ public:
         : _event(event), _enable(event.enableID), _timescale(event.timescaleID), _value(event.valueID)
     {}
 
-    // On a chassis that keeps no time there are only the attributes, and nothing else may be called.
+    // On a chassis that keeps no time this only adds the attributes, and nothing else may be called.
     void initialize(const tExpertContext&, tMIOAttributeMap&, tDeferredEnd engine, tStatus2&);
     void setEngine(tDeferredEnd);
     const tTimestampEvent& event() const { return _event; }
     bool isEnabled(tStatus2& status) { return _enable.getValue(status) != 0 && !status.isError(); }
 
-    // Finds out where the time comes from.
+    // Finds out where the time will come from.
     void verify(tStatus2&);
-    // Hands over what that takes, the deferred route from the event's terminal included.
+    // Hands over the records that this takes, with the deferred route from the event's terminal to the latch.
     void commit(tStatus2&);
     void addControlOperations(tStep, tLatchOrder, tControlList&, tStatus2&);
 
-    // The operation that answers the time while the task runs.
+    // The primitive and the command that answer the time while the task runs.
     nKVRTL100::tControlOperation getTimestampPair(tStatus2&);
-    // A time-out of -1 is none. With `needsSync`, the wait ends when the chassis is no longer in step.
+    // A time-out of -1 waits without end. With `needsSync`, the wait also ends when the chassis falls out of step with
+    // others.
     void waitForValidTimestamp(double timeoutSeconds, bool needsSync, tSSTimeAbsolute& out, tStatus2&);
 
 private:
+    // Where the time comes from: the chassis's latch, the user's start time, or another chassis.
     enum class tSource
     {
         measured,
@@ -106,7 +110,9 @@ private:
     nKVRTL100::tControlOperation _pair{};
     tDeferredRoutes _deferredRoute;
     tRoute _route;
+    // Holds the ticks of the chassis's clock at the event.
     tSettingsManager<nKVMRX100::tChassisPeltoTimestampSettings> _latch;
+    // Runs in this process, and converts the latch's ticks into a time.
     tSettingsManager<nKVMRX100::tTimestampCorrelationSettings> _correlation;
 };
 

@@ -85,7 +85,8 @@ iAttribute* tChassisTimingExpert::_lookUpOwnAttribute(uint32_t attributeID, tSta
     return status.isError() ? nullptr : attribute;
 }
 
-// One that names a terminal of the task's engine gets that engine and its segment.
+// Names that an attribute holds for a terminal of the task's engine are given that engine and its segment, which may
+// have been chosen since.
 void tChassisTimingExpert::refreshTerminalName(iAttribute& attribute, tStatus2& status) const
 {
     switch (attribute.getID())
@@ -112,7 +113,8 @@ void tChassisTimingExpert::exportTimingAttributes(iObjectWriter& out, tStatus2& 
     _attributes.exportUserDesiredValues(out, status);
 }
 
-// A common time is preferred to a time and cables, and that to cables alone.
+// The task takes the first offer that fits. So a common time comes before a mixture of time and cables, and that before
+// cables alone.
 void tChassisTimingExpert::_offerStrategies(nKVEXL200::iItemAdder<tNarrowString>& names, const tCableStrategies& cables,
                                             size_t deltaSigmaModules, size_t allModules, tStatus2& status) const
 {

@@ -1,6 +1,9 @@
 // What the timing experts of a chassis have in common, whatever they time: an engine, which the driver may choose, in
 // one segment of the backplane; the routes that wait for that choice; timestamps; and what the strategies of a task
 // over several chassis ask of them.
+//
+// Where the driver chooses, the engine is known only when the task has reserved its hardware. Until then terminals have
+// a "?" in their names, and the attributes that name them ask the runtime when they are read.
 #pragma once
 
 #include "kvmiox/deferredRoutingStrategies.h"
@@ -20,7 +23,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
-    // None, for a kind of task that stays within one chassis.
+    // Offers none, as for a kind of task that stays within one chassis.
     void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override {}
     void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&) override;
     nKVEXL200::iTaskFacade* getTaskFacade(tStatus2&) override;
@@ -28,7 +31,8 @@ public:
 
     tTimeSynchronisation& timeSynchronisation() { return _timeSync; }
 
-    // Only kept for the device expert and its transfers; the last four on controllers.
+    // This expert only keeps the public attributes. The device expert and its transfers use them. The last four are for
+    // controllers.
     tU64Attribute blockSize;
     tU32Attribute transferValue1{attributes::transferValue1};
     tU32Attribute transferValue2{attributes::transferValue2};
@@ -38,7 +42,7 @@ public:
     tEnumAttribute singlePointWaitMode{attributes::singlePointWaitMode};
 
 protected:
-    // The class names of the strategies that keep this kind of task in step by cables alone. One that has no
+    // The class names of the strategies that keep this kind of task in step by cables alone. A kind of task that has no
     // delta-sigma modules names only the first.
     struct tCableStrategies
     {
@@ -49,28 +53,33 @@ protected:
 
     tChassisTimingExpert(tEngineSide, const tReportPlace& unknownTimestamp);
 
-    // The primitive is the one that holds the engine. The derived expert adds its parts, and then installs.
+    // Comes first. The primitive is the one that holds the engine. Then the derived expert adds its parts and their
+    // attributes.
     void _initialize(const tExpertContext&, tAttributeHash, uint32_t primitiveID, tStatus2&);
+    // Comes when all attributes are there: gives them the product's defaults and ranges.
     void _install(uint32_t sheetColumn, tStatus2&);
 
-    // Null for one that the expert lacks, or has no use for in this task.
+    // Finds an attribute. It is null if the expert lacks it, or has no use for it in this task.
     iAttribute* _lookUpOwnAttribute(uint32_t id, tStatus2&);
+    // Whether the attribute means anything on this chassis, such as a timestamp on one that keeps time.
     virtual bool _isAvailable(uint32_t id, tStatus2&) const;
-    // Before the attribute is handed out.
+    // Called just before an attribute is handed out, for those whose value depends on others.
     virtual void _bringUpToDate(uint32_t /*id*/, tStatus2&) {}
 
+    // Offers the strategies that can keep modules of these kinds in step, the best first.
     void _offerStrategies(nKVEXL200::iItemAdder<tNarrowString>&, const tCableStrategies&, size_t deltaSigmaModules,
                           size_t allModules, tStatus2&) const;
 
     void _setSegment(uint8_t, tStatus2&);
-    // With "?" while the choice of the engine is left to the driver.
+    // The name of one of the engine's terminals. It has a "?" while the choice of the engine is left to the driver.
     tWideView _engineTerminal(tEngineSignal, tStatus2&) const;
+    // The name of a terminal of this chassis with the chassis in front.
     tCaseInsensitiveWString _qualified(tWideView terminal, tStatus2&) const;
     tTerminalNameBuilder _names() const { return {*_context, _segment}; }
 
-    // An engine that the driver chooses has to be asked for its number and its terminals,
+    // Has the engine's number and the names of its terminals asked of the runtime when the driver chooses the engine.
     void _attachEngineRetrieval(bool driverChooses, tStatus2&);
-    // and for the source of a clock that it divides down itself.
+    // Has the source of the sample clock asked of the runtime, if this engine divides the clock from its own timebase.
     void _attachSourceRetrieval(tTextAttribute& clockSource, tStatus2&);
 
     const tEngineSide _side;
@@ -79,13 +88,18 @@ protected:
     uint8_t _segment = 0;
     tDeferredEnd _engineEnd;
 
-    tU32Attribute _requestedEngine{attributes::requestedTimingEngine}; // the derived expert adds it, if it offers it
+    // The engine that the user asks for. The derived expert adds it to the attributes if users may choose.
+    tU32Attribute _requestedEngine{attributes::requestedTimingEngine};
     tU32Attribute _engine{attributes::timingEngineInUse};
-    // In a task over several chassis, the primitive of the chassis whose clock this one takes.
+    // The primitive that holds the engine of the sample clock. In a task over several chassis it can be another
+    // chassis's.
     tU32Attribute _sourceControllerID{attributes::sourceTimingControllerSettingsID};
 
-    tDeferredRoutes _triggerRoutes; // the sample clock and the triggers, into the engine and out of the chassis
-    tDeferredRoutes _startRoutes;   // but for those of the start trigger
+    // Collects the routes of sample clock and triggers, into the engine and out of the chassis.
+    tDeferredRoutes _triggerRoutes;
+    // Collects those of the start trigger. They have a record of their own, since they may begin at a time trigger, or
+    // at another chassis's engine.
+    tDeferredRoutes _startRoutes;
     tTimeSynchronisation _timeSync;
 
 private:

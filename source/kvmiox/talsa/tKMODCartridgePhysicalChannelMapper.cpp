@@ -18,6 +18,8 @@ namespace nKVMEX100
 namespace
 {
 
+// The lines of a parallel module are lines of a port of the chassis, which two slots may share. Those of a serial
+// module are ports and lines of their own.
 tCaseInsensitiveWString chassisNameOfLine(const tProductDescriptor& module, const tModuleSlot& place,
                                           const tChannelCaps& line)
 {
@@ -30,6 +32,8 @@ tCaseInsensitiveWString chassisNameOfLine(const tProductDescriptor& module, cons
     return name;
 }
 
+// Adds the name that the chassis has for a channel. A counter that the module borrows is one of the chassis's, and each
+// backplane segment lends others.
 void appendChassisName(const tProductDescriptor& module, const tModuleSlot& place, const tChannelCaps& channel,
                        tVector<tCaseInsensitiveWString>& names)
 {
@@ -43,7 +47,7 @@ void appendChassisName(const tProductDescriptor& module, const tModuleSlot& plac
         names.append(channel.secondSegmentParentName);
 }
 
-// Null GUIDs for what the channel doesn't pass.
+// What a channel passes between its module and the sensor. The GUID of what it doesn't pass is null.
 struct tAccessories
 {
     tGUID connection{};
@@ -68,6 +72,7 @@ tAccessories findAccessories(const tDVHConfiguration& configuration, const tGUID
     uint32_t productKey = 0;
     if (hasConnectorPerChannel(module))
     {
+        // Each channel has its own connector, so each can pass a different accessory.
         const std::optional<uint32_t> itsConnector = connectorOfChannel(channel);
         if (!itsConnector) report(status, statuses::internalFault, mapperSourceFile, 230);
         tGUID itsColdJunction;
@@ -117,6 +122,7 @@ void tKMODCartridgePhysicalChannelMapper::mapToParentComponents(const tDVHConfig
         if (!named) return;
         if (!first) first = named;
         if (&name == &child.names.back()) module.expert.assign(named->deviceExpert);
+        // A port stands for all its lines.
         for (const tChannelCaps& channel :
              named->isPort ? linesOfPort(*product->channelCaps, *named) : std::span(named, 1))
         {

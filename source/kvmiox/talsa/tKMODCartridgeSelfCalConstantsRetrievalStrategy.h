@@ -1,4 +1,4 @@
-// Reads the constants that a module holds for a channel from the module itself, each time that they are asked for.
+// Reads the constants of a module that calibrates itself. They come from the module, each time that they are asked for.
 #pragma once
 
 #include "kvaqxfu/iChannelExpert.h"
@@ -15,7 +15,7 @@ public:
         : _task(task), _primitiveID(primitiveID), _slot(slot), _count(count)
     {}
 
-    // For a list of int32_t.
+    // The attribute has to be a list of int32_t.
     void retrieve(nKVEXL200::iAttribute&, tStatus2&) override;
 
 private:

@@ -1,5 +1,5 @@
-// The records by which the device expert of any module sets up the module's digital engine. What doesn't depend on the
-// kind of task is filled in here; the expert writes the rest.
+// The records by which the device expert of any module sets up the module's digital engine: its firmware, its bus and
+// its FIFO. What doesn't depend on the kind of task is filled in here; the expert writes the rest.
 #pragma once
 
 #include "kvmior/records/moduleRecords.h"
@@ -21,17 +21,19 @@ public:
         bool withFIFO = false; // on the way up; otherwise the expert finds a place for it
     };
 
-    // A module has either SPI or the high-speed interface. The other of the two stays without an ID.
+    // Binds the records that this module needs. It has either SPI or the high-speed interface, and the record of the
+    // other one never gets an ID.
     void initialize(const tExpertContext&, tStatus2&);
 
     bool usesSPI() const;
+    // The record of whichever interface the module has.
     tSettingsRegistration& link() { return usesSPI() ? static_cast<tSettingsRegistration&>(spi) : hsi; }
     const tSettingsRegistration& link() const
     {
         return usesSPI() ? static_cast<const tSettingsRegistration&>(spi) : hsi;
     }
 
-    // For a record that reaches the module through these blocks.
+    // Tells a record that reaches the module through these blocks where to find them.
     void enterIDs(auto& record) const
     {
         record.miscID = misc.getSettingsID();
@@ -40,11 +42,11 @@ public:
         record.usesSPI = usesSPI();
     }
 
-    // The image for clocked tasks, or the one for static use.
+    // Chooses the module's firmware: the image for clocked tasks, or the one for static use.
     void loadFirmware(bool timed, tStatus2&);
-    // Lets the interface bring data in: from converters or from counters.
+    // Has the interface bring data in, from converters or from counters.
     void setUpInput();
-    // All but the FIFO, which not every task has.
+    // Hands all records to the task but that of the FIFO, which not every task has.
     void commit(tStatus2&);
 
     void addControlOperations(tStep, tCommands, tControlList&, tStatus2&) const;

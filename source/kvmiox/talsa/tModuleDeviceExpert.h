@@ -12,7 +12,7 @@ namespace nKVMEX100
 class tModuleDeviceExpert : public virtual nKVEXL200::iDeviceExpert, public iCapsProvider
 {
 public:
-    // Each expert lists the interfaces that it can be cast to.
+    // The interfaces that an expert can be cast to differ, so each has its own.
     void* ___CPPKRLDynamicCast(const void* key) override = 0;
 
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) final;
@@ -23,7 +23,7 @@ public:
     void analyzeTiming(tStatus2& status) final { _run(&tModuleDeviceExpert::_analyzeTiming, status); }
     void compile(tStatus2& status) final { _run(&tModuleDeviceExpert::_compile, status); }
 
-    // Only itself, as a device expert.
+    // Answers only itself, as a device expert.
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
     iAttribute* queryDeviceAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) final { return nullptr; }
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) final;
@@ -32,23 +32,25 @@ public:
     const nKVMRX100::tConnectorCaps* getCapabilityRecord(tStatus2&) final;
 
 protected:
-    // The code by which it refuses to work uninitialized, and the place that its reports name.
+    // The refusal is the code that it reports when it is to work uninitialized. The file is the place that its reports
+    // tell.
     explicit tModuleDeviceExpert(int32_t refusal, const char* sourceFile = __builtin_FILE())
         : _refusal(refusal), _sourceFile(sourceFile)
     {}
 
-    // These four are called without an error and with the context open, and their errors get the module's name.
+    // A module's work has four steps: set-up, channels, timing and compile. Each is called without an error and with
+    // the context open, and its errors get the module's name.
     virtual void _setUp(tStatus2&) = 0;
     virtual void _analyzeChannels(tStatus2&) = 0;
     virtual void _analyzeTiming(tStatus2& status) { _analyzeTimingOfChildren(status); }
     virtual void _compile(tStatus2&) = 0;
-    // Once it is initialized.
+    // Called only once the expert is initialized.
     virtual iAttribute* _queryAttribute(uint32_t id, tStatus2& status)
     {
         return _attributes.getAttributePtr(id, status);
     }
 
-    // False, with an error, unless initialize has succeeded.
+    // Answers false, with an error, unless initialize has succeeded.
     bool _isReady(tStatus2&) const;
     void _analyzeTimingOfChildren(tStatus2&);
     nKVEXL200::iTimingExpert* _timingOfParent(tStatus2&) const;
@@ -58,6 +60,7 @@ protected:
     tMIOAttributeMap _attributes;
 
 private:
+    // Does a step if it may be done, and adds the module's name to its errors.
     void _run(void (tModuleDeviceExpert::*step)(tStatus2&), tStatus2&);
 
     const int32_t _refusal;

@@ -1,4 +1,5 @@
-// Lists the channels of a device for the configuration store, straight from the catalogue.
+// Lists the channels of a device for the configuration store, straight from the catalogue. The framework creates one by
+// name when it wants to know what a device has.
 #include "kvdvcu/physicalChannels.h"
 #include "kvdvcu/tDVHConfiguration.h"
 #include "kvkiwano/codeOf.h"
@@ -18,7 +19,7 @@ namespace
 
 using tInfoList = tVector<tPhysicalChannelInfo>;
 
-// The store tells the usage types of all types of channel in one list, so each carries its type in front.
+// The store tells the usage types of all types of channel in one list, so each number begins with its channel type.
 int32_t usageNumberOf(const tMeasurementType& measurement)
 {
     namespace type = values::channelType;
@@ -54,6 +55,7 @@ void listLines(const tChannelCapsBlock& block, const tChannelCaps& port, tPhysic
     for (const tChannelCaps& line : linesOfPort(block, port)) info.expansionList.append(line.name);
 }
 
+// The supplier of a chassis, which is all in the catalogue.
 class tPhysicalChannelSupplier : public iPhysicalChannelSupplier
 {
 public:
@@ -84,6 +86,7 @@ protected:
     virtual void _addAliasesOfLine(tVector<tCaseInsensitiveWString>&) {}
 };
 
+// The supplier of a module, whose counters depend on the chassis and the slot.
 class tKMODCartridgePhysicalChannelSupplier final : public tPhysicalChannelSupplier
 {
 public:
@@ -106,7 +109,7 @@ private:
         return hasItsOwn || _place.slot().counterFlag ? countersOf(module, *_place.chassisProduct) : tChannelList();
     }
 
-    // Lines are counted through all ports.
+    // A line also has names that count the lines through all ports.
     void _addAliasesOfLine(tVector<tCaseInsensitiveWString>& aliases) override
     {
         for (const char16_t* format : {u"line%d", u"PFI%d"})

@@ -14,7 +14,7 @@ class tRoutedTimeTrigger
 public:
     explicit tRoutedTimeTrigger(const tTimeTriggerIDs& ids) : _trigger(ids) {}
 
-    // Only on a chassis that keeps time.
+    // Needs a chassis that keeps time.
     void initialize(const tExpertContext& context, tMIOAttributeMap& attributes, tDeferredEnd destination,
                     tStatus2& status)
     {
@@ -24,14 +24,14 @@ public:
         _trigger.initialize(context, attributes, route, record.settings, status);
     }
 
-    // Only for a trigger that is to come at a time. Without this, the rest does nothing.
+    // Called when the trigger is to come at a time. Unless it is, the rest does nothing.
     void attach(tStatus2& status)
     {
         _isWanted = true;
         _trigger.attach(status);
     }
 
-    // The owner has set the route's destinations.
+    // The owner has to set the route's destinations before this.
     void compile(tStatus2& status)
     {
         if (!_isWanted) return;

@@ -1,5 +1,5 @@
-// A stream reaches the slots of a backplane segment through an adaptor. A transfer has one for each segment that it
-// uses.
+// A stream reaches the slots of a backplane segment through an adaptor. A buffered transfer has one for each segment
+// that it uses.
 #pragma once
 
 #include "kvmior/records/tSettingsManager.h"
@@ -13,7 +13,7 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// What all adaptors of a transfer are told.
+// What all adaptors of a transfer are told, so that they work for the same stream.
 struct tAdaptorLink
 {
     bool isInput = false;
@@ -26,11 +26,11 @@ struct tAdaptorLink
 class tSegmentAdaptors
 {
 public:
-    // Bit 0 of the mask is the first physical slot.
+    // Makes an adaptor for each segment that has one of these slots. Bit 0 of the mask is the first physical slot.
     void build(const tExpertContext&, uint32_t slotMask, const tAdaptorLink&, tStatus2&);
     void commit(tStatus2&);
 
-    // No ID while there is none.
+    // The primitive of the first adaptor, or noRuntimePrimitiveID if there is none.
     uint32_t getFirstSettingsID() const;
     // Start and stop are prepareStart and finishStop.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;

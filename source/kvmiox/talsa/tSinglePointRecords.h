@@ -12,16 +12,19 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// As 64.64, cut towards zero. What doesn't fit, NaN too, gives the largest or the smallest value by its sign.
+// Converts to a fixed point number with 64 bits before the point and 64 behind it, and cuts towards zero. What doesn't
+// fit, NaN too, gives the largest or the smallest value by its sign.
 nKVMRX100::tWord128 convertDoubleToFixed128(double);
-// The class name, made unlike that of any other task's object.
+// A name for an object by which its partner finds it. It is the class name with something added, so that no other task
+// has it.
 tNarrowString uniqueSupervisorName(tNarrowView className, tStatus2&);
-// For the object that waits for the sample clock.
+// A name that no other task has, for the object that waits for the sample clock.
 tNarrowString uniqueWaitObjectName(tStatus2&);
-// The two sides meet in the memory of one computer.
+// The driver's side and the user's side meet in the memory of one computer, so another host's chassis can't do this.
 void refuseSinglePointOnRemoteHost(const tExpertContext&, tStatus2&);
 
-// The owner fills the rest of the controller's record.
+// The two records of a hardware-timed single point, for input or output. The owner fills what is left open in the
+// controller's.
 template <class Controller> class tSinglePointRecords
 {
 public:
@@ -30,7 +33,7 @@ public:
     void commit(tStatus2&);
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
-    // The primitive that the task reads or writes, and that serves its waits.
+    // The primitive that the task reads or writes. It also serves the waits for the sample clock.
     uint32_t getUserID() const { return _user.getSettingsID(); }
     nKVEXS200::tTerminal terminal(uint32_t scanBytes) const;
 

@@ -5,6 +5,7 @@ namespace nKVMEX100
 
 using tNames = tVector<tCaseInsensitiveWString>;
 
+// One status and its list. Both are collected from the modules when the user reads them.
 class tStatusCollectors::tCollector final : public tPlatformAllocated, private nKVEXL200::iAttributeRetrievalStrategy
 {
 public:
@@ -102,6 +103,7 @@ void tStatusCollectors::tCollector::collectBits(tStatus2& status)
     _status.setValueIfChanged(all, status);
 }
 
+// A list can be read once after its status. So it always belongs to the status that the user has just seen.
 void tStatusCollectors::tCollector::handOutList(tStatus2& status)
 {
     if (std::exchange(_listIsFresh, false)) return;

@@ -9,10 +9,13 @@
 namespace nKVMEX100
 {
 
+// A status that modules report, and the attribute that lists the channels it concerns.
 struct tStatusIDs
 {
     uint32_t status;
-    uint32_t list = 0; // without one, the status is the modules' own, ORed
+    // Without a list, the modules have numbers as their status, and the chassis answers these with all their bits
+    // together.
+    uint32_t list = 0;
 };
 
 inline constexpr tStatusIDs digitalStatuses[] = {{attributes::outputStatus2Reported, attributes::outputStatus2Channels},
@@ -24,10 +27,10 @@ public:
     tStatusCollectors();
     ~tStatusCollectors();
 
-    // Adds their attributes to the map. The modules are the owner's, and may come later.
+    // Adds the attributes to the map. The modules are the owner's, and may join later.
     void initialize(std::span<const tStatusIDs>, const tModuleExperts&, tMIOAttributeMap&, tStatus2&);
     bool holds(uint32_t id) const { return collectorOf(id) != nullptr; }
-    // Null unless some module has something to report for it.
+    // Finds one of the attributes. It is null unless some module can report that status.
     iAttribute* queryAttribute(uint32_t id, tStatus2&) const;
 
 private:

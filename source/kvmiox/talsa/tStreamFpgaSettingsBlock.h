@@ -15,17 +15,17 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// Those of the mask's slots that lie in the segment, counted from the segment's first.
+// Those slots of the mask that lie in the segment, as a mask that begins with the segment's first slot.
 uint32_t slotsInSegment(uint32_t slotMask, uint32_t segment, const nKVMRX100::tBackplaneCaps&);
 
 class tStreamFpgaSettingsBlock
 {
 public:
     void initialize(const tExpertContext&, bool isInput, tStatus2&);
-    // Hands the record to the task too.
+    // Fills the record and hands it to the task. A scan takes so many bytes from each segment, in units of one size.
     void configure(uint16_t slotMask, uint32_t unitBytes, std::array<uint32_t, 2> bytesBySegment, tStatus2&);
 
-    // No ID on a chassis with one segment.
+    // There is no ID on a chassis with one segment.
     uint32_t getSettingsID() const { return _record.getSettingsID(); }
     // Start and stop are prepareStart and finishStop.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;

@@ -14,7 +14,7 @@ namespace
 
 namespace behavior = values::syncUnlockBehavior;
 
-// Null unless the channel wants to be monitored.
+// The attribute by which a channel asks to be monitored, or null if it doesn't.
 tEnumAttribute* monitoringWishOf(nKVEXL200::iChannelExpert& channel, tStatus2& status)
 {
     tEnumAttribute* wish = optionalAttribute<int32_t>(channel, attributes::syncUnlockBehavior, status);

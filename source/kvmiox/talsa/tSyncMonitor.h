@@ -11,17 +11,19 @@ namespace nKVMEX100
 struct tExpertContext;
 class tTimeSynchronisation;
 
-// There is one pair for input and one for output. The device expert adds them to its map.
+// The two attributes by which users see that a chassis has fallen out of step. There is one pair for input and one for
+// output. The device expert adds them to its map.
 struct tSyncUnlockAttributes
 {
     tSyncUnlockAttributes(uint32_t unlockedID, uint32_t channelsID) : unlocked(unlockedID), channels(channelsID) {}
     bool holds(uint32_t id) const { return id == unlocked.getID() || id == channels.getID(); }
 
     tU32Attribute unlocked;
-    tTextListAttribute channels; // all of them while it is unlocked
+    // The names of all channels while the chassis is out of step, or none.
+    tTextListAttribute channels;
 };
 
-// A view of a list of channel experts, of whichever class. Only for parameters.
+// A view of a list of channel experts, of whichever class. It is only for parameters: it doesn't outlive the list.
 class tWatchedChannels
 {
 public:
@@ -52,37 +54,40 @@ private:
     tChannel (*_at)(const void*, size_t);
 };
 
-// Everywhere `timing` is the chassis's timing expert.
+// Device experts have one each. Everywhere `timing` is the chassis's timing expert.
 class tSyncMonitor
 {
 public:
-    // The engine is the primitive that hears of the loss.
+    // The engine is the primitive that hears of the loss, and ends the task.
     void initialize(const tExpertContext&, const nKVRTL100::tEnvironmentID&, uint32_t engineSettingsID, tStatus2&);
 
-    // For an expert that doesn't know it yet when it initializes.
+    // For an expert that doesn't know its engine yet when it initializes this object.
     void setEngine(uint32_t engineSettingsID) { _monitor.settings.driverID = engineSettingsID; }
 
-    // One of the pair, brought up to date; null where the task doesn't synchronise by time. Asking for the flag begins
-    // a new period of watching. The names follow the flag as it was last told.
+    // Finds one of the pair and brings it up to date. It is null where the task doesn't synchronise by time. Asking for
+    // the flag begins a new period of watching. The names follow the flag as it was last told.
     iAttribute* queryUnlockAttribute(tSyncUnlockAttributes&, uint32_t id, tAttributeHolder timing, tWatchedChannels,
                                      tStatus2&) const;
 
-    // With a timing type that has no clock to watch the channels ignore a loss, and a user who wants more is refused.
-    // Any other gives them their wish back.
+    // A task whose timing type is one of these has no clock to watch. So its channels ignore a loss, and a user who has
+    // asked for more is refused.
     void verify(tAttributeHolder timing, std::initializer_list<int32_t> unclockedTypes, tWatchedChannels,
                 tStatus2&) const;
-    // On a chassis that can fall out of step it tells the task's syncUnlockBehavior to the time synchronisation.
+    // Hands over the monitor if any channel wants one, and tells the time synchronisation what a loss of step means.
     void compile(tSyncUnlockAttributes&, tAttributeHolder timing, tTimeSynchronisation&, tWatchedChannels, tStatus2&);
     // At start and stop.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:
+    // Whether the chassis has a clock that others can steer.
     bool canFallOutOfStep() const;
+    // Whether this task watches that clock.
     bool takesPart() const;
 
     const tExpertContext* _context = nullptr;
     tSettingsManager<nKVMRX100::tKMODChassisSyncMonitorSettings> _monitor;
-    bool _excluded = false; // as of the last compile
+    // Whether the last compile found that the task is kept out of all synchronisation by time.
+    bool _excluded = false;
 };
 
 }

@@ -80,6 +80,7 @@ bool tSyncPulse::_sourceIsOnboard(tStatus2& status) const
            isSource(terminalNames::onboardClock, status) || isSource(u"", status);
 }
 
+// The index of the first line that passes the test, among those that the chassis has.
 template <class Test> int32_t tSyncPulse::findLine(Test test) const
 {
     const std::span<const tWideView> all = terminalNames::syncPulseLines;
@@ -93,6 +94,7 @@ int32_t tSyncPulse::_lineOfSource(tStatus2& status) const
     return findLine([&](tWideView line) { return isSource(line, status); });
 }
 
+// The strategy's name for the line begins with the master's device, so only its end is compared.
 int32_t tSyncPulse::_lineOfGenerator() const
 {
     if (_source.state != attributeState::setByExpert) return tGeneralIdentifier::anyIndex;
@@ -125,6 +127,7 @@ void tSyncPulse::_commitGenerator(tStatus2& status)
     auto& record = generator.settings;
     record.resource.assign(_context->device, resourceNames::chassisSyncPulseGenerator, _line, status);
     record.lineIsUnresolved = _line == tGeneralIdentifier::anyIndex;
+    // The generator waits whole milliseconds, and never less than was asked for.
     record.delayMilliseconds = ceilToInteger(_wait.getValue(status) * 1000);
     generator.commit(status);
     _changeDetection.commit(status);

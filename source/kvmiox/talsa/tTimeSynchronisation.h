@@ -13,35 +13,42 @@ class tTimeSynchronisation
 {
 public:
     tTimeSynchronisation() = default;
-    // Ends the domain and the correlator.
+    // Ends the sync domain and the correlation of its time, if they were made here.
     ~tTimeSynchronisation();
 
-    // Before the installer runs. The events stand in the order in which they are committed.
+    // Comes before the product's defaults are installed. The events stand in the order in which their timestamps are
+    // committed.
     void initialize(const tExpertContext&, tMIOAttributeMap&, std::initializer_list<const tTimestampEvent*>,
                     tDeferredEnd engine, tStatus2&);
-    // After the installer: tells other chassis where they get the time of this one's first sample.
+    // Comes after the installer: tells other chassis where they get the time of this one's first sample.
     void publishSampleClockTimestamp(tStatus2&);
 
-    // At every verification. Makes a domain of this chassis alone, unless it has one or the task brings its own.
+    // Called at every verification. Makes a domain of this chassis alone, unless it has one already, or the task's
+    // strategy has put it into one or told it to do without.
     void joinSyncDomain(tStatus2&);
-    // Whether the task is one for which this object makes the domain.
+    // Whether this object makes the domain for the task.
     bool ownsSyncDomain() const { return _ownsSyncDomain; }
-    // Whether its strategy has put the chassis into one with others.
+    // Whether the task's strategy has put this chassis into a domain with others.
     bool sharesSyncDomain() const { return _domainStarted.state == attributeState::setByExpert; }
-    // For an expert that didn't know it yet when it initialized.
+    // For an expert that didn't know its engine yet when it initialized this object.
     void setEngine(tDeferredEnd);
+    // Finds out for each event where its time comes from.
     void verifyTimestamps(tStatus2&);
 
+    // Hands the records of all timestamps to the task.
     void commitTimestamps(tStatus2&);
-    // For a sync pulse at a time: a start at a time has to leave the modules their delay after it.
+    // Refuses a start that comes at a time, if it leaves the modules less than their delay after a sync pulse at a
+    // time.
     void checkStartFollowsSyncPulse(tStatus2&);
     // Those of the timestamps; on the way down in reverse.
     void addControlOperations(tStep, tControlList&, tStatus2&, tLatchOrder = tLatchOrder::beforeRoute);
 
-    // Null for a kind that the expert doesn't offer.
+    // Finds one by its kind, of values::timestampKind. Null if the expert doesn't offer it.
     tChassisTimestampSubExpert* findTimestamp(uint32_t kind);
-    // One of values::syncUnlockBehavior.
+    // Takes one of values::syncUnlockBehavior. It decides whether a wait for a timestamp ends when the chassis falls
+    // out of step.
     void setSyncUnlockBehavior(int32_t behavior) { _syncUnlockBehavior = behavior; }
+    // Waits until the event has happened, and answers its time.
     void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,
                                const tReportPlace& unknownKind, tStatus2&);
 
@@ -52,7 +59,8 @@ private:
     const tExpertContext* _context = nullptr;
     tMIOAttributeMap* _attributes = nullptr;
 
-    // Set by the strategies of a task over several chassis.
+    // By the attributes from here to _timestampIsExternal, the strategies of a task over several chassis tell each
+    // chassis what to do.
     tU32Attribute _domainSuppressed{attributes::syncDomainSuppressed};
     tU32Attribute _excluded{attributes::timeSyncExcluded};
     tU32Attribute _syncPulseCoordinator{attributes::syncPulseCoordinatorSettingsID};
@@ -66,7 +74,7 @@ private:
     tTextAttribute _domainTimescale{attributes::domainTimescaleName};
     tTextAttribute _systemTimescale{attributes::systemTimescaleName};
     bool _ownsSyncDomain = false;
-    // What was made here, under names of its own: the user can set the attributes to anything.
+    // The names of what was made here. They are kept apart from the attributes, which the user can set to anything.
     std::optional<tCaseInsensitiveWString> _ownDomain;
     std::optional<std::pair<tCaseInsensitiveWString, tCaseInsensitiveWString>> _correlator;
 

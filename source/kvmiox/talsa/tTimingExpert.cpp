@@ -22,6 +22,7 @@ std::span<const uint32_t> selectDivisorRange(std::span<const uint32_t> divisors,
     if (wanted < baseRate / (divisors.back() * most)) return divisors.last(1);
     if (wanted > baseRate / (divisors.front() * least)) return divisors.first(1);
 
+    // The slowest sample clock of a timebase is divided by `most`, the fastest by `least`.
     const auto reaches = [&](uint32_t divisor) {
         return wanted >= baseRate / (divisor * most) && wanted <= baseRate / (divisor * least);
     };
@@ -114,6 +115,7 @@ bool tTimingExpert::_sourceIsEngineTimebase(tStatus2& status) const
 uint32_t tTimingExpert::_fastestTimebase(f64k rate, tCountLimits periodTicks, double leastDelayTicks, tStatus2& status)
 {
     const nKVMRX100::tTimebaseCaps& timebases = *_context->product->timebaseCaps;
+    // First comes the sample period, then, among the timebases that are left, the start delay.
     const auto forPeriod =
         selectDivisorRange(timebases.divisors, timebases.baseRate, rate, periodTicks.least, periodTicks.most, status);
     const f64k delayRate = _startTrigger.getDelayRate(rate, status);

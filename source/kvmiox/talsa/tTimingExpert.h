@@ -1,5 +1,9 @@
 // The base of the timing experts whose engine takes digital triggers only, and divides its own sample clock from a
 // fixed timebase unless it is given one: those of analog output and of digital lines.
+//
+// An engine's clock comes about in two divisions. The chassis divides its base rate down to a timebase, by one of a few
+// fixed divisors. The engine divides that timebase down to the sample clock, by any whole number within its limits.
+// Start delays are counted in ticks of the timebase too, so the timebase has to suit both.
 #pragma once
 
 #include "kvmiox/tFixedFreqTimebaseSubExpert.h"
@@ -9,8 +13,9 @@
 namespace nKVMEX100
 {
 
-// Narrows ascending divisors of the base rate to the timebases that reach the rate when they are divided again by
-// `least` to `most`. A rate that none reaches leaves the nearest one; an unknown rate leaves all. Never empty.
+// Narrows the ascending divisors of the base rate to those whose timebases reach the wanted rate, when the engine
+// divides them again by `least` to `most`. If none does, the one that comes nearest is left. If the rate is unknown,
+// all are left. So the answer is never empty.
 std::span<const uint32_t> selectDivisorRange(std::span<const uint32_t> divisors, double baseRate, f64k rate,
                                              double least, double most, tStatus2&);
 
@@ -20,7 +25,7 @@ public:
     static inline tClassKey<tTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iTimingExpert>(this, key); }
 
-    // One that was made by name times nothing.
+    // The framework can make one by name, but that one times nothing.
     tTimingExpert() : tTimingExpert(tEngineSide::output, 0, {}, {}) {}
 
     iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
@@ -35,7 +40,8 @@ public:
     uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
     void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
 
-    // On a backplane of two: the segment whose engine serves the task, and whether the other has channels too.
+    // On a backplane with two segments, the device expert tells which one's engine serves the task, and whether the
+    // other one has channels of the task too.
     virtual void setSegment(uint8_t, bool bothSegments, tStatus2&);
     uint8_t getSegment() const { return _segment; }
 
@@ -45,33 +51,42 @@ public:
     {
         return acquisitionType.currentValue == values::acquisitionType::hardwareTimedSinglePoint;
     }
-    // As of the last analysis.
+    // Whether the task takes a timing engine, as the last analysis found.
     bool usesEngine() const { return _usesEngine; }
 
-    // The device expert's choice of a transfer depends on these.
+    // The device expert's choice of a transfer depends on these attributes, so they are public.
     tEnumAttribute timingType{attributes::sampleTimingType};
     tEnumAttribute acquisitionType{attributes::acquisitionType};
     tU64Attribute samplesPerChannel{attributes::samplesPerChannel};
 
 protected:
-    // A chassis keeps one engine for this kind of task; a controller has none of its own for it.
+    // A chassis keeps one engine for each kind of task, which is given here. On a controller, any free engine serves
+    // any task.
     tTimingExpert(tEngineSide, uint32_t engineOfChassis, const tReportPlace& unknownTimestamp,
                   const tFixedFreqTimebaseSubExpert::tConflictPlaces&);
 
+    // The controller is the primitive that holds the engine.
     void _initialize(const tExpertContext&, tAttributeHash, uint32_t controllerID, tStatus2&);
 
-    // Steps of an analysis.
+    // Refuses single points in a task on demand, since they go by a sample clock.
     void _refuseSinglePointOnDemand(const tReportPlace&, tStatus2&);
+    // Notes the engine that a controller's task gets.
     void _takeEngine(uint32_t engineOfController, tStatus2&);
+    // Has the start trigger end at the engine's terminal, once the engine is chosen.
     void _aimStartTrigger(tStatus2&);
 
-    // Steps of a compile.
+    // The lowest sample rate: that of the slowest timebase, divided by the most ticks that an engine counts in a
+    // period.
     double _slowestRate(uint32_t mostTicks) const;
+    // Whether the user has named the engine's own timebase as the sample clock.
     bool _sourceIsEngineTimebase(tStatus2&) const;
-    // As the divisor of the base rate: the fastest timebase in whose ticks both the sample period and the start delay
-    // can be counted. The rate is unknown where the divisor of the sample clock was chosen.
+    // Chooses the fastest timebase in whose ticks both the sample period and the start delay can be counted, and
+    // answers its divisor of the base rate. The rate is unknown where the user has chosen the divisor of the sample
+    // clock instead.
     uint32_t _fastestTimebase(f64k rate, nKVMRX100::tCountLimits periodTicks, double leastDelayTicks, tStatus2&);
+    // Refuses a trigger for a task without a sample clock, which has no engine to take it.
     void _refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&, tStatus2&);
+    // Hands over the filters of the sample clock and the triggers, whose routes have to be compiled before.
     void _compileFilters(tStatus2&);
     virtual void _specifyTriggerFilters(tStatus2&);
 
@@ -81,7 +96,9 @@ protected:
     const uint32_t _engineOfChassis;
     bool _usesEngine = false;
     bool _bothSegments = false;
-    bool _clockIsExternal = false; // neither divided from the timebase nor a delta-sigma module's
+    // Whether the sample clock comes from a terminal. Then it is neither divided from the timebase nor made by a
+    // delta-sigma module.
+    bool _clockIsExternal = false;
 
     tDoubleAttribute _rate{attributes::sampleClockRate};
     tDoubleAttribute _maximumRate{attributes::maximumSampleClockRate};
@@ -89,8 +106,9 @@ protected:
     tTextAttribute _clockTerminal{attributes::sampleClockTerminal};
     tTextAttribute _timebaseTerminal{attributes::sampleClockTimebaseTerminal};
 
-    // It stands before the parts whose routes it collects.
-    tDeferredRoutes _clockRoutes; // the timebase into the engine, the sample clock out to the slots
+    // Collects the routes of the timebase into the engine, and of the sample clock out to the slots. It stands before
+    // the parts that refer to it.
+    tDeferredRoutes _clockRoutes;
     tFilterLines _filterLines;
     tFixedFreqTimebaseSubExpert _timebase;
     tEdgeInvertibleInputRouteExpert _clock{attributes::sampleClockSource, attributes::sampleClockActiveEdge};

@@ -18,9 +18,9 @@ public:
     static inline tClassKey<tWatchdogTaskInteractionSubExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iControlProviderExpert>(this, key); }
 
-    // On a chassis without a watchdog nothing is handed to the task, and the lists stay empty.
+    // On a chassis without a watchdog, nothing is handed to the task and the lists stay empty.
     void initialize(const tExpertContext&, tStatus2&);
-    // The timing expert tells whether the task is one of the watchdog's own.
+    // Hands over the records. The timing expert tells whether the task is one of the watchdog's own.
     void commit(tAttributeHolder timing, tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&) override;

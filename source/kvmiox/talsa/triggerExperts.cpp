@@ -11,6 +11,7 @@ namespace delayUnits = values::digitalWidthUnits;
 namespace nKVMEX100
 {
 
+// What tells one of the three triggers from the others.
 struct tTriggerExpert::tKind
 {
     uint32_t typeID;
@@ -19,7 +20,7 @@ struct tTriggerExpert::tKind
     uint32_t filterID;
     int32_t digitalType;
 
-    // Where its faults are reported.
+    // The places that users know for the faults of this trigger: files and lines of the driver's own numbering.
     const char* sourceFile;
     uint32_t unknownTypeLine;
     uint32_t unknownFilterLine;
@@ -104,6 +105,8 @@ void tTriggerExpert::routeUsersSource(tWideView terminal, tStatus2& status)
     _source.setDestination(terminal, status);
 
     tNarrowView group;
+    // A terminal of the user's can have its filter right there. Any other source has to pass a line that can be
+    // filtered.
     if (_filter.isEnabled(status) && !isFilterableUserTerminal(source, *_context, status))
     {
         _filter.setSource(_source.getSource(), status);
@@ -155,6 +158,7 @@ void tEdgeTriggerExpert::_specifyInput(tNarrowView passthroughGroup, tStatus2& s
     _input.specifyEdge(passthroughGroup, status);
 }
 
+// Without a trigger the engine begins at the command to start.
 void tEdgeTriggerExpert::_routeIdleSource(tWideView terminal, tStatus2& status)
 {
     _input.route(terminalNames::software, terminal, 0, status);
@@ -182,6 +186,7 @@ void tStartTriggerExpert::setEngineTerminal(tWideView name, tDeferredEnd source,
     if (status.isError()) return;
     _input.setDestination(name, status);
 
+    // A "?" in the source is then a time trigger of the chassis, otherwise an engine.
     if (_startsAtTime())
         _timeTrigger.attach(status);
     else
@@ -243,6 +248,8 @@ uint32_t tStartTriggerExpert::coerceDelay(const tClocks& clocks, tStatus2& statu
             .attributeWithValue(_delay.getID(), delay)
             .item(reportItem::maximum, delayOf(clocks.delayTicks.most));
 
+    // A delay in seconds is rounded up to whole ticks. What lies beyond eight decimals is an error of the computation,
+    // and must not cost another tick.
     const uint32_t ticks = inSeconds ? ceilToInteger(std::floor(exact / 1e-8) * 1e-8) : floorToUInt32(exact);
     _delay.setValueIfChanged(delayOf(ticks), status);
     return status.isError() ? 0 : ticks;
@@ -301,13 +308,14 @@ void tPauseTriggerExpert::_initializeInput(tMIOAttributeMap& map, tDeferredRouti
     _input.initialize(*_context, map, &routes, status);
 }
 
-// The engine runs while its terminal is high.
+// The engine runs while its terminal is high, so a pause while the source is high needs the signal inverted.
 void tPauseTriggerExpert::_specifyInput(tNarrowView passthroughGroup, tStatus2& status)
 {
     const bool pausesWhenLow = _input.level.getValue(status) == values::level::low;
     _input.specify(pausesWhenLow ? 0 : signalModifier::inverted, passthroughGroup, status);
 }
 
+// Without a trigger the terminal has to stay high, or the engine would never run.
 void tPauseTriggerExpert::_routeIdleSource(tWideView terminal, tStatus2& status)
 {
     _input.route(terminalNames::high, terminal, 0, status);

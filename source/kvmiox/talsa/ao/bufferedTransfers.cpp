@@ -68,7 +68,7 @@ void tChassisAOBulkTransferSubExpert::_compile(uint32_t unitBytes, tStatus2& sta
     fillRecords(unitBytes, status);
 }
 
-// Answers the bytes of a scan.
+// Tells the merger how much each segment gets of a scan, and answers the bytes of the whole scan.
 uint32_t tChassisAOBulkTransferSubExpert::mergeSegments(uint32_t unitBytes, tStatus2& status)
 {
     const uint32_t widest = _subsystem.widestSampleBytes;
@@ -211,6 +211,7 @@ void tChassisAOBulkTransferSubExpert::commit(tStatus2& status)
     if (status.isError()) return;
     const bool overLink = streamsOverLink(_subsystem.context);
     auto& controller = _subsystem.controller->settings.controller;
+    // The engine's record is handed over later, and has to name the stream that feeds the engine.
     controller.transferID = _link.getSettingsID();
     controller.dataID = overLink ? _link.getSettingsID() : _dma->getStreamID();
     if (overLink) _link.commit(status);

@@ -15,7 +15,7 @@ namespace nKVMEX100
 
 struct tOutputSubsystem;
 
-// The buffer goes once into the chassis's memory, from where it is repeated.
+// Sends the buffer once into the chassis's memory, from where the chassis repeats it without the host.
 class tChassisAOBulkTransferSubExpert : public iDataTransferSubExpert
 {
 public:
@@ -29,18 +29,21 @@ public:
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 protected:
+    // The kind is one of chipTransferKind, and only counts on a controller.
     void _initialize(uint32_t transferKind, tStatus2&);
-    // The samples of each segment fill whole units.
+    // The samples of each segment fill whole units of that many bytes.
     void _compile(uint32_t unitBytes, tStatus2&);
 
     tOutputSubsystem& _subsystem;
     std::unique_ptr<nKVUKPDX100::tDMAExpert> _dma;
-    tSettingsManager<nKVMRX100::tOutputDMATransferSettings> _link; // on USB and the network
+    // The record of a stream over USB or the network. Others have none.
+    tSettingsManager<nKVMRX100::tOutputDMATransferSettings> _link;
 
 private:
     uint32_t mergeSegments(uint32_t unitBytes, tStatus2&);
     void checkSettings(tStatus2&);
     void checkRequestSetting(uint32_t id, tStatus2&);
+    // How many bytes the chassis holds of the task's samples.
     uint32_t fifoBytes(tStatus2&) const;
     void compileOverLink(uint32_t scanBytes, tStatus2&);
     void compileOnTimingChip(uint32_t scanBytes, tStatus2&);
@@ -49,7 +52,7 @@ private:
     tStreamFpgaSettingsBlock _merger;
 };
 
-// Scans stream from the host for as long as the task runs. If any are repeated, it is the host that does it.
+// Streams scans from the host for as long as the task runs. If any are repeated, it is the host that does it.
 class tChassisAOBulkNonRegenTransferSubExpert final : public tChassisAOBulkTransferSubExpert
 {
 public:

@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr int32_t firstOutputCode = 8;
+// The numbers by which a converter knows its external sources. Other outputs can be among them.
 constexpr std::pair<tWideView, int32_t> terminalCodes[] = {{u"EXTREF", 2},
                                                            {u"APFI0", 3},
                                                            {u"APFI1", 4},
@@ -35,6 +36,7 @@ int32_t codeOfTerminal(tWideView name, tStatus2& status)
     return tAODACSource::groundCode;
 }
 
+// An output can't be its own reference.
 bool isOutputOf(int32_t code, uint32_t channelIndex)
 {
     return code >= firstOutputCode && static_cast<uint32_t>(code - firstOutputCode) == channelIndex;

@@ -1,5 +1,5 @@
 // The reference of an output's converter, or its offset. Either is one of a few values that the module makes itself, or
-// comes in at a terminal; then the user has to tell its value.
+// comes in at a terminal. Then the user has to tell its value.
 #pragma once
 
 #include "kvmiorlp/moduleCaps.h"
@@ -17,20 +17,21 @@ class tAODACSource
 public:
     static constexpr int32_t groundCode = 7;
 
+    // What tells the reference from the offset: their attributes, and the codes of the values that the module makes.
     struct tRules
     {
         uint32_t terminalID, sourceID, valueID;
-        std::span<const std::pair<double, int32_t>> codes; // of the internal values
+        std::span<const std::pair<double, int32_t>> codes;
         int32_t firstCode;
     };
 
     explicit tAODACSource(const tRules&);
 
-    // Finds out where it comes from.
+    // Finds out whether the value comes from the module or from a terminal, and checks that terminal.
     void resolveSource(const tExpertContext&, uint32_t channelIndex, tStatus2&);
-    // What the user has asked for, if that can be had.
+    // Answers the value that the user has asked for, if that can be had.
     double resolveValue(tStatus2&);
-    // Of an internal source, by its current value.
+    // Finds the code of an internal source, by its current value.
     void chooseCode(tStatus2&);
 
     bool isExternal() const { return _isExternal; }
@@ -40,12 +41,13 @@ public:
     tEnumAttribute source;
     tDoubleAttribute value;
 
-    // What the module offers.
+    // The values that the module makes itself.
     std::span<const double> internalValues;
+    // The terminals that it can take the value from, and the limits there. Null if it has none.
     const nKVMRX100::tExternalSourceCaps* external = nullptr;
 
 private:
-    // The name as it is shown to the user. Empty for a terminal of another device.
+    // Answers the terminal's name as it is shown to the user, and empty for a terminal of another device.
     tCaseInsensitiveWString resolveTerminal(const tExpertContext&, tCaseInsensitiveWString& local, tStatus2&) const;
     void refuseTerminal(const tExpertContext&, uint32_t channelIndex, tStatus2&) const;
     std::span<const char* const> allowedTerminals() const;

@@ -13,6 +13,7 @@ namespace
 
 constexpr const char* sourceFile = aoChannelSourceFile;
 
+// The codes by which a converter knows the references and offsets that modules make.
 constexpr std::pair<double, int32_t> referenceCodes[] = {{10, 0}, {5, 1}, {4.24264068712, 13}, {2, 5}, {1, 6}};
 constexpr std::pair<double, int32_t> offsetCodes[] = {{5, 1}, {0, tAODACSource::groundCode}};
 
@@ -29,6 +30,7 @@ std::optional<double> firstThatHolds(std::span<const double> candidates, const t
     return {};
 }
 
+// The range of a bipolar converter with that centre, by its reference.
 auto around(double centre)
 {
     return [centre](double reference) { return tLimits{centre - reference, centre + reference}; };
@@ -116,7 +118,7 @@ void tAOOutputRange::choose(const tExpertContext& context, tScalingChannelExpert
         checkAgainstUsersSettings(status);
     }
     if (status.isError()) return;
-    // With signed codes it would reach only half of its span.
+    // With signed codes, a current that can't be negative would reach only half of its span.
     if (isCurrent() && _caps->currentOutput->low >= 0) _isBipolar = false;
     _dacSpan = {lowOr(coercedSpan().low), highOr(coercedSpan().high)};
     _outputLimits = {_minimum.currentValue, _maximum.currentValue};
@@ -181,7 +183,7 @@ bool tAOOutputRange::fitReferenceToRange(tStatus2& status)
     return true;
 }
 
-// Nothing when the range has to be unipolar, and even the widest is too narrow.
+// Answers nothing when the range has to be unipolar, and even the widest is too narrow.
 std::optional<tLimits> tAOOutputRange::chooseAroundOffset(double offsetValue, tStatus2& status)
 {
     const double base = _caps->baseValue, last = reference.internalValues.back();

@@ -21,6 +21,7 @@ constexpr const char* sourceFile = aoChannelSourceFile;
 
 const tRegistration<tKMODCartridgeAOChannelExpert> registration{"nKVMEX100::tKMODCartridgeAOChannelExpert"};
 
+// How a module tells the highest value that it reaches: as the user's limit, or as that of its last code.
 namespace coercedLimitMode
 {
 constexpr uint32_t asRequested = 0;
@@ -34,6 +35,7 @@ uint32_t sampleFormatOf(uint32_t resolution, bool isBipolar, tStatus2& status)
     return isBipolar ? rawSampleFormat::signed32 : rawSampleFormat::unsigned32;
 }
 
+// Some modules need to know whether they are updated fast.
 int32_t rateClassOf(const tRateClasses& classes, bool isStreamed, double updateRate)
 {
     constexpr int32_t only = 1, fast = 2, slow = 3;
@@ -107,7 +109,7 @@ void tKMODCartridgeAOChannelExpert::analyzeOutputRange(tStatus2& status)
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
-    // The channel finds its calibration by it.
+    // The channel finds its calibration by this name, so users can't change it.
     if (_physicalName.isSetByUser())
         report(status, statuses::attributeNotSupported, sourceFile)
             .attribute(reportItem::attributeID, _physicalName.getID());
@@ -150,7 +152,7 @@ auto tKMODCartridgeAOChannelExpert::getDACSettings(double updateRate, int32_t sy
     return _dacSettings;
 }
 
-// In a task over several devices.
+// In a task over several devices, outputs have to be off while it doesn't run.
 void tKMODCartridgeAOChannelExpert::requireIdleOutputOff(tStatus2& status)
 {
     const uint32_t id = _idleOutput.getID();
@@ -200,6 +202,7 @@ void tKMODCartridgeAOChannelExpert::buildOutputScaling(tStatus2& status)
     // A converter of 24 bits would take the next code for its lowest.
     _calibration.results = {isBipolar ? -fullScale : 0, fullScale - 1};
     _coefficients.set(attributeState::setByExpert, coefficients, status);
+    // The expressions form a chain: first the check of the limits, then the calibration, last the place in a scan.
     _limitCheck.output = &_calibration;
     _limitCheck.limits = {limits.low, limits.high};
     _limitCheck.coercedLimits = {limits.low, highest};

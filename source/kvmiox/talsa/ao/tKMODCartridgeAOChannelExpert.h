@@ -26,14 +26,16 @@ public:
         return castByKey<tScalingChannelExpert, iOutputProviderExpert>(this, key);
     }
 
-    // Context and retriever have to outlive it.
+    // Comes first. The context and the retriever have to outlive the channel.
     void setUp(const tExpertContext&, iChannelExpert* parent, const tCaseInsensitiveWString& name,
                tWideView physicalName, uint32_t index, iCalibrationDataRetriever&, uint32_t dacSettingsID, tStatus2&);
     uint32_t getIndex() const { return _index; }
 
+    // Chooses the converter's range.
     void analyzeOutputRange(tStatus2&);
-    // These two work from that analysis.
+    // The record of the channel's converter, by the range that analyzeOutputRange has chosen.
     const tDACSettings& getDACSettings(double updateRate, int32_t syncRole, tStatus2&);
+    // Builds the expression that turns the task's values into codes, by the range that analyzeOutputRange has chosen.
     void buildOutputScaling(tStatus2&);
 
     iAttribute* queryChannelAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
@@ -43,8 +45,9 @@ public:
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
 
-    // From a code to its value, and back, as a perfect converter has them.
+    // Converts a code to its value, as a converter without errors would.
     double scaleForward(double code, uint32_t, uint32_t, bool&, tStatus2&) override;
+    // Converts a value to its code, as a converter without errors would.
     double scaleInverse(double value, uint32_t, uint32_t, bool&, tStatus2&) override;
 
     const nKVEXS200::iOutputExpression* getOutputExpression(bool& changed, tStatus2&) override;
@@ -53,7 +56,9 @@ private:
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override;
     const nKVMRX100::tModuleAOCaps& caps() const;
     void addAttributes(tStatus2&);
+    // Refuses an output that is to go on after the task.
     void requireIdleOutputOff(tStatus2&);
+    // How much the output changes from one code to the next.
     double weightOfOneCode(tStatus2&);
     double highestReachedValue(double fullScale, tStatus2&) const;
 

@@ -28,6 +28,7 @@ namespace routeMode = ::outputRouteMode;
 
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tKMODCartridgeAODeviceExpert";
 
+// The question that each list of channels with a status asks the running module.
 constexpr std::pair<uint32_t, uint32_t> statusQueries[] = {
     {attributes::outputStatus1Channels, controls::primitive::readOutputStatus1},
     {attributes::outputStatus2Channels, controls::primitive::readOutputStatus2},
@@ -69,10 +70,12 @@ private:
 
     const tModuleAOCaps& caps() const { return *_context.product->aoCaps.module; }
     bool isTimed() const { return _routeMode != routeMode::none; }
+    // The number of an output, which no other channel of the task may have.
     uint32_t freeIndexOf(const tCaseInsensitiveWString& physicalName, tWideView name, tStatus2&) const;
     void loadRetriever(tStatus2&);
     void commitConverters(tStatus2&);
     void commitBlocks(tStatus2&);
+    // Hands over the order of the channels in a scan, and the FIFO that takes the scans.
     void commitStream(tStatus2&);
     void describeDeltaSigmaChannels(tStatus2&);
 
@@ -87,7 +90,8 @@ private:
     uint32_t _routeMode = routeMode::none;
     uint32_t _sampleBits = 0;
 
-    std::unique_ptr<iCalibrationDataRetriever> _retriever; // from the first channel on
+    // Reads the calibration constants. It is made with the first channel.
+    std::unique_ptr<iCalibrationDataRetriever> _retriever;
     std::unique_ptr<tKMODCartridgeAOTimingExpert> _timing;
     tKMODCartridgeAOTimingExpert::tChannels _channels;
 };
@@ -202,6 +206,8 @@ void tKMODCartridgeAODeviceExpert::_compile(tStatus2& status)
     commitBlocks(status);
     commitStream(status);
     if (caps().soundAndVibration) describeDeltaSigmaChannels(status);
+    // This also hands over the records of routes that the chassis has lent, so it comes when nothing is added to them
+    // any more.
     _timing->configureRoutes(_routeMode, status);
 }
 
@@ -270,7 +276,7 @@ tObject* tKMODCartridgeAODeviceExpert::queryExpertInterface(const tClass& wanted
     return wanted == staticGetClass<iControlProviderExpert>() ? this : nullptr;
 }
 
-// The module answers with a bit for each channel.
+// The module answers with a bit for each of its outputs.
 void tKMODCartridgeAODeviceExpert::retrieve(iAttribute& attribute, tStatus2& status)
 {
     if (caps().runtimeQueries && !_context.task->isRuntimeAvailable(status))

@@ -60,6 +60,7 @@ void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2&
     const tWideView source = isSinglePoint ? terminalNames::outputWriteTC : tWideView(sampleClock);
     _actionBitRoute.setSource(source, status);
     _actionBitRoute.compile(status);
+    // A task on demand whose outputs change together only needs the action bit.
     if (!_interruptRoute.isInitialized() || routeMode == outputRouteMode::actionBit) return;
     _interruptRoute.setSource(source, status);
     _interruptRoute.compile(status);

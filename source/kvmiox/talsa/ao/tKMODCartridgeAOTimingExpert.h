@@ -20,9 +20,9 @@ public:
     static inline tClassKey<tKMODCartridgeAOTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iKMODCartridgeAOTimingExpert>(this, key); }
 
-    // For the module's device expert, which owns what it passes.
+    // The module's device expert calls this, and owns what it passes.
     virtual void initialize(const tExpertContext&, const tChannels&, tStatus2&);
-    // By the task's outputRouteMode.
+    // Routes the clock as the task needs it. The mode is one of outputRouteMode.
     virtual void configureRoutes(uint32_t routeMode, tStatus2&);
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
@@ -48,8 +48,9 @@ public:
     void alignOutputDelay(tStatus2&) override {}
 
 protected:
-    // Of the task's engine, which may still be a "?".
+    // The sample clock of the task's engine. The engine in the name may still be a "?".
     tCaseInsensitiveWString _sampleClockTerminal(tStatus2&) const;
+    // Hands over a record that the chassis has lent, if any route has got into it.
     static void _commitIfUsed(tLentOutputRoutes::tRecord&, tStatus2&);
 
     const tExpertContext* _context = nullptr;
@@ -59,13 +60,14 @@ protected:
     tDoubleAttribute _maximumRate{attributes::maximumSampleClockRate};
     tDoubleAttribute _rate{attributes::sampleClockRate};
     tEnumAttribute _syncRole{attributes::syncRole};
-    // Those of the family. They are made after the two below.
+    // The routes that the family adds. They are made after those to the action bit and the interrupt.
     tRouteSet _routes;
 
 private:
     nKVEXL200::iTimingExpert* _chassis = nullptr;
     tRoute _actionBitRoute;
-    tRoute _interruptRoute; // only for a high-speed interface
+    // Only modules with a high-speed interface have this one.
+    tRoute _interruptRoute;
 };
 
 }

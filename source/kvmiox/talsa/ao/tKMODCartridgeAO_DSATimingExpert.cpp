@@ -22,6 +22,7 @@ constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tKMODCartridgeAO_
 
 const tRegistration<tKMODCartridgeAO_DSATimingExpert> registration{"nKVMEX100::tKMODCartridgeAO_DSATimingExpert"};
 
+// The routes of a delta-sigma module, as indexes of the rows below.
 enum
 {
     pulseIntoModule,
@@ -44,6 +45,7 @@ constexpr tRouteRow rows[] = {{.deferred = true, .source = inSlot(u"ConvertPulse
 // The module takes this many ticks of the chassis to answer the sync pulse.
 constexpr uint32_t ownDelayTicks = 2;
 
+// The codes by which the module knows what an output does while no task runs.
 constexpr uint32_t unusedChannelCode = 3;
 constexpr std::pair<int32_t, uint32_t> idleOutputCodes[] = {
     {0, unusedChannelCode}, {values::idleOutputBehavior::off, 1}, {12527, 2}, {values::idleOutputBehavior::leftOn, 0}};
@@ -105,6 +107,7 @@ void tKMODCartridgeAO_DSATimingExpert::verifyTiming(tStatus2& status)
         _timebaseRate.set(attributeState::setByExpert, _context->product->timebaseCaps->baseRate, status);
         _timebaseSource.set(attributeState::setByExpert, ownTimebase(status), status);
     }
+    // Without a wish of the user's, the chassis has told what all modules shall take.
     const bool asRequested = _timebaseRate.isSetByUser() || _rate.isSetByUser();
     const double timebase = asRequested ? _timebaseRate.userDesiredValue : _timebaseRate.getValue(status);
     double rate = asRequested ? _rate.userDesiredValue : _rate.getValue(status);
@@ -132,7 +135,8 @@ void tKMODCartridgeAO_DSATimingExpert::verifyTiming(tStatus2& status)
     computePulseWidths(status);
 }
 
-// From the module's own limit: the timing is verified twice, before and after the chassis has made all modules agree.
+// This works from the module's own limit, and not from an earlier result: the timing is verified twice, before and
+// after the chassis has made all modules agree.
 double tKMODCartridgeAO_DSATimingExpert::coerceMaximumRate(double timebase, tStatus2& status)
 {
     const double limit = _maximumRate.userDesiredValue;
@@ -147,7 +151,7 @@ double tKMODCartridgeAO_DSATimingExpert::coerceMaximumRate(double timebase, tSta
     return fastest;
 }
 
-// The slowest rate that is fast enough.
+// The rate becomes the slowest that is at least as fast as the wanted one.
 void tKMODCartridgeAO_DSATimingExpert::chooseDivisor(double timebase, double rate, tStatus2& status)
 {
     const auto isTooSlow = [&](uint32_t divisor) {
@@ -169,6 +173,8 @@ void tKMODCartridgeAO_DSATimingExpert::computeDelay(double timebase, tStatus2& s
     auto& timing = _controller.settings.timing;
     timing.timebaseRatio = std::min<uint32_t>(ceilToInteger(chassisRate() / timebase), INT32_MAX);
     timing.delayCount = std::max(timing.timebaseRatio, ownDelayTicks) - ownDelayTicks;
+    // The converter needs some sample periods and some ticks of its timebase. The chassis adds ticks of its own, by
+    // which alignOutputDelay later brings all modules to one delay.
     const double delay = caps().sampleDelay / _rate.currentValue +
                          caps().timebaseDelay / _timebaseRate.getValue(status) + timing.delayCount / chassisRate();
     _ownDelay.setValueIfChanged(delay, status);
@@ -184,6 +190,7 @@ void tKMODCartridgeAO_DSATimingExpert::computePulseWidths(tStatus2& status)
         const auto units = valueOfAttribute<int32_t>(*channel, attributes::aoPulseWidthUnits, status);
         if (units != sampleClockPeriods && units != seconds) report(status, statuses::internalFault, sourceFile);
         if (status.isError()) return;
+        // A pulse lasts some sample periods and a fixed time on top.
         const double width = units == seconds ? caps().widthSeconds + caps().widthPeriods / rate
                                               : caps().widthPeriods + caps().widthSeconds * rate;
         setCurrentValue<double>(*channel, attributes::aoPulseWidth, width, status);
@@ -196,6 +203,7 @@ void tKMODCartridgeAO_DSATimingExpert::alignOutputDelay(tStatus2& status)
     const double lead = taskDelay - _ownDelay.getValue(status);
     if (status.isError()) return;
     auto& timing = _controller.settings.timing;
+    // The module waits for as long as it would be early.
     timing.delayCount = roundToNearestUInt32(timing.delayCount + std::max(lead * chassisRate(), 0.0));
 
     const uint32_t limit = _context->chassisCaps().largestDelayCount;

@@ -30,20 +30,21 @@ public:
     using tChassisChannelExpert::queryChannelAttributePtr;
     const nKVEXS200::iOutputExpression* getOutputExpression(bool& changed, tStatus2&) override;
 
-    // These hold once the module has analysed its channels.
+    // The physical slot of the module. It is known once the module has analysed its channels.
     uint32_t getSlotIndex() const { return getSlotNumber() - 1; }
     uint32_t getAddress() const;
     uint32_t getDACSettingsID() const { return _dacID.currentValue; }
-    // 0 for a format that isn't known.
+    // The width of a sample, or 0 for a format that isn't known.
     uint32_t getRawSampleBytes() const;
-    // Its module takes the samples of a scan in the order of its outputs.
+    // Whether the module takes the samples of a scan in the order of its outputs.
     bool needsChannelOrder() const { return _hasIdleOutput.currentValue != 0; }
 
-    // One of outputRouteMode.
+    // Tells the module how it is clocked. The mode is one of outputRouteMode.
     void setRouteMode(uint32_t mode, tStatus2& status)
     {
         _routeMode.setValueIfChanged(static_cast<int32_t>(mode), status);
     }
+    // Tells where in a scan the channel's sample lies, and which stream has the scans.
     void placeInScan(uint32_t streamID, uint32_t byteOffset);
 
     tU32Attribute onboardOnly{attributes::aoUseOnlyOnboardMemory};
@@ -56,8 +57,9 @@ private:
     uint32_t _channelIndex = 0;
 
     tEnumAttribute _routeMode{attributes::aoRouteMode};
-    // The module's link writes these.
+    // The primitive of the module's converters, which the module's link tells.
     tU32Attribute _dacID{attributes::dacSettingsID};
+    // Whether the module can put something out while no task runs, which its link tells.
     tU32Attribute _hasIdleOutput{attributes::aoHasIdleOutput};
 
     nKVEXS200::tOutputDataSpecification _samples;

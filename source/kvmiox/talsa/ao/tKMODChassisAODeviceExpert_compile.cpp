@@ -57,7 +57,7 @@ void tKMODChassisAODeviceExpert::shareTransferWishes(tStatus2& status)
             refuseDifference(*channel, ofFirst.getID(), status);
 }
 
-// What the user has set on some channels holds for all. Answers whether there is anything.
+// What the user has set on some channels holds for all. Answers whether the user has set anything.
 template <class T>
 bool tKMODChassisAODeviceExpert::shareWish(tAttribute<T> tChassisChannelExpert::*member, tStatus2& status)
 {
@@ -106,6 +106,7 @@ void tKMODChassisAODeviceExpert::analyzeTiming(tStatus2& status)
 {
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
+    // The modules need the task's clock to verify their timing, and the chassis then needs what they made of it.
     _timing->analyzeOutputTimingEngine(isOnboardOnly(), status);
     for (iDeviceExpert* module : _modules) module->analyzeTiming(status);
     _timing->analyzeModuleTiming(status);
@@ -119,6 +120,8 @@ void tKMODChassisAODeviceExpert::compile(tStatus2& status)
     if (_channels.empty()) report(status, statuses::internalFault, sourceFile);
     if (status.isError()) return;
 
+    // The timing has to know whether there is a buffer, and the order of the channels has to stand before they are
+    // described.
     const int32_t chosenMechanism = settleBufferSize(status);
     orderChannelsBySlot(status);
     _timing->compile(_output.channelCount(), _output.bufferSize.currentValue != 0, status);
@@ -128,6 +131,7 @@ void tKMODChassisAODeviceExpert::compile(tStatus2& status)
     _converters.commit(status);
     _link.commit(status);
 
+    // The transfer fills its part of the engine's record. So the engine is handed over after it.
     selectTransfer(status);
     if (status.isError()) return;
     _transfer->compile(status);
@@ -136,7 +140,7 @@ void tKMODChassisAODeviceExpert::compile(tStatus2& status)
     _commitWatchers(status);
 }
 
-// Answers the mechanism that goes with it.
+// A user who has set no mechanism gets the one that goes with the buffer's size.
 int32_t tKMODChassisAODeviceExpert::settleBufferSize(tStatus2& status)
 {
     tU64Attribute& buffer = _output.bufferSize;
@@ -173,6 +177,7 @@ void tKMODChassisAODeviceExpert::orderChannelsBySlot(tStatus2& status)
             report(status, statuses::internalFault, sourceFile).item(reportItem::channelName, channel->getName());
     if (status.isError()) return;
 
+    // A scan has the samples of each slot together.
     sortBy(_channels, &tChannel::getSlotIndex);
     for (auto* first = _channels.begin(); first != _channels.end();)
     {

@@ -11,6 +11,7 @@ namespace
 
 namespace id = attributes;
 
+// The number of the engine that a chassis keeps for analog output.
 constexpr uint32_t analogEngine = 0;
 
 const tRegistration<tKMODChassisAOTimingExpert> registration{"nKVMEX100::tKMODChassisAOTimingExpert"};

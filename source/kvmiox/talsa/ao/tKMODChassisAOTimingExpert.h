@@ -18,23 +18,26 @@ public:
 
     tKMODChassisAOTimingExpert();
 
-    // Only once, and before all else but the framework's interfaces. The context outlives the expert.
+    // May be called only once, and before all else but the framework's interfaces. The context outlives the expert.
     void initialize(const tExpertContext&, tStatus2&);
+    // Takes a module into the task.
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
-    // The first step of a verification, before a strategy of several chassis has its turn.
+    // The first step of a verification. It comes before the strategy of a task over several chassis has its turn.
     void chooseSegment(uint32_t slotsWithChannels, tStatus2&);
 
-    // Before and after the modules' device experts analyse their timing.
+    // Called before the modules' device experts analyse their timing: gives them the task's clock.
     void analyzeOutputTimingEngine(bool onboardOnly, tStatus2&);
+    // Called after the modules' device experts have analysed their timing: brings the timing of all modules to agree.
     void analyzeModuleTiming(tStatus2&);
 
-    // Before and after the transfer, which has its share in the controller's record.
+    // Called before the transfer compiles, which has its share in the engine's record.
     void compile(uint32_t channelCount, bool buffered, tStatus2&);
+    // Called after the transfer has compiled: hands over the engine's record.
     void commitAfterTransfer(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&);
 
-    // A task on demand uses the engine only to have all its outputs change together.
+    // Whether a task on demand uses the engine. It does so only to have all its outputs change together.
     bool usesEngineOnDemand() const { return _engineOnDemand.currentValue != 0; }
 
     tSettingsManager<nKVMRX100::tOutputTimingControllerSettings>& controller() { return _controller; }
@@ -47,6 +50,7 @@ private:
         "source\\kvmiox\\talsa\\ao\\tKMODChassisAOTimingSampleTimebaseSubExpert";
 
     const nKVMRX100::tChassisAOCaps& caps() const { return *_context->product->aoCaps.chassis; }
+    // By how much the engine can divide its timebase.
     nKVMRX100::tCountLimits divisorLimits() const
     {
         return {caps().leastUpdateDivisors.updateRate, caps().largestUpdateDivisor};
@@ -55,7 +59,7 @@ private:
     bool _isAvailable(uint32_t id, tStatus2&) const override;
     bool isStartedByCommand() const;
 
-    // In ..._verify.cpp.
+    // From here on, the functions are in tKMODChassisAOTimingExpert_verify.cpp.
     void chooseEngine(bool onboardOnly, tStatus2&);
     void checkDeltaSigmaTiming(tStatus2&);
     void aggregateModuleTiming(tStatus2&);
@@ -63,14 +67,14 @@ private:
     void pushTimingToModules(tStatus2&);
     void checkModulesAgree(tStatus2&);
 
-    // In ..._timebase.cpp.
+    // From here on, the functions are in tKMODChassisAOTimingExpert_timebase.cpp.
     void chooseMasterTimebase(tStatus2&);
     void compileTimebase(tStatus2&);
     void takeFastPaths(tCaseInsensitiveWString& from, tCaseInsensitiveWString& to, tStatus2&);
     void divideSampleClock(tStatus2&);
     void chooseDivisor(tStatus2&);
 
-    // In ..._compile.cpp.
+    // From here on, the functions are in tKMODChassisAOTimingExpert_compile.cpp.
     void compileSampleClock(tStatus2&);
     void routeSampleClock(tWideView destination, tStatus2&);
     void checkRate(uint32_t channelCount, tStatus2&);
@@ -84,7 +88,8 @@ private:
     tU32Attribute _allowsDefaultRate{attributes::allowDefaultSampleClockRate};
     tU32Attribute _engineOnDemand{attributes::useOutputControllerOnDemand};
     tEnumAttribute _syncRole{attributes::syncRole};
-    tTextListAttribute _timebaseExports{attributes::sampleClockTimebaseExportTerminals}; // only to be refused
+    // The engine can't export its timebase. This attribute is there only to be refused.
+    tTextListAttribute _timebaseExports{attributes::sampleClockTimebaseExportTerminals};
 
     tSettingsManager<nKVMRX100::tOutputTimingControllerSettings> _controller;
     tUpdateRateCommittalStrategy _rateCommittal;

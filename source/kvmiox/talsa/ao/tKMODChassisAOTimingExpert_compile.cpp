@@ -24,7 +24,7 @@ void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, t
     if (status.isError()) return;
     _controller.settings.controller.engineMask =
         _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint()) : 1u << _engineOfChassis;
-    // Already now, so that it stands before the records that name it.
+    // The record is handed over already now, so that it stands before the records that name it. It is filled later.
     if (_usesEngine) _controller.commit(status);
 
     _syncPulse.compile(_segment, status);
@@ -57,7 +57,7 @@ void tKMODChassisAOTimingExpert::compileSampleClock(tStatus2& status)
     if (!_clockIsExternal) divideSampleClock(status);
 }
 
-// Only the chassis's own terminals go through its filters.
+// The filters are the chassis's, so only a clock from one of its own terminals goes through them.
 void tKMODChassisAOTimingExpert::routeSampleClock(tWideView destination, tStatus2& status)
 {
     _clock.qualifySourceAttribute(status);
@@ -78,6 +78,7 @@ void tKMODChassisAOTimingExpert::routeSampleClock(tWideView destination, tStatus
 void tKMODChassisAOTimingExpert::checkRate(uint32_t channelCount, tStatus2& status)
 {
     const double ticks = static_cast<double>(ticksPerUpdate(channelCount));
+    // The chassis limits the rate by the time that it needs to send a scan. Modules may be slower still.
     double fastest = _timebase.getBaseRate() / ticks;
     _maximumRate.setValueIfChanged(fastest, status);
 
@@ -100,8 +101,9 @@ void tKMODChassisAOTimingExpert::checkRate(uint32_t channelCount, tStatus2& stat
     if (_rate.currentValue > fastest) report(status, statuses::rateAboveModuleMaximum, sourceFile);
 }
 
-// Only where the engine divides the clock itself, from a timebase whose rate is known: a new divisor wouldn't reach a
-// delta-sigma module, and reach chassis that share nothing but the time one after the other.
+// The rate may change while the task runs, but only where the engine divides the clock itself, from a timebase whose
+// rate is known. A new divisor wouldn't reach a delta-sigma module, and would reach chassis that share nothing but the
+// time one after the other.
 void tKMODChassisAOTimingExpert::allowRateChanges(tStatus2& status)
 {
     const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded() &&
@@ -159,7 +161,8 @@ void tKMODChassisAOTimingExpert::fillControllerRecord(bool buffered, tStatus2& s
     record.singlePoint = isSinglePoint();
 }
 
-// The engine's number stays as it was asked for. With delta-sigma modules, the timebase's terminal tells its source.
+// The attribute for the engine keeps the number that the user asked for. With delta-sigma modules, the timebase's
+// terminal tells its source, and not the engine's.
 void tKMODChassisAOTimingExpert::attachEngineRetrieval(bool driverChooses, tStatus2& status)
 {
     _attachEngineRetrieval(driverChooses, status);

@@ -13,8 +13,8 @@ namespace
 using tText = tCaseInsensitiveWString;
 namespace id = attributes;
 
-// All delta-sigma modules of a task run from one timebase: a reference clock of the chassis, or one of their own.
-// What the user has left open of its source and rate follows from the rest.
+// All delta-sigma modules of a task run from one timebase: a reference clock of the chassis, or one of their own. This
+// chooses it. What the user has left open of its source and rate follows from the rest.
 struct tMasterTimebaseChoice
 {
     void run()
@@ -24,6 +24,7 @@ struct tMasterTimebaseChoice
         // A strategy has given all chassis of the task the same one.
         if (isSet(source) && isSet(rate)) return;
 
+        // Nobody has chosen anything, so all take the timebase of the fastest module.
         iKMODCartridgeAOTimingExpert* fastest = modules.front();
         for (iKMODCartridgeAOTimingExpert* module : modules)
             if (rateOf(*module) > rateOf(*fastest)) fastest = module;
@@ -31,6 +32,7 @@ struct tMasterTimebaseChoice
         rate.set(attributeState::setByExpert, rateOf(*fastest), status);
     }
 
+    // The user has named the source.
     void findRate()
     {
         if (const f64k known = rateOfChassisClock(); known.isSet())
@@ -54,6 +56,7 @@ struct tMasterTimebaseChoice
         return {};
     }
 
+    // Takes the rate of the source. A user who has told another one is refused.
     void takeRate(double hertz, bool isAsTold, uint32_t sourceID, const tText& sourceName)
     {
         if (!rate.isSetByUser())
@@ -63,6 +66,7 @@ struct tMasterTimebaseChoice
                         rate.getID(), rate.currentValue);
     }
 
+    // The user has given the rate only.
     void findSource()
     {
         if (takeReferenceClock(rate.currentValue)) return;
@@ -71,6 +75,7 @@ struct tMasterTimebaseChoice
         if (module != modules.end()) source.set(attributeState::setByExpert, sourceOf(**module), status);
     }
 
+    // Takes a clock of the chassis, if it has one of this rate.
     bool takeReferenceClock(double hertz)
     {
         const auto* clock = clockOfRate(context.chassisCaps().referenceClocks, hertz);
@@ -119,9 +124,11 @@ void tKMODChassisAOTimingExpert::compileTimebase(tStatus2& status)
         return;
     }
 
+    // A user who has chosen the divisor leaves the rate to follow from it.
     const f64k rate = _divisor.isSetByUser() ? f64k() : _rate.currentValue;
     const uint32_t fastest = _fastestTimebase(rate, divisorLimits(), caps().leastUpdateDivisors.startTrigger, status);
     tText from = _timebase.settleSource(fastest, status);
+    // With delta-sigma modules the attribute tells the oscillator, and not the engine's terminal for it.
     const bool tellsSource = _syncPulse.isNeeded() || _syncPulse.comesFromOtherChassis();
     _timebaseTerminal.setValueIfChanged(tellsSource ? from : to, status);
     takeFastPaths(from, to, status);
@@ -132,7 +139,8 @@ void tKMODChassisAOTimingExpert::compileTimebase(tStatus2& status)
             .attribute(reportItem::firstAttributeID, _timebaseExports.getID());
 }
 
-// A timebase stays on the ordinary paths only within one chassis, in a task that no other chassis shares.
+// A timebase stays on the ordinary paths only within one chassis, in a task that no other chassis shares. Otherwise it
+// takes the paths for high frequencies.
 void tKMODChassisAOTimingExpert::takeFastPaths(tText& from, tText& to, tStatus2& status)
 {
     if (status.isError() || from.empty()) return;

@@ -13,10 +13,11 @@ namespace
 using tText = tCaseInsensitiveWString;
 namespace id = attributes;
 
-// Of a controller: the one with memory of its own.
+// The engine of a controller that has memory of its own, from which it can repeat samples.
 constexpr uint32_t regeneratingEngine = 6;
 
-// With its state, so that the module can tell what the user has chosen.
+// Copies an attribute of the chassis to a module. The state goes with it, so that the module can tell what the user has
+// chosen.
 template <class T> void mirror(const tAttribute<T>& own, iKMODCartridgeAOTimingExpert& module, tStatus2& status)
 {
     tAttribute<T>* its = optionalAttribute<T>(module, own.getID(), status);
@@ -74,6 +75,7 @@ void tKMODChassisAOTimingExpert::chooseEngine(bool onboardOnly, tStatus2& status
     _takeEngine(engine, status);
 }
 
+// Refuses what delta-sigma modules can't do, and chooses the timebase that they share.
 void tKMODChassisAOTimingExpert::checkDeltaSigmaTiming(tStatus2& status)
 {
     if (!_rate.isSetByUser() && !_divisor.isSetByUser() && _allowsDefaultRate.getValue(status) == 0)
@@ -118,6 +120,7 @@ void tKMODChassisAOTimingExpert::aggregateModuleTiming(tStatus2& status)
     takeSampleClockFromModule(status);
 }
 
+// A delta-sigma module makes the sample clock itself, and the engine follows it.
 void tKMODChassisAOTimingExpert::takeSampleClockFromModule(tStatus2& status)
 {
     const tGUID& module = _syncPulse.modules().front()->getContext().device;

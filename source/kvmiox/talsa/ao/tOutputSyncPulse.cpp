@@ -46,6 +46,7 @@ void tOutputSyncPulse::setModuleDelay(double seconds, tStatus2& status)
 {
     _moduleDelay.setValueIfChanged(seconds, status);
     _delay = seconds + _addedModuleDelay.getValue(status);
+    // The generator waits whole milliseconds.
     const double leastWait = ceilToInteger(_delay * 1000) / 1000.0;
     _minimumWait.setValueIfChanged(leastWait, status);
     _wait.setValueIfChanged(std::max(_wait.userDesiredValue, leastWait), status);

@@ -15,27 +15,33 @@ class tOutputSyncPulse final : public tSyncPulse
 public:
     void initialize(const tExpertContext&, tMIOAttributeMap&, uint32_t timingControllerID, tStatus2&);
     void addModule(iKMODCartridgeAOTimingExpert&, tStatus2&);
-    // Those that need the pulse.
+    // The modules that need the pulse.
     const tOutputModuleList& modules() const { return _modules; }
     bool isNeeded() const { return !_modules.empty(); }
-    // A strategy has given the task the generator of another chassis.
+    // Whether a strategy has given the task the generator of another chassis.
     bool comesFromOtherChassis() const { return _sourceGeneratorID.state == attributeState::setByExpert; }
 
+    // Finds out where the pulse comes from, and on which line.
     void resolveSource(int32_t syncRole, tStatus2&);
-    // Takes the seconds that the slowest module needs to settle.
+    // Takes the seconds that the slowest module needs to settle, and works out how long the start has to wait.
     void setModuleDelay(double, tStatus2&);
+    // Tells a module on which line the pulse comes, and the delay of the task.
     void tellModule(iKMODCartridgeAOTimingExpert&, tStatus2&);
 
-    // Around the transfer's compile. Without a start trigger the engine starts when the modules have settled.
+    // Called before the transfer compiles: fills the records and routes the pulse.
     void compile(uint32_t segment, tStatus2&);
+    // Called after the transfer: hands the records over. Without a start trigger the engine starts when the modules
+    // have settled.
     void commit(bool hasStartTrigger, tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&);
 
 private:
+    // The terminal of the line that carries the pulse. It has a "?" while the line isn't known.
     tWideView line() const;
 
     tOutputModuleList _modules;
+    // Watches the modules settle, and starts the engine then.
     tSettingsManager<nKVMRX100::tTandemKMODCartridgeSyncPulseChangeDetectionSettings> _settling;
     double _delay = 0;
 };

@@ -1,4 +1,4 @@
-// Output of one scan at a time.
+// Output of one scan at a time: at a tick of the sample clock, or at once.
 #pragma once
 
 #include "kvmior/records/analogOutputRecords.h"
@@ -12,7 +12,7 @@ namespace nKVMEX100
 class tWaitForNextSampleClockExpert;
 struct tOutputSubsystem;
 
-// Each tick of the sample clock puts out the scan that was written last. Only controllers can do that.
+// Puts out at each tick of the sample clock the scan that was written last. Only controllers can do that.
 class tChassisAOHWTSPDataTransferSubExpert final : public tNonDMADataTransferSubExpert
 {
 public:
@@ -34,7 +34,7 @@ private:
     tSegmentAdaptors _adaptors;
 };
 
-// Each write goes to the modules at once.
+// Hands each write to the modules at once.
 class tChassisAOImmedDataTransferSubExpert final : public tNonDMADataTransferSubExpert
 {
 public:

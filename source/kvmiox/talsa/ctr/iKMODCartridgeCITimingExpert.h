@@ -21,18 +21,19 @@ public:
     static inline tClassKey<iKMODCartridgeCITimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iTimingExpert>(this, key); }
 
-    // Has the module's GUID, name, product and slot.
+    // The context has the module's GUID, name, product and slot.
     virtual const tExpertContext& getContext() const = 0;
 
-    // Coerces the clock's attributes. The chassis calls it several times in each verification.
+    // Coerces the attributes of the clock. The chassis calls it several times in each verification, after each change
+    // that it has made to them.
     virtual void refreshTiming(tStatus2&) = 0;
 
-    // The module that has the source of the arm-start trigger, which may be this one; null when the chassis supplies
-    // the trigger.
+    // Names the module that has the source of the arm-start trigger, which may be this one. It is null when the chassis
+    // supplies the trigger.
     virtual void setArmStartMaster(const iKMODCartridgeCITimingExpert*) = 0;
 
-    // Before the compile. The module enters its routes from the timing engine, and commits the record unless it is
-    // empty.
+    // Called before the compile. The module adds its own routes from the timing engine to this record. Then it hands
+    // the record over, unless that is still empty.
     virtual void lendDeferredRoutes(nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) = 0;
 };
 }

@@ -1,5 +1,5 @@
 // A parallel digital module has no counters, but lends its lines to those of the chassis. Its channel stands in front
-// of the counter's, and only has other defaults for the terminals, whose names it takes as the module's.
+// of the counter's. It only has other defaults for the terminals, and takes their names as the module's.
 #include "kvaqxfu/physicalChannels.h"
 #include "kvkiwano/statusGuards.h"
 #include "kvmiox/linkedChannels.h"
@@ -32,6 +32,7 @@ struct tPurpose
     bool operator==(const tPurpose&) const = default;
 };
 
+// Which of the module's lines a counter uses by default for one of its terminals.
 struct tDefaultTerminal
 {
     tPurpose purpose;
@@ -39,7 +40,7 @@ struct tDefaultTerminal
     nKVMRX100::tTerminalList tCaps::*lines;
 };
 
-// Those of one purpose by ascending ID.
+// The rows of one purpose stand together, by ascending ID.
 constexpr tDefaultTerminal defaultTerminals[] = {
     {{counterInput, input::countEdges}, countInputTerminal, &tCaps::primary},
     {{counterInput, input::countEdges}, countDirectionTerminal, &tCaps::third},
@@ -83,20 +84,26 @@ public:
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
 
+    // Gives the counter the terminals that this channel has, before it analyses them.
     void pushTerminalOverrides(tStatus2&);
+    // Takes the counter's terminals back as it has coerced them.
     void pullTerminalOverrides(tStatus2&);
 
 private:
+    // A terminal attribute that this channel has in place of the counter's.
     struct tOverride : tPlatformAllocated
     {
         explicit tOverride(uint32_t id) : own(id) {}
         tTextAttribute own;
-        tTextAttribute* ofCounter = nullptr; // for one that only an earlier purpose had
+        // The counter's attribute. It is null for an override that only an earlier purpose had.
+        tTextAttribute* ofCounter = nullptr;
     };
 
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override { return nullptr; }
+    // Refuses a module in a slot from which its lines don't reach the counters.
     void checkSlot(const tExpertContext&, tWideView physicalName, tStatus2&) const;
     tPurpose purpose(tStatus2&) const;
+    // Exchanges the overrides when the counter has been set to do something else.
     void refreshTerminalOverrides(tStatus2&);
     void install(const tDefaultTerminal&, tStatus2&);
     tOverride* findOverride(uint32_t id) const;
@@ -227,6 +234,7 @@ void tKMODCartridgeParallelCtrChannelExpert::pullTerminalOverrides(tStatus2& sta
         if (each->ofCounter) each->own.setValueIfChanged(each->ofCounter->getValue(status), status);
 }
 
+// The expert of such a module. The chassis's counters are its parent's.
 class tKMODCartridgeParallelCtrDeviceExpert final : public tModuleDeviceExpert
 {
 public:
@@ -262,17 +270,11 @@ private:
     }
     void _analyzeChannels(tStatus2& status) override
     {
-        forEachChannel(&tKMODCartridgeParallelCtrChannelExpert::pushTerminalOverrides, status);
+        for (const auto& channel : _channels) channel->pushTerminalOverrides(status);
     }
     void _compile(tStatus2& status) override
     {
-        forEachChannel(&tKMODCartridgeParallelCtrChannelExpert::pullTerminalOverrides, status);
-    }
-
-    void forEachChannel(void (tKMODCartridgeParallelCtrChannelExpert::*step)(tStatus2&), tStatus2& status)
-    {
-        for (const auto& channel : _channels)
-            if (!status.isError()) ((*channel).*step)(status);
+        for (const auto& channel : _channels) channel->pullTerminalOverrides(status);
     }
 
     tLinkedChannels<tKMODCartridgeParallelCtrChannelExpert> _channels;

@@ -24,7 +24,7 @@ void checkHysteresis(const tLineUse& use, const nKVMRX100::tModuleCounterCaps& c
             .continuousRangeError(use.input->hysteresis.getID(), hysteresis, caps.secondThreshold->low, margin);
 }
 
-// The setting answers the ID and the value of what differs.
+// Tells both users and what each of them wants. The setting answers the ID and the value of what differs.
 template <class Setting>
 void refuseDifference(const tLineUser& one, const tLineUser& other, Setting setting, tStatus2& status)
 {
@@ -56,6 +56,7 @@ std::pair<uint32_t, int32_t> edgeOf(const tLineUse& use)
     return {use.input->edgeIDInConflicts(), use.settings.inverted ? values::edge::falling : values::edge::rising};
 }
 
+// Refuses any difference between two users of one line.
 void compare(const tLineUser& one, const tLineUser& other, tStatus2& status)
 {
     const tCounterInput &a = one.use.settings, &b = other.use.settings;

@@ -1,4 +1,5 @@
-// A line of a counter module has one input circuit, however many counters listen to it.
+// A line of a counter module has one input circuit, however many counters listen to it. So all of them have to want it
+// set up in the same way.
 #pragma once
 
 #include "kvmiox/ctr/tCounterInputAttributes.h"
@@ -6,9 +7,11 @@
 namespace nKVMEX100
 {
 
+// A counter that listens to a line, or the arm-start trigger.
 struct tLineUser
 {
-    tLineUse use; // without an input for the arm-start trigger
+    // What this user wants of the line. For the arm-start trigger it has no input.
+    tLineUse use;
     tWideView terminal;
     tWideView channel{};
 };

@@ -22,6 +22,7 @@ constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIChann
 
 const tRegistration<tKMODCartridgeCIChannelExpert> registration{"nKVMEX100::tKMODCartridgeCIChannelExpert"};
 
+// The attributes to name to a user who asks for the shared threshold where each input has its own.
 constexpr std::pair<int32_t, uint32_t> thresholdsOfInputs[] = {
     {usage::countEdges, id::countInputFirstThreshold}, {usage::countEdges, id::countDirectionFirstThreshold},
     {usage::countEdges, id::countPauseFirstThreshold}, {usage::countEdges, id::countResetFirstThreshold},
@@ -149,7 +150,8 @@ void tKMODCartridgeCIChannelExpert::exportChannelAttributes(iObjectWriter& out, 
     _parent->exportChannelAttributes(out, status);
 }
 
-// All counters of a module that report their status share one channel for it.
+// The user has switched status reports on or off. All counters of a module that report their status share one channel
+// for it.
 void tKMODCartridgeCIChannelExpert::attributeChanged(const iAttribute&, iAttribute&, tStatus2& status)
 {
     if (_shared.statusReporting.currentValue != values::counterStatusReporting::on) return;
@@ -216,9 +218,9 @@ void tKMODCartridgeCIChannelExpert::updateInputExpression(const tKMODCartridgeCI
     _expression = _measurement ? &_measurement->getScaledInputExpression(_sample) : &_sample;
 }
 
-// Every compile may have changed the units.
 const iInputExpression* tKMODCartridgeCIChannelExpert::getInputExpression(bool& changed, tStatus2& status)
 {
+    // Every compile may have changed the units of the measurement.
     changed |= _expression != nullptr;
     return status.isError() ? nullptr : _expression;
 }

@@ -1,5 +1,6 @@
-// One counter of a counter module in a task, or the module's status channel. What it measures is up to its measurement
-// expert, which is made at the first question that nobody else can answer.
+// One counter of a counter module in a task, or the module's status channel, which tells whether the counters' values
+// are valid. What a counter measures is up to its measurement expert, which is made at the first question that nobody
+// else can answer.
 #pragma once
 
 #include "kvaqxfu/streamProviders.h"
@@ -29,7 +30,7 @@ public:
         return castByKey<tChannelExpert, iInputProviderExpert, iInputProviderExpert2>(this, key);
     }
 
-    // Lets go of the status channel.
+    // Lets go of the status channel, which leaves the task with its last owner.
     ~tKMODCartridgeCIChannelExpert() override;
 
     void setUp(const tExpertContext&, const tCaseInsensitiveWString& name,
@@ -47,19 +48,24 @@ public:
 
     void analyzeChannel(tStatus2&);
     void compileCounterSettings(tCounterSettingsBlock&, const tCounterClock&, tStatus2&);
-    // After the chassis has given the channel its place in the scan. The status channel, if any, comes first.
+    // Called after the chassis has given the channel its place in the scan. The status channel, if there is one, has
+    // its turn first.
     void updateInputExpression(const tKMODCartridgeCIChannelExpert* statusChannel, tStatus2&);
 
+    // The threshold of all single-ended inputs, on modules that have only one.
     tDoubleAttribute sharedThreshold{attributes::sharedThreshold};
 
 private:
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override;
     void attributeChanged(const iAttribute& before, iAttribute& now, tStatus2&) override;
 
-    // Made anew, with its own attributes at their defaults, when the usage has changed. Null for the status channel.
+    // The expert for what the user measures. It is made anew, with its own attributes at their defaults, when that has
+    // changed. It is null for the status channel.
     tKMODCounterBaseMeasurementExpert* measurement(tStatus2&);
+    // Refuses attributes that mean nothing for this measurement or this module.
     void refuseWhatIsNotServed(uint32_t id, tStatus2&) const;
     iAttribute* findWiringAttribute(uint32_t id, tStatus2&);
+    // Shows the user how wide the filter really is.
     void tellFilterWidth(const tCounterClock&, tStatus2&);
 
     const tExpertContext* _context = nullptr;
@@ -79,6 +85,7 @@ private:
     tCIFilterSubExpert _filter;
     std::unique_ptr<tCIWiringSubExpert> _wiring;
     std::unique_ptr<tKMODCounterBaseMeasurementExpert> _measurement;
+    // What the measurement expert was made for.
     int32_t _measuredUsage = 0;
 
     nKVEXS200::tInputDataSpecification _sample;

@@ -51,8 +51,10 @@ private:
     void _compile(tStatus2&) override;
 
     const tModuleCounterCaps& caps() const { return *_context.product->counterCaps.module; }
+    // The number of a channel's counter.
     uint32_t counterOf(tWideView physicalName, tStatus2&) const;
     void refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2&) const;
+    // Puts the settings of all counters into the module's record, and lists who uses which line.
     void compileCounters(tVector<tLineUser>&, tStatus2&);
     void commitBlocks(tStatus2&);
 
@@ -61,7 +63,8 @@ private:
     tSettingsManager<tCISubsystemSettings> _subsystem;
     tModuleBlocks _blocks;
     tSettingsManager<tKMODCartridgeCICounterSettings> _counters;
-    tLinkedChannels<tChannel> _statusChannels; // none or one
+    // The module has one status channel at most.
+    tLinkedChannels<tChannel> _statusChannels;
     tLinkedChannels<tChannel> _channels;
 };
 
@@ -85,6 +88,7 @@ public:
         _volts = wanted;
     }
 
+    // The module takes the threshold as a fixed-point number of volts. Nobody who uses it leaves it at 4 V.
     uint32_t withElevenFractionBits() const { return floorToInteger(_volts.value_or(4.0) * 2048); }
 
 private:
@@ -200,6 +204,7 @@ void tKMODCartridgeCIDeviceExpert::_compile(tStatus2& status)
     tVector<tLineUser> users;
     compileCounters(users, status);
     _timing->compileTiming(status);
+    // The arm-start trigger comes first in the list, so that errors name it before the counters.
     if (const auto line = _timing->fillArmStart(_counters.settings.configuration, status))
     {
         users.append(tLineUser{{nullptr, *line}, _timing->armStartSource()});
@@ -219,7 +224,8 @@ void tKMODCartridgeCIDeviceExpert::compileCounters(tVector<tLineUser>& users, tS
     tCounterConfigurationList& record = _counters.settings.configuration;
     const bool sharesThreshold = !caps().firstThreshold.flag;
     tSharedThreshold threshold;
-    tStatus2 disagreement; // told only when each channel is sound by itself
+    // Counters that disagree are refused only when each of them is sound by itself.
+    tStatus2 disagreement;
     for (const auto& channel : _channels)
     {
         tCounterSettingsBlock block;

@@ -20,7 +20,8 @@ constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCITimin
 
 const tRegistration<tKMODCartridgeCITimingExpert> registration{"nKVMEX100::tKMODCartridgeCITimingExpert"};
 
-// A trigger on one of the module's lines goes out to the backplane and comes back, so that all modules hear it at once.
+// The routes below. A trigger on one of the module's lines goes out to the backplane and comes back, so that all
+// modules hear it at once.
 enum
 {
     actionBit,
@@ -44,7 +45,7 @@ constexpr tRouteRow routeRows[] = {
      .polarity = invertedUnlessFalling(id::sampleClockActiveEdge)},
     {.deferred = true, .source = inSlot(u"ConvertPulse"), .destination = onDevice(terminalNames::ciSampleClock)}};
 
-// In the record, where 0 to 7 are the module's own lines.
+// Where the record has the arm-start trigger come from. The numbers 0 to 7 stand for the module's own lines.
 constexpr uint32_t armedByChassis = 9, armedByOtherModule = 10;
 
 bool isSetByChassis(const iAttribute& attribute)
@@ -169,11 +170,13 @@ void tKMODCartridgeCITimingExpert::routeArmStartTrigger(tStatus2& status)
     if (status.isError()) return;
     if (_hasArmStartSource)
     {
+        // This module has the source, and passes the trigger on.
         _routes[oversample].setSource(slotTerminal(*_context, u"Timer", status), status);
         _routes.compile({triggerToBackplane, readyToTimer, oversample}, status);
     }
     else if (_master)
     {
+        // The trigger comes from the slot of the module that has its source.
         const tExpertContext& master = _master->getContext();
         _routes[oversample].setSource(tTerminalNameBuilder(master, master.segment())
                                           .qualifyTerminalName(slotTerminal(master, u"Oversample", status), status),

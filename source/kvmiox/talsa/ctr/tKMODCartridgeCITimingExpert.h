@@ -28,8 +28,10 @@ public:
     tKMODCartridgeCITimingExpert();
 
     void initialize(const tExpertContext&, tStatus2&);
+    // Tells the timing record through which primitives it reaches the module.
     void setModuleSettingsIDs(const tModuleBlocks& blocks) { blocks.enterIDs(_controller.settings); }
     void setParent(iTimingExpert* chassis) { _chassis = chassis; }
+    // Without channels, the expert answers for nothing but their number.
     void setChannelCount(size_t, tStatus2&);
 
     using tContainerlessTimingExpert::queryTimingAttributePtr;
@@ -46,9 +48,11 @@ public:
     void setArmStartMaster(const iKMODCartridgeCITimingExpert* master) override { _master = master; }
     void lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) override;
 
+    // The sample clock, as the counters' settings need to know it.
     tCounterClock clock() const;
+    // Makes the routes and hands the records over.
     void compileTiming(tStatus2&);
-    // After that. Answers what the trigger asks of its line, when that is one of this module.
+    // Comes after compileTiming. Answers what the arm-start trigger asks of its line, if that is one of this module.
     std::optional<nKVMRX100::tCounterInput> fillArmStart(nKVMRX100::tCounterConfigurationList&, tStatus2&);
     const tCaseInsensitiveWString& armStartSource() const { return _armSource.currentValue; }
 
@@ -56,6 +60,7 @@ public:
 
 private:
     bool hasChannels() const { return _channelCount.currentValue != 0; }
+    // Whether the arm-start trigger comes in on a line of this module.
     bool findArmStartSourceOnModule(tStatus2&);
     void routeArmStartTrigger(tStatus2&);
 

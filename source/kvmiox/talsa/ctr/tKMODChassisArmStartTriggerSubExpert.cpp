@@ -13,7 +13,7 @@ namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisArmStartTriggerSubExpert";
 
-// A module's filter counts 16 bits of steps, each of so many ticks of its timebase.
+// A module's filter counts steps of so many ticks of its timebase, in 16 bits.
 constexpr double ticksPerFilterStep = 8;
 constexpr double mostFilterSteps = 65535;
 
@@ -79,7 +79,7 @@ void tKMODChassisArmStartTriggerSubExpert::handSourceToModules(tStatus2& status)
     tGUID owner;
     tNarrowString local;
     _context->terminals->splitTerminalName(source, owner, local, status);
-    // One of which the task only has the status channel makes no routes.
+    // A module of which the task only has the status channel makes no routes, so it can't pass the trigger on.
     for (iKMODCartridgeCITimingExpert* module : *_modules)
         if (!_master && module->getContext().device == owner &&
             valueOfAttribute<uint32_t>(*module, id::moduleChannelCount, status) != 0)
@@ -113,6 +113,7 @@ void tKMODChassisArmStartTriggerSubExpert::handFilterToMaster(tStatus2& status)
     const uint32_t enable = _filter.enable.getValue(status);
     if (status.isError() || enable == 0) return;
 
+    // The width becomes a whole number of filter steps.
     const double timebase = _master->getContext().product->counterCaps.module->timebaseRate;
     const double shortest = ticksPerFilterStep / timebase;
     const double longest = ticksPerFilterStep * mostFilterSteps / timebase;

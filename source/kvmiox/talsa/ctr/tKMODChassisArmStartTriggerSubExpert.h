@@ -1,6 +1,6 @@
-// Brings the arm-start trigger to the counters of all modules of a task at the same moment. A command, a time or a
-// signal from outside goes to the timer line of the first slot, and from there to every slot. A signal on a line of one
-// of the modules is passed on by that module.
+// Brings the arm-start trigger, which makes counters ready to count, to the counters of all modules of a task at the
+// same moment. A command, a time or a signal from outside goes to the timer line of the first slot, and from there to
+// every slot. A signal on a line of one of the modules is passed on by that module.
 #pragma once
 
 #include "kvmiox/talsa/tRoutedTimeTrigger.h"
@@ -14,7 +14,7 @@ class iKMODCartridgeCITimingExpert;
 class tKMODChassisArmStartTriggerSubExpert
 {
 public:
-    // All of these outlive the sub-expert. The modules may come later.
+    // All arguments outlive the sub-expert. The modules may join the task later.
     void initialize(const tExpertContext&, tMIOAttributeMap&, const tVector<iKMODCartridgeCITimingExpert*>& modules,
                     tFilterLines&, tDeferredEnd engine, tStatus2&);
     void setSegment(uint32_t segment, bool spansBothSegments);
@@ -22,21 +22,25 @@ public:
     void verify(tStatus2&);
     void compile(tStatus2&);
     void addControlOperations(tStep, tControlList&, tStatus2&);
-    // The record that makes the route of a trigger at a time. It has another place in the lists.
+    // The record that makes the route of a trigger at a time. Its owner places it in the lists, apart from the rest.
     const tDeferredRoutes& timeRouteRecord() const { return _timeTrigger.record; }
 
 private:
     bool isTimed() const;
-    // The user needs to set no type for a source, but one that is set decides.
+    // Whether the user has named a source that counts. No type has to be set for that, but one that is set decides.
     bool comesFromTerminal() const;
+    // Tells the modules the source, and which of them has it.
     void handSourceToModules(tStatus2&);
+    // Has the module that has the source filter it.
     void handFilterToMaster(tStatus2&);
+    // Routes the command or the signal to the line from which all slots hear it.
     void routeToTimerLine(const tCaseInsensitiveWString& timerLine, tStatus2&);
+    // Routes that line to every slot.
     void fanOut(const tCaseInsensitiveWString& timerLine, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     const tVector<iKMODCartridgeCITimingExpert*>* _modules = nullptr;
-    // The module that has the source.
+    // The module that has the source, or null.
     iKMODCartridgeCITimingExpert* _master = nullptr;
 
     tTextAttribute _terminal{attributes::armStartTriggerTerminal};

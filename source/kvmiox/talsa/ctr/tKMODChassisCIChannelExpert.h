@@ -20,9 +20,11 @@ public:
                const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tStatus2&);
 
     bool isStatusChannel() const;
+    // Whether the module sends 64 bits for each sample, which is all that a chassis takes.
     bool hasWideSamples(tStatus2&);
 
-    // The first channel that takes part gives the values, the others have to agree.
+    // Compares the channel's transfer with that of the task. The first channel that takes part gives the values, and
+    // the others have to agree.
     void mergeTransferAttributes(tTransferWishes&, tStatus2&);
 
 private:

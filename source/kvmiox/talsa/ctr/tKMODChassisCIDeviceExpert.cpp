@@ -87,11 +87,13 @@ public:
     void run();
 
 private:
+    // Lists the counters in the chassis's record, and finds out what their users want of the transfer.
     void describeCounters();
     void readTiming();
     void chooseMechanism();
     void refuseBufferConflicts();
     void settleBuffer();
+    // Finds the order of the samples in a scan.
     void orderScan();
     void activateTransfer();
 
@@ -122,10 +124,14 @@ void tKMODChassisCIDeviceExpert::tCompilation::run()
     describeCounters();
     e._timing.compile(status);
 
-    for (const auto step :
-         {&tCompilation::readTiming, &tCompilation::chooseMechanism, &tCompilation::refuseBufferConflicts,
-          &tCompilation::settleBuffer, &tCompilation::orderScan, &tCompilation::activateTransfer})
-        if (!status.isError()) (this->*step)();
+    // Each of these works from what those before it have found.
+    readTiming();
+    chooseMechanism();
+    refuseBufferConflicts();
+    settleBuffer();
+    orderScan();
+    if (status.isError()) return;
+    activateTransfer();
     if (status.isError()) return;
 
     for (const auto& counter : e._channels) counter->applyTransferValues(_wishes, status);
@@ -140,7 +146,7 @@ void tKMODChassisCIDeviceExpert::tCompilation::run()
     withPlaces(status, sourceFile, {{statuses::notSupported, 1084}}, [&] { e._commitCompanionRecords(status); });
 }
 
-// The chassis only has to know the slot of each. What they measure is in the records of their modules.
+// The chassis only has to know the slot of each counter. What they measure is in the records of their modules.
 void tKMODChassisCIDeviceExpert::tCompilation::describeCounters()
 {
     tVector<nKVMRX100::tCounterConfiguration>& entries = _record.subsystem.counters.counters;
@@ -174,7 +180,7 @@ void tKMODChassisCIDeviceExpert::tCompilation::chooseMechanism()
     if (_wishes.usbRequestCountIsSet) refuseOffUsb(id::ciUsbRequestCount, 1274);
 }
 
-// A clocked task is streamed through a buffer, one on demand is polled without. Nothing else will do.
+// A clocked task is streamed through a buffer, and one on demand is polled without one. Nothing else will do.
 void tKMODChassisCIDeviceExpert::tCompilation::refuseBufferConflicts()
 {
     using enum tBufferWish;

@@ -18,7 +18,7 @@ public:
 
     tKMODChassisCIDeviceExpert() : tChassisInputDeviceExpert(sourceFile) {}
 
-    // Only once.
+    // May be called only once.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
                                              const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
@@ -36,13 +36,17 @@ private:
     const tSettingsRegistration& _subsystemRecord() const override { return _subsystem; }
     bool _isStreamed() const override { return _transfer == &_dma; }
 
+    // The timing engines that such a task may get.
     uint32_t engineMask() const;
 
-    tChassisChannels _statusChannels; // `_channels` are the counters: by slot, once the timing is analysed
+    // The status channels of the modules. `_channels` has the counters, in the order of their slots once the timing is
+    // analysed.
+    tChassisChannels _statusChannels;
     tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings> _subsystem;
     tKMODChassisCITimingExpert _timing;
 
     tInputSubsystem _input = tInputSubsystem::of(_context, *this, _timing, _subsystem, _parameters);
+    // The two ways in which samples can reach the host. The one in use is _transfer.
     tKMODChassisInputDMADataTransferSubExpert _dma{_input};
     tKMODChassisInputPolledDataTransferSubExpert _polled{_input};
 };

@@ -18,6 +18,7 @@ constexpr char timebaseSourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisC
 
 }
 
+// One verification. Its steps stand in their order, and each works from what those before it have found.
 class tKMODChassisCISampleClockSubExpert::tVerification : tSampleClockVerification
 {
 public:
@@ -33,6 +34,7 @@ public:
     void run();
 
 private:
+    // Does a step whose errors users know by places of the driver's own numbering.
     template <class Step> void at(std::initializer_list<tLineOfCode> lines, Step step)
     {
         withPlaces(status, sourceFile, lines, step);
@@ -66,7 +68,7 @@ void tKMODChassisCISampleClockSubExpert::tVerification::run()
     at({{internalFault, 788}}, [&] { _publish(_computeConversions(), delay); });
 }
 
-// Without a value they go back to their default, whatever the user has told them.
+// Without a value, the modules go back to their default, whatever they were told before.
 void tKMODChassisCISampleClockSubExpert::tVerification::tellModules(uint32_t id, f64k value)
 {
     if (value.isSet()) return handToModules<double>(_modules, id, value.getValue(status), status);
@@ -111,10 +113,12 @@ void tKMODChassisCISampleClockSubExpert::tVerification::chooseRate()
 
     if (status.isError() || !_timebaseRate.isSet()) return;
     const double timebaseRate = _timebaseRate.getValue(status);
+    // The highest rate is one that a divisor can make.
     const uint32_t leastDivisor = ceilToUInt32(timebaseRate / _highestRate, _tolerance);
     _highestRate = leastDivisor == 0 ? std::numeric_limits<double>::infinity() : timebaseRate / leastDivisor;
 }
 
+// The modules coerce the rate, and may refuse it. Their verdict is merged with that of the chassis.
 void tKMODChassisCISampleClockSubExpert::tVerification::offerRateToModules()
 {
     tellModules(attributes::sampleClockRate, _rate);
@@ -139,7 +143,7 @@ void tKMODChassisCISampleClockSubExpert::initialize(const tSurroundings& around,
 void tKMODChassisCISampleClockSubExpert::verify(int32_t timingType, tStatus2& status)
 {
     if (status.isError()) return;
-    // First, so that the channels' offsets follow the order of their samples.
+    // The order comes first, so that the channels' offsets follow the order of their samples.
     sortByInsertion(_around->channels,
                     [](const auto& a, const auto& b) { return a->getSlotNumber() < b->getSlotNumber(); });
     tVerification(*this, *_around->context.product->counterCaps.chassis, timingType, status).run();

@@ -12,9 +12,9 @@ class iKMODCartridgeCITimingExpert;
 class tKMODChassisCISampleClockSubExpert final : public tInputSampleClock
 {
 public:
-    // Only once. The modules may come later.
+    // May be called only once. The modules may join the task later.
     void initialize(const tSurroundings&, const tVector<iKMODCartridgeCITimingExpert*>& modules, tStatus2&);
-    // Sorts the channels by slot, and verifies the timebase and the modules' clocks too.
+    // Settles the clock. It also sorts the channels by slot, and verifies the timebase and the clocks of the modules.
     void verify(int32_t timingType, tStatus2&);
     void commit(tStatus2&);
 

@@ -78,6 +78,7 @@ void tKMODChassisCITimingExpert::analyzeTiming(tStatus2& status)
     _timeSync.joinSyncDomain(status);
     if (_context->chassisCaps().segments > 1) selectSegment(status);
     _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
+    // A module can be in the task only for its status channel, and needs no timing then.
     if (!anyModuleHasChannels(status)) return;
     clockModules(status);
     if (namesAnyTerminal(_timebase.exportTerminals.userDesiredValue))
@@ -118,7 +119,7 @@ bool tKMODChassisCITimingExpert::anyModuleHasChannels(tStatus2& status)
 void tKMODChassisCITimingExpert::clockModules(tStatus2& status)
 {
     _defaultTimingType(_clock.getRequestedRate(status), status);
-    // The modules go by it when they compile.
+    // The modules go by the timing type when they compile.
     handToModules<int32_t>(_modules, id::sampleTimingType, _acquisition.timingType.userDesiredValue, status);
     handToModules<int32_t>(_modules, id::sampleClockActiveEdge, values::edge::rising, status);
     handToModules<tCaseInsensitiveWString>(_modules, id::sampleClockSource,

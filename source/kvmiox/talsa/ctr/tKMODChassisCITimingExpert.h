@@ -24,13 +24,13 @@ public:
 
     tKMODChassisCITimingExpert();
 
-    // Only once. All of these outlive the expert, and the subsystem's record has its ID already.
+    // May be called only once. All arguments outlive the expert, and the subsystem's record has its ID already.
     void initialize(const tExpertContext&, tChassisChannels& counters,
                     tSettingsManager<nKVMRX100::tTalsaCISubsystemSettings>&, tFilterLines&, tStatus2&);
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&) override;
 
     void analyzeTiming(tStatus2&);
-    // Before the modules' own.
+    // Called before the modules compile their own timing.
     void compile(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
@@ -40,8 +40,10 @@ public:
 private:
     bool _isAvailable(uint32_t id, tStatus2&) const override;
 
+    // Finds the backplane segment whose engine serves the task.
     void selectSegment(tStatus2&);
     bool anyModuleHasChannels(tStatus2&);
+    // Tells the modules where their sample clock comes from.
     void clockModules(tStatus2&);
     void verifySampleCounts(tStatus2&);
 

@@ -7,6 +7,7 @@ namespace nKVMEX100
 namespace
 {
 
+// Applies the tristate attribute of a line that may move to another port.
 class tVardoChassisTristateCommittal final : public tTristateCommittal
 {
 public:

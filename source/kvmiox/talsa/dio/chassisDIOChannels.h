@@ -1,4 +1,4 @@
-// A chassis's share of a digital channel whose lines are those of a module.
+// A chassis's share of a digital channel whose lines are those of a module. The module's share hangs below it.
 #pragma once
 
 #include "kvmiox/cdio/tCDIOChannelExpert.h"
@@ -20,12 +20,14 @@ public:
     iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
 
-    // The line period is the module's business.
+    // Leaves the line period alone, which is the module's business.
     void beginAttributeTransaction(uint32_t id, tStatus2&) override;
+    // Leaves the line period alone, which is the module's business.
     void endAttributeTransaction(uint32_t id, tStatus2&) override;
 
-    // The module's channel sets the first two.
+    // The primitive of the module's SPI, which the module's channel tells.
     tU32Attribute spiID{attributes::dioSPISettingsID};
+    // The physical slot, which the module's channel tells.
     tU32Attribute slotIndex{attributes::slotNumber};
     tEnumAttribute syncUnlockBehavior{attributes::syncUnlockBehavior};
 
@@ -33,15 +35,15 @@ private:
     auto ownAttributes() { return listOf(&spiID, &slotIndex, &syncUnlockBehavior); }
 };
 
-// Its lines can be moved to the chassis's own ports, which carry clocked outputs.
+// A channel whose lines can be moved to the chassis's own ports, which carry clocked outputs.
 class tVardoChassisDIOChannelExpert final : public tKMODChassisDIOChannelExpert
 {
 public:
     static inline tClassKey<tVardoChassisDIOChannelExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tKMODChassisDIOChannelExpert>(this, key); }
 
-    // When the old node is this channel's, the new one takes its name and place, and the old one is destroyed. Answers
-    // whether that happened: then ask no further channel.
+    // Moves a line. When the old node is this channel's, the new one takes its name and place, and the old one is
+    // destroyed. Answers whether that happened: then no further channel has to be asked.
     bool replaceLineNode(const nKVDGX100::tLineNode& oldNode, nKVDGX100::tLineNode& newNode, tStatus2&);
 
 private:

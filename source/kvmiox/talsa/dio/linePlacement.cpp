@@ -9,6 +9,7 @@ namespace nKVMEX100
 namespace
 {
 
+// A line's place in the chassis: a port, and a number within it.
 struct tPlace
 {
     uint32_t port;
@@ -39,7 +40,8 @@ void moveLinesToOwnPorts(const tCDIOParts& parts, tStatus2& status)
 {
     const nKVMRX100::tChassisCaps& chassis = parts.context().chassisCaps();
     const uint32_t ownLines = parts.capabilities->getSubdevices()[1].lineCount;
-    // The own ports stand before those of the slots, and come into the tree on the way.
+    // The own ports stand before those of the slots. They come into the tree during this loop, so it begins behind
+    // them.
     for (tSubdeviceNode* port = parts.lineTree->subdeviceFrom(chassis.digitalPorts); port && !status.isError();
          port = parts.lineTree->subdeviceFrom(port->number + 1))
     {

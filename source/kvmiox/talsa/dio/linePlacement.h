@@ -9,9 +9,10 @@
 namespace nKVMEX100
 {
 
+// Moves all lines of the task from the ports of their slots to the chassis's own ports.
 void moveLinesToOwnPorts(const tCDIOParts&, tStatus2&);
 
-// For a backplane with several segments, each of which fills whole words of the scan.
+// Sets the places of the ports in a raw scan, on a backplane with several segments: each segment fills whole words.
 void layOutSegments(const tCDIOParts&);
 
 }

@@ -61,6 +61,7 @@ void tKMODCartridgeParallelDIODirectionSubExpert::collectOperations(nKVDGX100::i
 void tKMODCartridgeParallelDIODirectionSubExpert::updateTristate(uint32_t toTristate, uint32_t toDrive,
                                                                  tStatus2& status)
 {
+    // The command takes two pairs of masks: which lines it concerns, and which of these drive.
     uint8_t words[4 * sizeof(uint32_t)] = {};
     nKVRTL100::tFixedSizeControlParameterBlock request(words, sizeof words, status);
     for (const uint32_t word : {toTristate | toDrive, toDrive, toTristate | toDrive, toDrive})

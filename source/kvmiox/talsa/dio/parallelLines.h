@@ -22,25 +22,27 @@ namespace nKVMEX100
 struct tExpertContext;
 class tModuleBlocks;
 
-// What the channels of a module want of its lines. Bit n stands for line n.
+// What the channels of a module want of its lines. In all masks, bit n stands for line n.
 struct tLineDirections
 {
     uint32_t inputs = 0;
     uint32_t outputs = 0;
-    uint32_t tristated = 0; // the inputs too
+    // The lines that nothing drives. Inputs are among them.
+    uint32_t tristated = 0;
     uint32_t channelFlag = 0;
 };
 
+// Owns the record of the directions, and changes it for a running task.
 class tKMODCartridgeParallelDIODirectionSubExpert
 {
 public:
     void initialize(const tExpertContext&, const tModuleBlocks&, tStatus2&);
     void configure(const tLineDirections&, tStatus2&);
-    // Once the blocks are committed.
+    // Needs the blocks to be committed.
     void collectOperations(nKVDGX100::iDigControlProviderExpert&, tStatus2&) const;
 
     uint32_t getTristatedLines() const { return _manager.settings.direction.tristatedLines; }
-    // At once, when the task holds the module.
+    // Also changes the lines at once when the task holds the module.
     void updateTristate(uint32_t toTristate, uint32_t toDrive, tStatus2&);
 
 private:
@@ -51,15 +53,16 @@ private:
     tSettingsManager<nKVMRX100::tKMODCartridgeDIODirectionSettings> _manager;
 };
 
-// For each of the module's ports that the channel has lines in.
+// Where a channel's lines are in a raw scan. The three lists have an entry for each port of the module with such lines.
 struct tKMODCartridgeParallelDIOScaleExpression
 {
+    // Adds a line, and its port if that is new.
     void addLine(uint32_t byteOfChassisPort, uint8_t lineMask, uint8_t firstLineOfPort, tStatus2&);
 
     tVector<uint32_t> byteOffsets;
     tVector<uint8_t> lineMasks;
     tVector<uint8_t> shifts;
-    // Of the channel's lines, in their order.
+    // The place of each of the channel's lines in a waveform.
     tVector<uint32_t> waveformBitOffsets;
 };
 

@@ -23,6 +23,7 @@ namespace
 
 const tRegistration<tKMODCartridgeDIOChannelExpert> registration{"nKVMEX100::tKMODCartridgeDIOChannelExpert"};
 
+// How many lines the module has in the ports before this one.
 uint8_t firstLineOfPort(const tModuleDIOCaps& caps, uint32_t port)
 {
     uint8_t lines = 0;
@@ -30,6 +31,7 @@ uint8_t firstLineOfPort(const tModuleDIOCaps& caps, uint32_t port)
     return lines;
 }
 
+// Leaves 0 as the only value, for a line that can't let go.
 void forbidTristate(tU32Attribute& tristate, tStatus2& status)
 {
     static constexpr uint32_t off[] = {0};
@@ -206,6 +208,7 @@ void tKMODCartridgeDIOChannelExpert::splitPorts(tDigChannelExpert& ofChassis, bo
     }
     const uint32_t byte = sharesPort ? context.slotIndex % std::max(_module->wordBits / 8, 1u) : 0;
 
+    // Raw scans look alike for both directions.
     for (auto* split : std::initializer_list<tKMODCartridgeParallelDIOScaleExpression*>{&_splitInput, &_splitOutput})
     {
         for (const auto& line : _lines)

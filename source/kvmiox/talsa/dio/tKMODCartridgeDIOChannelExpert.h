@@ -17,16 +17,18 @@ class tDigChannelExpert;
 namespace nKVMEX100
 {
 
-// What the channels of a module know of it. Its device expert holds this.
+// What the channels of a module know of it. The module's device expert holds this and fills it.
 struct tDigitalModule
 {
     const tExpertContext& context;
-    tKMODCartridgeParallelDIODirectionSubExpert* directions = nullptr; // null on a serial module
+    // The directions of a parallel module's lines. Null on a serial module.
+    tKMODCartridgeParallelDIODirectionSubExpert* directions = nullptr;
     nKVEXL200::iAttributeCommittalStrategy* periodCommittal = nullptr;
     uint32_t spiID = noRuntimePrimitiveID;
     bool filtersLines = false;
 
-    // In a raw scan. Only a serial module has others than these.
+    // How many bits the module takes in a raw scan, and how many such words come before its own. Only a serial module
+    // has other values than these.
     uint32_t wordBits = 32;
     uint32_t position = 0;
 };
@@ -43,20 +45,21 @@ public:
     static inline tClassKey<tKMODCartridgeDIOChannelExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
-    // After initialize. The two lists name the same lines, as the module and as the chassis calls them.
+    // Comes right after initialize. The two lists name the same lines, as the module and as the chassis calls them.
     void setUp(const tDigitalModule&, const tLineNames& ofModule, const tLineNames& ofChassis, tStatus2&);
+    // Checks the lines, and tells the chassis's share of the channel which they are.
     void analyze(tStatus2&);
-    // Enters its lines among those of the module's other channels.
+    // Finds the places of the lines in a raw scan, and adds the lines to those of the module's other channels.
     void compile(bool isOnDemand, tLineDirections&, tStatus2&);
 
-    // Bit n stands for line n of the module.
+    // The lines of the channel: bit n stands for line n of the module.
     uint32_t getLineMask() const { return _lineMask; }
     bool isOutput(tStatus2&);
-    // For clocked output: each line takes its level from the chassis's FIFO.
+    // For clocked output: has each line take its level from a FIFO of the chassis.
     void routeLines(tWideView source, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
 
     iAttribute* queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2&) override;
-    // The tristate attribute gives attributeLivesOnLines.
+    // Finds an attribute of the channel. That for tristate is one of each line, and gives attributeLivesOnLines.
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
 
@@ -65,14 +68,14 @@ public:
     void expandChannelContext(uint32_t id, const tCaseInsensitiveWString& name, tNames&, tStatus2&) override;
     void expandEmptyChannelContext(uint32_t id, tNames&, tStatus2&) override;
 
-    // The five below, whatever the direction.
+    // Finds an attribute that the module itself has, whatever the direction of the channel.
     iAttribute* getAttributePtr(uint32_t id, tStatus2&) override;
     iAttribute* getAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override { return nullptr; }
 
     const nKVEXS200::iInputExpression* getInputExpression(bool& changed, tStatus2&) override;
     const nKVEXS200::iOutputExpression* getOutputExpression(bool& changed, tStatus2&) override;
 
-    // The device expert makes these agree over the module, and coerces them.
+    // The module has one value for all its channels. So its device expert refuses values that differ, and coerces them.
     tU32Attribute filterEnable{attributes::diFilterEnable};
     tDoubleAttribute filterPulseWidth{attributes::diFilterMinimumPulseWidth};
     tU32Attribute moduleValueEnable{attributes::doModuleValueEnable};
@@ -80,6 +83,7 @@ public:
     tDoubleAttribute linePeriod{attributes::doLinePeriod};
 
 private:
+    // A line of the channel. Its tristate attribute also applies to a running task.
     struct tDIOLine final : nKVEXL200::iAttributeCommittalStrategy, tPlatformAllocated
     {
         void commit(iAttribute&, tStatus2&) override;
@@ -118,13 +122,14 @@ private:
     tVector<uint32_t> waveformPlaces(tStatus2&) const;
 
     tPossibleDirections possibleDirections(tStatus2&) const;
-    // The line of that name, or all of a port. None for a name that the module lacks.
+    // The line of that name, or all lines of a port. Empty for a name that the module lacks.
     nKVMRX100::tChannelList linesNamed(tWideView) const;
-    // As a mask. Nothing for the name of another device.
+    // The lines that a full name stands for, as a mask. Nothing for the name of another device.
     std::optional<uint32_t> linesMeantBy(const tCaseInsensitiveWString& name) const;
     bool isMeantBy(const tCaseInsensitiveWString& name) const { return linesMeantBy(name) == _lineMask; }
-    // Null, without an error, for one that lives on lines.
+    // Finds an attribute of the channel. It is null, without an error, for one that lives on lines.
     iAttribute* queryUnlessOnLines(uint32_t id, bool& livesOnLines, tStatus2&);
+    // Visits the channel's lines of that name, or asks the chassis when the name isn't the module's.
     template <class Visit, class AskChassis>
     void forTristates(const tCaseInsensitiveWString& name, tStatus2&, Visit, AskChassis);
     void addFullName(tWideView line, tNames&, tStatus2&) const;
@@ -146,7 +151,7 @@ private:
     bool _outputIsNew = false;
 };
 
-// Of a line of the module, counted over all its ports.
+// The bit of a line in the module's masks, which count the lines of all ports.
 uint32_t bitOfLine(const nKVMRX100::tModuleDIOCaps&, const nKVMRX100::tChannelCaps& line);
 
 }

@@ -11,7 +11,7 @@ using namespace nKVMRX100;
 namespace nKVMEX100
 {
 
-// Both, until somebody has said which it is.
+// Both directions are possible until somebody has said which it is.
 auto tKMODCartridgeDIOChannelExpert::possibleDirections(tStatus2& status) const -> tPossibleDirections
 {
     using namespace values::channelType;
@@ -82,7 +82,7 @@ iAttribute* tKMODCartridgeDIOChannelExpert::queryUnlessOnLines(uint32_t id, bool
     return attribute;
 }
 
-// An input has none: to take its tristate away would make it drive.
+// An input has no tristate attribute: to switch it off would make the line drive.
 template <class Visit, class AskChassis>
 void tKMODCartridgeDIOChannelExpert::forTristates(const tCaseInsensitiveWString& name, tStatus2& status, Visit visit,
                                                   AskChassis askChassis)

@@ -29,7 +29,7 @@ constexpr tRouteRow clockRows[] = {
 constexpr double periodTicksPerSecond = 50;
 constexpr double valueStepsPerUnit = 100000;
 
-// Any period that isn't 0 lasts at least one tick.
+// Any period that isn't 0 lasts at least one tick. A period that lacks less than a twentieth of a tick counts as whole.
 uint32_t ticksOfPeriod(double seconds)
 {
     return seconds == 0 ? 0 : std::max(clampedCast<uint32_t>(seconds * periodTicksPerSecond + 0.05), 1u);
@@ -164,7 +164,7 @@ void tKMODCartridgeDIODeviceExpert::_analyzeChannels(tStatus2& status)
         coerceFilter(valueOfAttribute<int32_t>(*timing, attributes::sampleTimingType, status), status);
 }
 
-// Answers the ticks of each line of the module.
+// Answers the ticks of each line of the module, in the order of the lines.
 tVector<uint32_t> tKMODCartridgeDIODeviceExpert::coerceLinePeriods(tStatus2& status)
 {
     tVector<uint32_t> ticksOfLines;

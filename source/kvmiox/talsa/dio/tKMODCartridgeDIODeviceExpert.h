@@ -40,15 +40,15 @@ private:
 
     void _setUp(tStatus2&) override;
     void _analyzeChannels(tStatus2&) override;
-    // After the parent's.
+    // Called after the parent has compiled, which knows the engine and the layout of a scan by then.
     void _compile(tStatus2&) override;
-    // The two that tell the module's status only where it has one.
+    // Hides the two attributes that tell the module's status where it has none.
     iAttribute* _queryAttribute(uint32_t id, tStatus2&) override;
 
     const nKVMRX100::tModuleDIOCaps& caps() const { return *_context.product->dioCaps.module; }
     bool isSerial() const { return caps().portKind == portKind::serialModule; }
     bool hasLinePeriods() const { return caps().serial && caps().serial->statusField != 0; }
-    // False, with an error, until it has.
+    // Answers false, with an error, until the expert of the chassis is known.
     bool hasParent(tStatus2&) const;
     auto ownAttributes()
     {
@@ -57,18 +57,20 @@ private:
     void installAttributes(tStatus2&);
     void nameModuleLines(tStatus2&) const;
 
-    // The analysis.
+    // The steps of the analysis: each coerces a setting that the module's lines share.
     tVector<uint32_t> coerceLinePeriods(tStatus2&);
     void coerceModuleValue(tStatus2&);
     void coerceFilter(int32_t timingType, tStatus2&);
     void checkFilter(tChannel&, int32_t timingType, tStatus2&) const;
 
-    // What a running module tells, and is told.
+    // Asks the running module for its status.
     void retrieve(iAttribute&, tStatus2&) override;
+    // Tells the running module new line periods.
     void commit(iAttribute& linePeriod, tStatus2&) override;
 
-    // The compile.
+    // Compiles all channels, and answers what they want of the lines.
     tLineDirections compileChannels(bool isOnDemand, tStatus2&);
+    // Whether samples go through a FIFO, and not one by one on demand.
     bool needsDataPath(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&);
     void checkRate(tTMX5CDIOTimingExpert&, bool isOutput, tStatus2&) const;
     tCaseInsensitiveWString sampleClockOf(nKVEXL200::iTimingExpert&, bool isOutput, tStatus2&) const;
@@ -82,10 +84,13 @@ private:
 
     tModuleBlocks _blocks;
     tSettingsManager<nKVMRX100::tKMODCartridgeLineFilterSettings> _filter;
-    uint32_t _filterTicks = 0; // 0 while it is off
-    // A module has the first two, or the third.
+    // The shortest pulse that passes the line filter, in ticks of the base rate. 0 while the filter is off.
+    uint32_t _filterTicks = 0;
+    // The directions of a parallel module's lines. A serial module has none.
     tKMODCartridgeParallelDIODirectionSubExpert _directions;
+    // The routes by which the engine paces a parallel module.
     tRouteSet _clockRoutes;
+    // The routes by which a serial module gets its pulses.
     tKMODCartridgeSerialDIOSubExpert _serial;
 
     tU32Attribute _slot{attributes::slotNumber};

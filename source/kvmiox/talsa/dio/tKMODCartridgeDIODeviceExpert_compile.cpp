@@ -39,6 +39,7 @@ void tKMODCartridgeDIODeviceExpert::_compile(tStatus2& status)
         _serial.compile(hasDataPath ? &clock : nullptr, status);
     else
         _directions.configure(lines, status);
+    // The routes of the module's clock stand in records of the chassis's timing expert, which hands them over only now.
     if (hasDataPath) timing->commitDeferredRoutes(status);
     _blocks.commit(status);
     if (isSerial())
@@ -102,6 +103,7 @@ void tKMODCartridgeDIODeviceExpert::compileOutputPath(const tModuleClock& clock,
 {
     nKVEXL200::iChannelExpert& first = *_channels.front();
     const bool staysOnBoard = valueOfAttribute<uint32_t>(first, attributes::doUseOnlyOnboardMemory, status) != 0;
+    // The lines take their levels from a lane of the timing chip's FIFO, or from the chassis's FIFO for modules.
     char16_t fifo[32] = u"TalsaDigitalFifo";
     if (staysOnBoard || (!_context.numbersEngines() && !isSerial()))
         nKVKIWANO_1_0::formatWide(fifo, u"TMX5DigitalFifoLane%u", _context.slotNumber() - 1);

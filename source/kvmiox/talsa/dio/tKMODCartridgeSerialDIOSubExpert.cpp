@@ -11,7 +11,7 @@ namespace nKVMEX100
 namespace
 {
 
-// In the order in which they are made.
+// The routes stand in the order in which they are made.
 enum
 {
     actionBitOne,

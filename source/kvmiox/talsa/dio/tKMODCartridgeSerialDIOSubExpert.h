@@ -17,9 +17,11 @@ class tModuleBlocks;
 // Where the samples of a module get their pace from.
 struct tModuleClock
 {
-    nKVMRX100::tDeferredRoutingSettings& routes; // of the chassis's timing expert
+    // The record of the chassis's timing expert that collects the routes.
+    nKVMRX100::tDeferredRoutingSettings& routes;
     tWideView sampleClock;
-    // Tells the module that its next value is there: for single points that is when the host has written it.
+    // The terminal that tells the module that its next value is there. For single points that is when the host has
+    // written it.
     tWideView valueIsReady;
     bool isOutput;
 };
@@ -28,9 +30,9 @@ class tKMODCartridgeSerialDIOSubExpert
 {
 public:
     void initialize(const tExpertContext&, const tModuleBlocks&, tStatus2&);
-    // Without a clock the module is served on demand.
+    // Chooses the routes. Without a clock the module is served on demand.
     void compile(const tModuleClock*, tStatus2&);
-    // Once the blocks are committed.
+    // Needs the blocks to be committed.
     void collectOperations(bool isTimed, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
 
 private:

@@ -8,10 +8,10 @@
 namespace nKVMEX100
 {
 
-// The physical slot of a port. The chassis's own ports have none.
+// The physical slot that a port belongs to. The chassis's own ports belong to none.
 std::optional<uint32_t> slotOfSubdevice(const nKVMRX100::tChassisCaps&, uint32_t subdevice);
 
-// What every record of a port holds: its slot with these lines, its owner and the backplane.
+// Fills what every record of a port holds: its slot with these lines, its owner and the backplane.
 void fillChassisFields(nKVMRX100::tKMODChassisImmedDigSettings&, const tExpertContext&, uint32_t subdevice,
                        uint32_t lines, tStatus2&);
 
@@ -25,14 +25,14 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, std::string_view primitiveName, tStatus2&) override;
 
-    // Learns from the channels the SPI record of each slot. Answers the mask of the slots that have channels.
+    // Learns the SPI record of each slot from the channels. Answers the slots that have channels, as a mask.
     uint32_t takeSPIRecordsOfChannels(tStatus2&);
-    // Learns the line periods and the module value of each slot.
+    // Learns the line periods and the module value of each slot from the modules.
     void takeSettingsOfModules(tModules, tStatus2&);
-    // After compile: tells each module the primitive of its port.
+    // Tells each module the primitive of its port. The records have to be compiled before.
     void givePortIDsToModules(tModules, tStatus2&) const;
 
-    // For all records.
+    // The device expert sets these three, and each record gets them.
     bool onDemand = true;
     bool usesOnlyOnboardMemory = false;
     uint32_t streamDirection = nKVMRX100::tKMODChassisImmedDigSettings::notStreamed;
@@ -50,12 +50,13 @@ private:
                                                       tStatus2&) override;
     void _setupControlProviderExpert(tStatus2&) override;
 
-    // Null after an error.
+    // The slot of a module or channel. Null after an error.
     tSlot* slotOf(tAttributeHolder, tStatus2&);
     void describeSerialModule(nKVMRX100::tKMODChassisImmedDigSettings&, uint32_t subdevice, tStatus2&) const;
     void listSlotsOfOwnPort(nKVMRX100::tKMODChassisImmedDigSettings&, const nKVDGX100::tSubdeviceNode&) const;
 
-    tVector<tSlot> _slots; // by physical index
+    // The slots by their physical index.
+    tVector<tSlot> _slots;
 };
 
 }

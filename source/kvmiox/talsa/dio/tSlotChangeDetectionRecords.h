@@ -1,4 +1,5 @@
-// Each slot watches its own lines for edges, and one more record makes a single event of them all.
+// The records of a task that takes its samples when lines change. Each slot watches its own lines for edges, and one
+// more record makes a single event of them all.
 #pragma once
 
 #include "kvmior/records/digitalLineRecords.h"
@@ -11,7 +12,8 @@ namespace nKVMEX100
 class tSlotChangeDetectionRecords
 {
 public:
-    // Where the builders differ.
+    // Where the stream builders that have such records differ: how samples are read, and which places their errors
+    // tell.
     struct tUse
     {
         bool programmedIO;
@@ -21,7 +23,8 @@ public:
     };
 
     void initialize(const tCDIOParts&, const tUse&, tStatus2&);
-    // The segment is the one that takes the samples. Tells the device node the event's primitive.
+    // Hands the records over, and tells the device node which primitive makes the event. The segment is the one that
+    // takes the samples.
     void commit(tEdgeMasks, uint32_t segment, tStatus2&);
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
@@ -35,7 +38,7 @@ private:
         tSettingsManager<nKVMRX100::tKMODChassisImmedDigSettings> outsideLines;
     };
 
-    // Made when it is first needed. Null after an error.
+    // The records of a slot, which are made when they are first needed. Null after an error.
     tSlot* slotAt(uint32_t index, uint32_t refusalLine, tStatus2&);
 
     tCDIOParts _parts;

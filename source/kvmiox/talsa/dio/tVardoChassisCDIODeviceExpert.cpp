@@ -54,19 +54,25 @@ private:
     const tChassisCaps& caps() const { return _context().chassisCaps(); }
     auto channels() const { return _correlated.channelGroup->channels(); }
     tSyncUnlockAttributes& syncUnlock() { return _isOutput() ? _outputUnlock : _inputUnlock; }
-    // The timing chip's own FIFO drives the lines, and not those of the modules.
+    // Whether the timing chip's own FIFO drives the lines, and not those of the modules.
     bool drivesLinesDirectly() const;
 
+    // Tells the records of the ports whether samples stream, and which way.
     void chooseStreamDirection(tStatus2&);
+    // Whether the user wants changes read on demand, although a stream could bring them.
     bool isToldToPoll(tStatus2&) const;
     void refuseOnboardMemory(tStatus2&) const;
+    // Finds out how wide the task's ports are. A stream can't mix ports of several kinds.
     void describePorts(tStatus2&);
     void tellOnboardBufferSize(tStatus2&);
+    // Tells each serial module its place in a raw scan.
     void numberSerialModules(tStatus2&);
     void configurePriming(tStatus2&);
+    // Hands over the records that every task on a chassis has: link, watchdog and sync monitor.
     void commitChassisServices(tStatus2&);
 
-    tKMODChassisCDIOImmedDigSettingsBuilder* _ports = nullptr; // the base's builder
+    // The builder of the ports' records, which the base class owns.
+    tKMODChassisCDIOImmedDigSettingsBuilder* _ports = nullptr;
     tVardoChassisDOPrimingSubExpert _priming;
 
     tStatusCollectors _statuses;
@@ -118,6 +124,7 @@ void tVardoChassisCDIODeviceExpert::_initialize(iTaskFacade& task, nKVDVC100::Ic
 void tVardoChassisCDIODeviceExpert::_analyzeChannels(tStatus2& status)
 {
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
+    // The engine has to be in a segment that has channels of the task.
     const uint32_t slots = _correlated.capabilities->slotMask = _ports->takeSPIRecordsOfChannels(status);
     _ports->takeSettingsOfModules(_children, status);
     if (const auto segment = firstSegmentWith(slots, caps()); segment && caps().segments > 1)
@@ -132,6 +139,7 @@ void tVardoChassisCDIODeviceExpert::_compile(tStatus2& status)
     const tDeviceIdentifierStatusAppender guard(_context().device, status);
     chooseStreamDirection(status);
     describePorts(status);
+    // The lines have to stand at their places before the base class compiles the records of their ports.
     if (drivesLinesDirectly()) moveLinesToOwnPorts(_correlated, status);
     tellOnboardBufferSize(status);
 
@@ -144,7 +152,7 @@ void tVardoChassisCDIODeviceExpert::_compile(tStatus2& status)
 
 void tVardoChassisCDIODeviceExpert::chooseStreamDirection(tStatus2& status)
 {
-    // The channels haven't agreed yet.
+    // The channels haven't agreed on this yet, so it counts if any of them says so.
     if (_isOutput())
         _ports->usesOnlyOnboardMemory = std::ranges::any_of(channels(), [&](const auto& channel) {
             iChannelExpert& holder = *channel;
@@ -225,7 +233,7 @@ void tVardoChassisCDIODeviceExpert::_finishSettings(tStatus2& status)
         layOutSegments(_correlated);
 }
 
-// By their slots.
+// A scan has the words of serial modules in the order of their slots.
 void tVardoChassisCDIODeviceExpert::numberSerialModules(tStatus2& status)
 {
     for (iDeviceExpert* module : _children)

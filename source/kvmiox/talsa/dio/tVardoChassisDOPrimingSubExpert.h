@@ -10,8 +10,10 @@ namespace nKVMEX100
 
 struct tCDIOParts;
 
+// Which way the first values take to the lines.
 struct tPrimingPlan
 {
+    // Whether the task is clocked.
     bool isDynamic = false;
     // The timing chip's own FIFO drives the lines, and not that of their module.
     bool isDirect = false;
@@ -25,9 +27,9 @@ public:
     static inline tClassKey<tVardoChassisDOPrimingSubExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iControlProviderExpert>(this, key); }
 
-    // Both are the device expert's.
+    // The device expert owns both arguments.
     void initialize(const tCDIOParts&, const tModuleExperts&, tStatus2&);
-    // After the ports have got their records.
+    // Needs the records of the ports, which tell the lines of each slot.
     void configure(const tPrimingPlan&, tStatus2&);
 
     uint32_t getDynamicID() const { return _dynamic.getSettingsID(); }

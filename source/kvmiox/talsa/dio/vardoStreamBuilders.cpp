@@ -42,6 +42,7 @@ tAdaptorLink linkTo(const tTMX5StreamBuilder& builder, bool isInput, const tCDIO
             .controllerTransferValue = timing.controllerTransferValue.currentValue};
 }
 
+// Tells the transfer of the merger of its chassis, and whether that has a watchdog.
 void joinChassis(nKVMRX100::tDMAChannelRecord& channel, tStreamFpgaSettingsBlock& merger, bool isInput,
                  const tExpertContext& context, tStatus2& status)
 {

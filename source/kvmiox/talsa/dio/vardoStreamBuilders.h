@@ -47,7 +47,7 @@ public:
     uint32_t getRawDataWidth() const override;
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
-    // The first one's; none where the samples go straight into the timing chip's memory.
+    // The primitive of the first adaptor. There is none where the samples go straight into the timing chip's memory.
     uint32_t getAdaptorSettingsID() const { return _adaptors.getFirstSettingsID(); }
 
 private:

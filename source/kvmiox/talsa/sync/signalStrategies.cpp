@@ -1,5 +1,5 @@
 // The strategies that keep chassis in step by cables: the master's clocks and triggers are routed to all others. They
-// are one sequence, told apart by the type of the channels and the kind of the modules.
+// all go through one sequence, and differ in the type of the channels and the kind of the modules.
 #include "kvmiox/talsa/sync/tSignalSharing.h"
 #include "numbers/values.h"
 
@@ -21,6 +21,8 @@ public:
     void analyzeTiming(tStatus2& status) override
     {
         if (!_checkInitialized(status)) return;
+        // The order counts: the terminals of shared triggers carry the name of the engine, which sharing the clocks
+        // chooses.
         errorIfOnDemandTiming(status);
         _setMultiTaskSyncAttributes(_channelType, status);
         _distributeSettings(status);
@@ -32,10 +34,12 @@ public:
         _distributeExportedSignals(_modules, status);
     }
 
+    // The chassis have now analysed their timing, so that the rates and delays of their modules are known.
     void compile(tStatus2& status) override
     {
         if (!_checkInitialized(status)) return;
         if (_modules != tModules::sampleClocked) _errorIfConverterRatesDiffer(status);
+        // The other chassis take the rate to which the master has coerced the user's.
         if (_modules == tModules::mixed)
         {
             const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockRate, status);
@@ -51,6 +55,7 @@ public:
     }
 
 private:
+    // Refuses a task for which there is no cable, or no sync pulse.
     void checkModules(tStatus2& status) const
     {
         if (_modules == tModules::sampleClocked)
@@ -65,14 +70,16 @@ private:
             report(status, statuses::noSyncPulseSource);
     }
 
-    // Chassis that all keep time get one domain even so, for their timestamps.
+    // Chassis that all keep time join one sync domain even though cables keep them in step: their timestamps need a
+    // common time.
     void configureNetworkTimeSync(tStatus2& status)
     {
         if (!std::ranges::all_of(devices(), [&](const tSyncDevice& device) { return keepsTime(device, status); }))
             return;
         const bool hasJoinedDomain = _isSyncDomainCoherent(devices(), status);
         if (!hasJoinedDomain) _suppressSyncDomain(status);
-        // A chassis aims at that time only in a domain of its own. Here it would start at once.
+        // A chassis aims at the time that the user gave for the first sample only in a domain of its own. In a shared
+        // one it would start at once.
         if (hasJoinedDomain && isSetByUser(master(), attributes::absoluteStartTime, status))
             report(status, statuses::attributeNotSupported)
                 .attribute(reportItem::attributeID, attributes::absoluteStartTime);
@@ -104,6 +111,7 @@ private:
     tSignalSharing _sharing{*this};
 };
 
+// To the framework the strategies for mixed modules are a family within that of the delta-sigma ones.
 struct tMixedFamily : tForDeltaSigma<tSignalStrategy>
 {
     static inline tClassKey<tMixedFamily> ___classID;
@@ -112,6 +120,7 @@ struct tMixedFamily : tForDeltaSigma<tSignalStrategy>
     using tForDeltaSigma::tForDeltaSigma;
 };
 
+// Each strategy needs a class of its own, since the framework makes it by name and asks it for its key.
 template <class Family, int32_t channelType, tModules modules> struct tStrategy final : Family
 {
     static inline tClassKey<tStrategy> ___classID;

@@ -14,12 +14,13 @@ namespace nKVMEX100
 namespace
 {
 
-// Time enough to commit and start all chassis.
+// The coordinators have the chassis start so long after the commit of the task, or after the command to start it again.
+// That is time enough to command all of them.
 constexpr uint64_t secondsUntilStart = 3;
 
 int64_t wholeNanoseconds(double nanoseconds, tStatus2& status)
 {
-    // Two of them are added, so they keep well clear of the type's end.
+    // Callers add two of these numbers, and the sum has to fit the type.
     if (!(nanoseconds >= 0 && nanoseconds < 0x1p61)) report(status, statuses::internalFault);
     return status.isError() ? 0 : static_cast<int64_t>(std::round(nanoseconds));
 }
@@ -51,7 +52,8 @@ void tCommonStart::initialize(tStatus2& status)
                                      "nKVMRX100::tUserModeTimeSyncPulseCoordinatorSupervisor", status);
 }
 
-// Answers whether the user has given the master this trigger at a time of its own, whose timescale then counts.
+// Finds out whether the user has given the master this trigger at a time of its own. If so, the timescale of that time
+// counts for all triggers, and is written to `scale`. The time of a first sample leaves no room for such a trigger.
 bool tCommonStart::takeUsersTime(uint32_t typeID, uint32_t timescaleID, uint32_t timeID, int32_t& scale,
                                  tStatus2& status)
 {
@@ -88,6 +90,7 @@ void tCommonStart::configureTriggers(tSyncDevices group, tStatus2& status)
                                                        attributes::syncPulseTime, scale, status);
     for (const tSyncDevice& device : group)
     {
+        // What the user has given the master stays as it is, the other chassis follow it.
         const bool isMaster = &device == group.data();
         if (_hasSyncPulse && !(isMaster && _hasSyncPulseTime))
         {
@@ -100,7 +103,8 @@ void tCommonStart::configureTriggers(tSyncDevices group, tStatus2& status)
     }
 }
 
-// In the domain's timescale. The master tells the user's time as that of its first sample, in the timescale asked for.
+// Answers the time in the domain's timescale. The master also gets the user's time as the timestamp of its first
+// sample, in the timescale in which that is asked for.
 tSSTimeAbsolute tCommonStart::timeOfFirstSample(tStatus2& status)
 {
     const auto offset = valueOfAttribute<double>(master(), attributes::absoluteStartTimeOffset, status);
@@ -119,7 +123,6 @@ tSSTimeAbsolute tCommonStart::timeOfFirstSample(tStatus2& status)
     return later(isOfHost ? converted : given, clampedCast<int64_t>(std::floor(offset * 1e9 + 0.5)), status);
 }
 
-// In nanoseconds.
 int64_t tCommonStart::startDelayOfMaster(tStatus2& status) const
 {
     const auto sampleRate = valueOfAttribute<double>(master(), attributes::sampleClockRate, status);
@@ -127,7 +130,13 @@ int64_t tCommonStart::startDelayOfMaster(tStatus2& status) const
     return wholeNanoseconds(startDelayNanoseconds(master(), sampleRate, timebaseRate, status), status);
 }
 
-// The converters deliver their first sample their delay after the pulse, and the start falls between two samples.
+// The converters need their delay from the sync pulse to their first sample, and the start falls in the middle between
+// two samples:
+//
+//    sync pulse ── module delay ──► sample ── half a period ──► start ── half a period ──► first sample of the task
+//
+// So one time of the user gives the others. When the user has given both the pulse and the start, they only need to be
+// far enough apart.
 auto tCommonStart::timesAroundSyncPulse(int64_t moduleDelay, int64_t halfPeriod, tStatus2& status) -> tTimes
 {
     const int64_t lead = moduleDelay + halfPeriod;
@@ -155,6 +164,7 @@ void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& sta
         delay = wholeNanoseconds(moduleDelay * 1e9, status);
         halfPeriod = wholeNanoseconds(0.5e9 / rate, status);
     }
+    // The coordinators know the times only when the task runs.
     if (usesCoordinators()) return commitCoordinators(delay + halfPeriod, status);
 
     tTimes times;
@@ -178,6 +188,8 @@ void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& sta
     }
 }
 
+// The coordinators aim at the start, and put the sync pulse before it by the lead. Adding the lead to the start leaves
+// the pulse the full secondsUntilStart.
 void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
 {
     if (status.isError()) return;
@@ -192,6 +204,7 @@ void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
     start.timescale = pulse.timescale = _domain.timescale();
     start.seconds = pulse.seconds + secondsUntilStart;
     start.nanoseconds = pulse.nanoseconds;
+    // Chassis count their time in ticks of different lengths, and the coordinator works out the times for each.
     for (const tSyncDevice& device : _strategy.devices())
         if (const auto* product = productOf(device, status); product && product->chassisCaps->timeSync)
         {
@@ -203,6 +216,7 @@ void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
     if (_hasSyncPulse) _syncPulseCoordinator.commit(status);
     _startTicks.commit(status);
     if (_hasSyncPulse) _syncPulseTicks.commit(status);
+    // The time triggers of the chassis then go by the coordinators, and not by a time of their own.
     for (const tSyncDevice& device : _strategy.devices())
     {
         _strategy.setIfPresent<uint32_t>(device, attributes::triggerCoordinatorSettingsID, _startTicks.getSettingsID(),

@@ -18,7 +18,7 @@ namespace
 
 const tAbstractRegistration<tKMODBaseSyncStrategy> registration{"nKVMEX100::tKMODBaseSyncStrategy"};
 
-// The first connector carries nothing that a task shares.
+// Each entry is what one connector of a sync module leads to. The first connector carries nothing that a task shares.
 bool hasCableForSignals(const tVector<tCaseInsensitiveWString>& connections)
 {
     return connections.size() >= 3 && (connections[1] != u"None" || connections[2] != u"None");
@@ -63,6 +63,7 @@ void tKMODBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& facad
     if (!status.isError()) results.initialize(devices());
 }
 
+// The master times the task, so it is the one that answers for it.
 tObject* tKMODBaseSyncStrategy::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
     if (wanted != staticGetClass<nKVEXL200::iWaitForValidTimestamp>() || !_checkInitialized(status)) return nullptr;
@@ -121,9 +122,12 @@ void tKMODBaseSyncStrategy::errorIfRateIsOfAnother(const nKVMRX100::tReferenceCl
 void tKMODBaseSyncStrategy::_distributeSettings(tStatus2& status)
 {
     constexpr uint32_t delayID = attributes::addedModuleDelay;
+    // A delay that the user adds on the task as a whole reaches only the master, as tKMODShadowedTimingAttributes has
+    // it.
     const bool addsDelay = isSetByUser(master(), delayID, status) && task().isSetOnTask(delayID, master());
     for (const tSyncDevice& device : devices().subspan(1))
     {
+        // The source of a pause trigger counts only if the user has also chosen the trigger's type.
         for (const auto& [id, decidingID] : {std::pair(attributes::sampleClockSource, attributes::sampleClockSource),
                                              {attributes::pauseTriggerDigitalSource, attributes::pauseTriggerType}})
         {
@@ -177,7 +181,7 @@ void tKMODBaseSyncStrategy::_errorIfTransfersDiffer(int32_t type, tStatus2& stat
     }
 }
 
-// Every chassis has to treat its slow modules, and choose their modes, as the others do.
+// Every chassis has to treat its slow modules as the others do. One that allows them is enough to have all allow them.
 void tKMODBaseSyncStrategy::_setMultiTaskSyncAttributes(int32_t type, tStatus2& status)
 {
     if (type != channelType::analogInput) return;
@@ -209,7 +213,7 @@ void tKMODBaseSyncStrategy::_distributeExportedSignals(tModules modules, tStatus
     if (modules != tModules::sampleClocked)
         return distributeExportedSignal(attributes::syncPulseExportTerminals, master(), status);
 
-    // Not every chassis has this signal.
+    // Nobody knows more of this signal than its number, and not every chassis has it.
     constexpr uint32_t optionalExport = 5767;
     for (const tSyncDevice& device : devices())
         if (hasAttribute(device, optionalExport, status))
@@ -270,6 +274,7 @@ void tKMODBaseSyncStrategy::_errorIfConverterRatesDiffer(tStatus2& status) const
 void tKMODBaseSyncStrategy::_shareLargestSyncPulseDelay(tStatus2& status)
 {
     const double least = largestOf(attributes::syncPulseMinimumDelay, status);
+    // The user may ask for a longer delay, but not for a shorter one.
     double delay = least;
     if (isSetByUser(master(), attributes::syncPulseDelay, status))
         delay = std::max(least, desiredValueOfAttribute<double>(*master().timing, attributes::syncPulseDelay, status));

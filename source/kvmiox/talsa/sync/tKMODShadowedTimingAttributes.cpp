@@ -9,7 +9,7 @@ namespace
 
 const tRegistration<tKMODShadowedTimingAttributes> registration{"nKVMEX100::tKMODShadowedTimingAttributes"};
 
-// The strategy tells the other chassis what follows from these.
+// The user sets these on the master alone, and the strategy tells the other chassis what follows from them.
 constexpr uint32_t ofMasterAlone[] = {attributes::startTriggerType,
                                       attributes::syncPulseSource,
                                       attributes::syncPulseMinimumDelay,
@@ -35,7 +35,7 @@ constexpr uint32_t ofMasterAlone[] = {attributes::startTriggerType,
                                       attributes::absoluteStartTimescale,
                                       attributes::absoluteStartTimeOffset};
 
-// Only a chassis that keeps time has these.
+// Only chassis that keep time have these, so the others may lack them.
 constexpr uint32_t ofSomeDevices[] = {attributes::inputSyncUnlocked, attributes::inputSyncUnlockedChannels,
                                       attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels};
 

@@ -1,5 +1,6 @@
-// Which attributes of which chassis stand behind one of a task over several: those of all, that of the master alone,
-// or a result of the strategy that no chassis has.
+// Which attributes of which chassis stand behind one of a task over several: those of all, that of the master alone, or
+// a result of the strategy that no chassis has. The task asks it whenever the user reads or sets an attribute on the
+// task as a whole.
 #pragma once
 
 #include "kvaqxfu/synchronization.h"
@@ -16,7 +17,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iMultiDeviceAttributeAccessor>(this, key); }
 
     void initialize(nKVSYN100::tSyncDevices devices) { _devices = devices; }
-    // From now on the result stands for the task.
+    // From now on, this result stands for the task in place of what the chassis say.
     template <class T> void publish(uint32_t id, const T& value, tStatus2& status)
     {
         auto* result = castTo<tAttribute<T>>(findResult(id), status);
@@ -29,6 +30,7 @@ public:
     nKVSYN100::tAttributeVector queryDeviceAttributes(uint32_t id, tWideView channel, tStatus2&) override;
 
 private:
+    // The attributes that a strategy can publish.
     auto results() { return listOf(&_startTerminal, &_referenceTerminal, &_syncPulseMinimumDelay, &_moduleDelay); }
     iAttribute* findResult(uint32_t id);
 

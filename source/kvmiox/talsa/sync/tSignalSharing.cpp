@@ -12,7 +12,8 @@ namespace
 
 using tText = tCaseInsensitiveWString;
 
-// The others need this long to hear of the master's start before its first clock reaches them.
+// The master waits so many ticks of its timebase from its start to its first sample. Meanwhile the others hear of the
+// start, so that they are ready for the first tick of its sample clock.
 constexpr double masterStartDelayTicks = 22;
 
 bool isOutput(int32_t type)
@@ -22,7 +23,8 @@ bool isOutput(int32_t type)
 
 }
 
-// Only analog input and controllers take any free engine.
+// Any free engine can serve an analog input, and on a controller any kind of task. Every other task has its fixed
+// engine.
 bool tSignalSharing::chooseEngine(int32_t type, tStatus2& status)
 {
     const tSyncDevice& master = _strategy.master();
@@ -39,7 +41,8 @@ bool tSignalSharing::chooseEngine(int32_t type, tStatus2& status)
     return isChosen;
 }
 
-// Tells the others which primitive of the master to ask for what "?" stands for.
+// Where a terminal of the master has a "?", the others have to ask a primitive of the master at run time what it stands
+// for. This tells them which.
 void tSignalSharing::passOn(tSyncDevices group, uint32_t ofMaster, uint32_t ofOthers, tStatus2& status)
 {
     const auto settingsID = valueOfAttribute<uint32_t>(*group.front().timing, ofMaster, status);
@@ -64,6 +67,7 @@ void tSignalSharing::shareSampleClock(tSyncDevices group, int32_t type, tStatus2
     if (isAnalogInput) assignRoles(group, status);
 
     addSampleClock(group, status);
+    // A clock from a terminal can't be held back.
     if (hasChosenSource(group.front(), attributes::sampleClockSource, status)) return;
     _strategy.setForUser<int32_t>(group.front(), attributes::startDelayUnits, values::digitalWidthUnits::timebaseTicks,
                                   status);
@@ -107,7 +111,7 @@ const nKVMRX100::tReferenceClock* tSignalSharing::chosenTimebase(const tSyncDevi
     return chosen;
 }
 
-// A chassis that keeps time has the oscillator itself; any other uses that of its sync module.
+// A master that keeps time has the oscillator itself. Any other shares the one on its sync module.
 void tSignalSharing::shareTimebase(tSyncDevices group, tStatus2& status)
 {
     constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
@@ -117,6 +121,8 @@ void tSignalSharing::shareTimebase(tSyncDevices group, tStatus2& status)
     const tText timebase = tText::joined({u"/", owner, u"/", clock.name});
     for (const tSyncDevice& device : group)
     {
+        // A source that the user has named for this chassis stays. One that was named for all of them, without a
+        // device, becomes the master's terminal of that name.
         const bool hasOwn = hasChosenSource(device, sourceID, status) &&
                             desiredValueOfAttribute<tText>(*device.timing, sourceID, status) != u"SampleClockTimebase";
         if (hasOwn && !(chosen && _strategy.task().isSetOnTask(sourceID, device)))
@@ -125,7 +131,7 @@ void tSignalSharing::shareTimebase(tSyncDevices group, tStatus2& status)
             if (!ofMaster.empty()) _strategy.setForUser<tText>(device, sourceID, ofMaster, status);
             continue;
         }
-        // What a hybrid strategy makes of the user's choice follows from it.
+        // The choice stays marked as the user's: a hybrid strategy reads it once more, for the chassis that keep time.
         if (chosen)
             _strategy.setForUser<tText>(device, sourceID, timebase, status);
         else
@@ -143,6 +149,7 @@ void tSignalSharing::shareSyncPulse(tSyncDevices group, tStatus2& status)
         const bool isChosen = isSetByUser(device, id, status);
         const tText chosen = isChosen ? desiredValueOfAttribute<tText>(*device.timing, id, status) : tText();
         const bool isSecondLine = chosen == terminalNames::syncPulseLines[1];
+        // The second line then counts for this chassis and for all after it.
         if (isSecondLine) pulse = _strategy.terminalOfMaster({terminalNames::syncPulseLines[1]}, status);
         const bool follows =
             isChosen ? isSecondLine || chosen == terminalNames::syncPulseLines[0] : &device != group.data();
@@ -153,13 +160,15 @@ void tSignalSharing::shareSyncPulse(tSyncDevices group, tStatus2& status)
     }
 }
 
+// The terminal at which the master's engine puts out its trigger.
 tText tSignalSharing::triggerTerminal(const tTriggerIDs& ids, tStatus2& status) const
 {
     return _strategy.terminalOfMaster({_engine, &ids == &tTriggerIDs::start ? u"/StartTrigger" : u"/ReferenceTrigger"},
                                       status);
 }
 
-// The trigger goes to the master from wherever it comes in, and from the master to all others.
+// The trigger goes to the master from wherever it comes in, and from the master to all others. A chassis that watches a
+// channel for it keeps its analog trigger, which compileAnalogTrigger redirects later.
 void tSignalSharing::shareTrigger(tSyncDevices group, const tTriggerIDs& ids, const tTriggerMaster& from,
                                   tStatus2& status)
 {

@@ -40,6 +40,7 @@ tSyncDomain::~tSyncDomain()
 
 tSSTimeAbsolute tSyncDomain::convert(const tSSTimeAbsolute& time, int32_t fromTimescale, tStatus2& status) const
 {
+    // The host counts its time from 1601, a domain from 1970.
     const bool fromHost = fromTimescale == values::timescale::hostTime;
     tTimescaleTime converted;
     correlate(splitTime(time, fromHost ? epoch::year1601 : epoch::year1970, rounding::down, status), converted,

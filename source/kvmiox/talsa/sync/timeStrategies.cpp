@@ -1,5 +1,6 @@
 // The strategies for chassis whose clocks a sync domain keeps together: each runs from its own timebase, and all start
-// at one time. The hybrid ones also take chassis that keep no time, which follow the master's signals.
+// at one time. So they need no cables. The hybrid ones also take chassis that keep no time, and have these follow the
+// master's signals.
 #include "kvkiwano/numbers.h"
 #include "kvmiox/talsa/sync/tCommonStart.h"
 #include "kvmiox/talsa/sync/tSignalSharing.h"
@@ -32,20 +33,25 @@ public:
 private:
     bool hasDeltaSigma() const { return _modules != tModules::sampleClocked; }
     bool isInput() const { return _channelType == analogInput || _channelType == digitalInput; }
+    // Whether the user wants a trigger that no clock can make, so that a signal has to bring it to all chassis.
     bool triggersNeedSignals(tStatus2&) const;
+    // Whether the user wants the sync pulse from a terminal, and not at a time.
     bool syncPulseNeedsSignal(tStatus2&) const;
+    // Whether the user wants a clock that the chassis don't all have themselves.
     bool clocksNeedSignals(tStatus2&) const;
     void configureLocalTimebases(tStatus2&);
     void shareSampleClockWithSignalGroup(tStatus2&);
     void shareTimebaseWithSignalGroup(tStatus2&);
     void shareFirstSampleTimestamp(tStatus2&);
+    // Has modules that follow a sample clock take their samples together with the delta-sigma modules.
     void alignSampleClockedChassis(tStatus2&);
 
     const tModules _modules;
     const bool _isHybrid;
     int32_t _channelType = analogInput;
-    // The master is the first of both.
+    // The chassis that start at a time. The master is the first of them.
     tVector<tSyncDevice> _timeGroup;
+    // The chassis that follow signals, led by the master, which belongs to both groups.
     tVector<tSyncDevice> _signalGroup;
     tCommonStart _start{*this, _domain, hasDeltaSigma()};
     tSignalSharing _sharing{*this};
@@ -109,16 +115,19 @@ bool tTimeStrategy::clocksNeedSignals(tStatus2& status) const
 bool tTimeStrategy::isApplicable(tStatus2& status)
 {
     if (status.isError() || _timeGroup.empty() || (_isHybrid && !keepsTime(master(), status))) return false;
+    // The master leads the others, so in a mixed task it has to have delta-sigma modules itself.
     if (_modules == tModules::mixed && !hasAttribute(master(), attributes::syncPulseType, status)) return false;
     if (valueOfAttribute<uint32_t>(*master().timing, attributes::timeSyncExcluded, status) != 0) return false;
     if (!_areAllChannelsOfType(_channelType, status) || (_isHybrid && _timeGroup.size() < 2)) return false;
     if (triggersNeedSignals(status) || syncPulseNeedsSignal(status) || clocksNeedSignals(status)) return false;
+    // This comes last, for it makes a sync domain.
     if (_isSyncDomainCoherent(_timeGroup, status)) return true;
     _suppressSyncDomain(status);
     return false;
 }
 
-// The user has asked for one of these, or for none: with any other the chassis would go by signals.
+// Every chassis has these oscillators itself, so each is given its own of one frequency. The user has asked for one of
+// them or for none: with any other, the chassis would go by signals.
 void tTimeStrategy::configureLocalTimebases(tStatus2& status)
 {
     constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
@@ -139,7 +148,8 @@ void tTimeStrategy::configureLocalTimebases(tStatus2& status)
     }
 }
 
-// The master waits for the signal group after its start, so the others of the time group wait as long.
+// The master waits after its start until the signal group has heard of it, so the others of the time group have to wait
+// as long.
 void tTimeStrategy::shareSampleClockWithSignalGroup(tStatus2& status)
 {
     _sharing.shareSampleClock(_signalGroup, _channelType, status);
@@ -151,6 +161,8 @@ void tTimeStrategy::shareSampleClockWithSignalGroup(tStatus2& status)
     }
 }
 
+// The signal group runs from the master's timebase. That is settled only when the time group has got its own, so it is
+// passed on last.
 void tTimeStrategy::shareTimebaseWithSignalGroup(tStatus2& status)
 {
     _sharing.shareTimebaseAndSyncPulse(_signalGroup, _channelType, status);
@@ -165,7 +177,8 @@ void tTimeStrategy::shareTimebaseWithSignalGroup(tStatus2& status)
     if (_modules == tModules::mixed) _sharing.addSampleClock(_signalGroup, status);
 }
 
-// All chassis have to tell one time for the first sample. Where that is converted or given, they ask the master.
+// All chassis have to tell the same time for the first sample. Where that is converted or given by the user, they ask
+// the master for it.
 void tTimeStrategy::shareFirstSampleTimestamp(tStatus2& status)
 {
     nKVEXL200::iTimingExpert& timing = *master().timing;
@@ -208,9 +221,9 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     if (isInput()) shareFirstSampleTimestamp(status);
 }
 
-// Delta-sigma modules give their first sample half a period after the start. A chassis that is given its sample clock
-// is in step without a delay, and would refuse one. The user's divisor is the master's, which may have coerced it. A
-// delay that he adds shifts the samples between which delta-sigma outputs start.
+// Delta-sigma modules give their first sample half a period after the start, so the others delay theirs as much. A
+// delay that the user adds to delta-sigma outputs shifts the samples between which these start, and counts too. A
+// chassis that is given its sample clock is in step without a delay, and would refuse one.
 void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
 {
     constexpr uint32_t divisorID = attributes::sampleClockTimebaseDivisor, delayID = attributes::addedModuleDelay;
@@ -227,6 +240,8 @@ void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
         if (hasAttribute(device, attributes::moduleDelay, status) ||
             hasChosenSource(device, attributes::sampleClockSource, status))
             continue;
+        // The user has given a divisor for the master's timebase. The master may have coerced it, and this chassis may
+        // have another timebase, so the divisor follows from the rate.
         if (task().isSetOnTask(divisorID, device))
             setForDriver<uint32_t>(device, divisorID, roundToNearestUInt32(timebaseRateOf(device) / rate), status);
         setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods, status);
@@ -252,7 +267,7 @@ void tTimeStrategy::compile(tStatus2& status)
     _start.compile(_timeGroup, moduleDelay, status);
 }
 
-// Each answers the casts of the one that it builds on.
+// The framework casts a strategy also to the one that it extends, so each answers the casts of its base.
 template <class Base, tModules modules, bool isHybrid> struct tStrategy : Base
 {
     static inline tClassKey<tStrategy> ___classID;

@@ -20,7 +20,7 @@ namespace nKVMEX100
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\watchdog\\tKMODCartridgeAO_DSAWatchdogDeviceSubExpert";
 constexpr char channelSourceFile[] = "source\\kvmiox\\talsa\\watchdog\\tKMODCartridgeAO_DSAWatchdogChannelSubExpert";
 
-// Enough of a channel for the retriever to find its constants.
+// The retriever of calibration constants asks a channel expert for the range. This one has just enough for that.
 class tKMODCartridgeAO_DSAWatchdogChannelSubExpert final : public tChannelExpert
 {
 public:
@@ -49,6 +49,7 @@ public:
 
     int32_t outputType(tStatus2& status) { return _state.state.getValue(status); }
 
+    // The code that makes the converter put out the state's level, by the module's calibration.
     int32_t dacCode(iCalibrationDataRetriever& retriever, tStatus2& status)
     {
         const double level = _state.level.getValue(status);
@@ -59,6 +60,7 @@ public:
                 .item(reportItem::outputMaximum, _high.currentValue);
         tVector<double> line;
         retriever.getScalingCoefficients(line, *this, status);
+        // The first coefficient is the offset, the second the codes per unit.
         const double code = line.size() < 2 ? NAN : std::trunc(level * line[1] + line[0]);
         if (!(code >= INT32_MIN && code <= INT32_MAX)) report(status, statuses::internalFault, channelSourceFile);
         return status.isError() ? 0 : static_cast<int32_t>(code);

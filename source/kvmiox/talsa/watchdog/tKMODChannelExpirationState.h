@@ -1,4 +1,5 @@
-// What becomes of one analog output, of some lines or of a counter's output when the watchdog expires.
+// What becomes of one analog output, of some lines or of a counter's output when the watchdog expires. The user sets it
+// through the attributes of the watchdog's task.
 #pragma once
 
 #include "kvmiox/attributeAccess.h"
@@ -10,7 +11,7 @@ namespace nKVMEX100
 
 struct tKMODChannelExpirationState : tPlatformAllocated
 {
-    // The kind of channel is told by the ID of its state: aoExpirationType, doExpirationState or coExpirationState.
+    // The ID of the state tells the kind of channel: aoExpirationType, doExpirationState or coExpirationState.
     tKMODChannelExpirationState(const tCaseInsensitiveWString& channel, uint32_t stateID, nKVEXL200::iTaskFacade* task,
                                 tStatus2& status)
         : name(channel), state(stateID)
@@ -22,7 +23,7 @@ struct tKMODChannelExpirationState : tPlatformAllocated
     }
 
     bool isAnalog() const { return state.getID() == attributes::aoExpirationType; }
-    // Null for one that its kind lacks.
+    // Finds one of the channel's attributes. It is null for one that this kind of channel lacks.
     iAttribute* find(uint32_t id)
     {
         if (id == level.getID() && isAnalog()) return &level;
@@ -32,7 +33,7 @@ struct tKMODChannelExpirationState : tPlatformAllocated
     const tCaseInsensitiveWString name;
     tEnumAttribute state;
     tDoubleAttribute level{attributes::aoExpirationLevel};
-    // Its module keeps the state itself.
+    // Whether the module keeps the state itself, so that no task has to write it.
     bool isKeptByModule = false;
 };
 

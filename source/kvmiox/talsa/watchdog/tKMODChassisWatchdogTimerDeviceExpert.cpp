@@ -1,5 +1,9 @@
-// The expert of a chassis's watchdog. It keeps the timeout and a state for each channel that the user names, and makes
-// the records of them: counters go into the watchdog's own, outputs and lines into that of the tasks which write them.
+// The expert of a chassis's watchdog, which brings outputs to safe states when the host stops resetting its timer. It
+// keeps the timeout and a state for each channel that the user names, and makes the records of them.
+//
+// How a state reaches its output depends on the output. Those of counters go into the watchdog's own record. Analog
+// outputs and lines learn theirs from short tasks that write them while the watchdog listens. Delta-sigma modules are
+// told by a sub-expert of their own.
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/iWatchdogExpert.h"
 #include "kvaqxfu/tTask.h"
@@ -34,12 +38,15 @@ using tModuleWatchdog = tKMODCartridgeAO_DSAWatchdogDeviceSubExpert;
 using tRemoval = tSettingsManager<tKMODCartridgeRemovalSettings>;
 using tOutputLists = tKMODChassisWatchdogTaskCreationSettings;
 
+// What a counter's output does when the watchdog expires.
 struct tCounterState
 {
     tWideView channel;
-    uint8_t expiration; // of counterExpiration
+    // One of counterExpiration.
+    uint8_t expiration;
 };
 
+// The device in a channel's name: "mod1" of "mod1/ao0".
 tCaseInsensitiveWString deviceOf(tWideView channel, tStatus2& status)
 {
     tCaseInsensitiveWString device, rest;
@@ -47,7 +54,7 @@ tCaseInsensitiveWString deviceOf(tWideView channel, tStatus2& status)
     return device;
 }
 
-// Keeps the list in the order of the names. A failure doesn't mark it.
+// Keeps the list in the order of the names. After a failure the list is still good, and only lacks the item.
 template <class T, class Name> void insertByName(tVector<T>& list, T item, Name nameOf, tStatus2& status)
 {
     if (status.isError()) return;
@@ -58,6 +65,7 @@ template <class T, class Name> void insertByName(tVector<T>& list, T item, Name 
         report(status, statuses::outOfMemory, sourceFile);
 }
 
+// Adds an analog output to those that short tasks will write. A module that keeps its voltages itself needs no task.
 void listOutput(tState& output, tOutputLists& lists, tStatus2& status)
 {
     const int32_t type = output.state.getValue(status);
@@ -67,6 +75,7 @@ void listOutput(tState& output, tOutputLists& lists, tStatus2& status)
     (isCurrent ? lists.currents : lists.voltages).append(output.level.getValue(status));
 }
 
+// Adds digital lines to those that short tasks will write. The others keep their levels.
 void listLines(tState& lines, tOutputLists& lists, tStatus2& status)
 {
     const int32_t level = lines.state.getValue(status);
@@ -154,16 +163,25 @@ private:
     bool isOnNetwork() const { return _context.isOpen() && _context.product->busCaps->kind == busKind::network; }
     const nKVDVC100::tDeviceConfiguration& devices() const { return _context.hardware->getDeviceConfiguration(); }
     bool checkIsReady(tStatus2&) const;
+    // Sends a command to the running watchdog. If it doesn't run, it reports the refusal.
     void send(uint32_t code, nKVRTL100::iControlParameterBlock* out, int32_t refusal, tStatus2&);
 
+    // Keeps a new state for a channel. The attribute that the user asked for tells what kind of channel it is.
     tState* addState(const tName& channel, uint32_t stateID, tStatus2&);
+    // Finds the module of an analog output, which has to be one that the watchdog can serve.
     const tModuleAOCaps* findOutputModule(const tName& name, tGUID& module, tStatus2&) const;
+    // Hands the state to its module's sub-expert, if the module keeps such states itself.
     void tellModule(tState&, tStatus2&);
 
+    // Refuses a channel of another chassis.
     void checkDevice(const tName& channel, tStatus2&);
+    // Has the task hear when a module with guarded outputs is taken out.
     void watchForRemoval(const tGUID& module, tStatus2&);
+    // Refuses counters whose outputs can't make pulses.
     void checkCounters(std::span<const tCounterState>, tStatus2&);
+    // The states of all counters of the chassis, by their numbers. Those that the user didn't name stay as they are.
     tVector<uint8_t> counterStates(std::span<const tCounterState>, tStatus2&);
+    // The timeout in ticks of the watchdog's clock, or 0 for none.
     uint32_t timeoutTicks(tStatus2&);
     void commitRecords(tStatus2&);
 
@@ -173,7 +191,7 @@ private:
     tU32Attribute _expired{id::watchdogExpired};
     tU32Attribute _networkFlag{id::watchdogNetworkFlag};
     tU32Attribute _fixedFlag{id::watchdogFixedFlag};
-    // Both in the order of their names. The modules refer to the states.
+    // Both lists are in the order of their names. The modules refer to the states.
     tVector<std::unique_ptr<tState>> _states;
     tVector<std::unique_ptr<tModuleWatchdog>> _modules;
 
@@ -266,7 +284,7 @@ tState* tKMODChassisWatchdogTimerDeviceExpert::addState(const tName& channel, ui
         return nullptr;
     auto created = takeNew(new tState(channel, stateID, _context.task, status), status, sourceFile);
     tState* state = created.get();
-    // First, so that no module is left with a state that the list couldn't take.
+    // The list comes first, so that no module is left with a state that the list couldn't take.
     insertByName(
         _states, std::move(created), [](const auto& each) -> const tName& { return each->name; }, status);
     if (status.isError()) return nullptr;
@@ -367,7 +385,7 @@ void tKMODChassisWatchdogTimerDeviceExpert::watchForRemoval(const tGUID& module,
         report(status, statuses::outOfMemory, sourceFile);
 }
 
-// Only a counter that can make pulses has an output.
+// Only a counter that can make pulses has an output. A task that is verified, but never run, finds out.
 void tKMODChassisWatchdogTimerDeviceExpert::checkCounters(std::span<const tCounterState> counters, tStatus2& status)
 {
     if (status.isError() || counters.empty()) return;

@@ -55,7 +55,7 @@ void tTMX5CDIOStreamSettingsBuilder::_initializeTransfer(const tDirection& direc
 
 void tTMX5CDIOStreamSettingsBuilder::initializeTimingChip(tStatus2& status)
 {
-    // A product without the chip has no such transfer.
+    // This reports an error for a product without the chip, which has no such transfer.
     _parts.capabilities->getBusType(status);
     tellChipEngine(*_dma, _context(), chipTransferKind::hostMemory, _timing->getControllerID(), status);
     initializeChipAdaptor(_chipAdaptor, _context(), status);
@@ -105,7 +105,7 @@ void tTMX5CDIOStreamSettingsBuilder::_tellBlockSize(uint64_t blockSize, tStatus2
                   _direction->blockSizeLine);
 }
 
-// Nothing on the far side of a link can interrupt the host.
+// Nothing on the far side of a link can interrupt the host, so that wait mode is refused.
 void tTMX5CDIOStreamSettingsBuilder::_tellLinkWaitMode(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;

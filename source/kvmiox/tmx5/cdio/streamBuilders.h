@@ -1,4 +1,5 @@
-// The stream builders of the timing chip's digital tasks. They know nothing of slots: a chassis derives its own.
+// The stream builders of the timing chip's digital tasks: they make the records by which samples travel. They know
+// nothing of slots, so a chassis with slots derives its own (talsa/dio/vardoStreamBuilders.h).
 #pragma once
 
 #include "kvmior/records/transferRecords.h"
@@ -11,24 +12,26 @@ namespace nKVMEX100
 
 class tTMX5CDIOTimingExpert;
 
-// The device expert asks these builders for their control operations itself.
+// What all of them share. The device expert makes one by name when it compiles, and asks it for its control operations
+// itself.
 class tTMX5StreamBuilder : public nKVDGX100::iDigStreamBuilder
 {
 public:
     static inline tClassKey<tTMX5StreamBuilder> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDigStreamBuilder>(this, key); }
 
-    // Before initialize. The ID is that of the primitive by which the user reaches single points.
+    // Comes before initialize. The ID is that of the primitive by which the user reaches single points.
     void wire(tTMX5CDIOTimingExpert& timing, uint32_t singlePointID)
     {
         _timing = &timing;
         _singlePointID = singlePointID;
     }
 
-    // For the engine's record: the primitive that moves the samples over USB or the network, the one that has them, and
-    // the bytes of a scan.
+    // The primitive that moves the samples over USB or the network. The engine's record names it.
     virtual uint32_t getTransferID() const { return noRuntimePrimitiveID; }
+    // The primitive that has the samples. The engine's record names it.
     virtual uint32_t getDataID() const { return noRuntimePrimitiveID; }
+    // The bytes of a scan.
     virtual uint32_t getRawDataWidth() const { return _wordBytes(); }
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) {}
 
@@ -41,11 +44,12 @@ protected:
     tCDIOParts _parts;
     tTMX5CDIOTimingExpert* _timing = nullptr;
     uint32_t _singlePointID = noRuntimePrimitiveID;
-    nKVEXS200::tTerminal _terminal; // of a stream without a buffer
+    // Where the task reads or writes a stream without a buffer.
+    nKVEXS200::tTerminal _terminal;
 };
 
-// Samples that an engine paces go by DMA over USB or the network, by the timing chip's own transfer in a controller, or
-// as single points.
+// The stream of samples that an engine paces. They go by DMA over USB or the network, by the timing chip's own transfer
+// in a controller, or as single points.
 class tTMX5CDIOStreamSettingsBuilder : public tTMX5StreamBuilder
 {
 public:
@@ -58,6 +62,7 @@ public:
     uint32_t getDataID() const override;
 
 protected:
+    // What tells input from output: attributes, and the places by which users know the errors.
     struct tDirection
     {
         bool isInput;
@@ -69,11 +74,12 @@ protected:
     void _compile(tStatus2&) override;
     void _addTerminals(tTerminals&, tStatus2&) override;
 
-    // With the record of the transfer over USB or the network.
+    // Takes the record of the transfer over USB or the network, which the derived builder owns.
     void _initializeTransfer(const tDirection&, tSettingsRegistration&, nKVRTL100::iPrimitiveSettings&,
                              nKVMRX100::tDMAChannelRecord&, tStatus2&);
-    // Both tell the DMA expert what only this direction has.
+    // Tells the DMA expert of a link what only this direction has.
     virtual void _configureLink(tStatus2&) = 0;
+    // Tells the DMA expert of a controller what only this direction has.
     virtual void _configureTimingChip(tStatus2&) = 0;
 
     void _tellBlockSize(uint64_t blockSize, tStatus2&);
@@ -101,6 +107,7 @@ public:
 protected:
     void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void _compile(tStatus2&) override;
+    // Takes the edges to watch on each port, for a task that samples when lines change.
     virtual void _applyChangeDetectionMasks(tEdgeMasks, tStatus2&) {}
 
 private:
@@ -121,6 +128,7 @@ protected:
     void _initialize(const nKVDGX100::tDigDeviceParts&, tStatus2&) override;
     void _compile(tStatus2&) override;
     void _addTerminals(tTerminals&, tStatus2&) override;
+    // The memory that the chip has for outgoing samples.
     virtual uint32_t _fifoSizeInBytes() const { return _wordBytes() * _parts.capabilities->streamCaps().outputFIFO; }
 
 private:
@@ -129,11 +137,12 @@ private:
     void tellLinkAcquisition(tStatus2&);
 
     tSettingsManager<nKVMRX100::tOutputDMATransferSettings> _record;
+    // Reads the lines of the task back.
     tReadBackStream _readBack;
 };
 
-// Change detection without an engine: the host reads the ports at each change. This only checks the lines to watch; a
-// chassis's builder has the records.
+// Change detection without an engine: the host reads the ports at each change. This only checks the lines to watch. The
+// builder of a chassis with slots has the records.
 class tTMX5ProgIOChangeDetectionStreamSettingsBuilder : public tTMX5StreamBuilder
 {
 public:

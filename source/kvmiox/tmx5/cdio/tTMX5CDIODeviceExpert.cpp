@@ -48,6 +48,7 @@ void tTMX5CDIODeviceExpert::_initialize(nKVEXL200::iTaskFacade& task, nKVDVC100:
 
 void tTMX5CDIODeviceExpert::initializeSinglePoint(tStatus2& status)
 {
+    // A chassis whose engines have names finds the engine without its ID.
     const auto engineOf = [&](const tTMX5CDIOTimingExpert& timing) {
         return _context().numbersEngines() ? timing.getControllerID() : noRuntimePrimitiveID;
     };

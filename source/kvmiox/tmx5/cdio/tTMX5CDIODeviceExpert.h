@@ -14,11 +14,12 @@ namespace nKVMEX100
 
 class tTMX5StreamBuilder;
 
-// Registered class names.
+// The registered names of the classes that build a task's stream.
 struct tStreamBuilderNames
 {
     const char* input;
-    const char* changeDetection; // by programmed I/O
+    // The builder for changes that the host reads one by one.
+    const char* changeDetection;
     const char* output;
 };
 
@@ -39,21 +40,22 @@ protected:
     void _compile(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
 
+    // Which stream builders this device has.
     virtual tStreamBuilderNames _getStreamBuilderNames() const;
-    // When the transfer is settled, and before the two builders compile.
+    // Called when the transfer is settled, and before the records of ports and stream are compiled.
     virtual void _finishSettings(tStatus2&) {}
-    // The primitive that the output engine has prime the lines.
+    // The primitive that the output engine has prime the lines, if it does so itself.
     virtual uint32_t _getOutputTimingSettingsReference(tStatus2&) { return noRuntimePrimitiveID; }
     // In the start list of an output task, between its stream and its engine.
     virtual void _addPrimingStartOperations(tControlList&, tStatus2&) {}
 
     const tExpertContext& _context() const { return _correlated.context(); }
-    // That of the channels' direction.
+    // The timing expert for the direction of the task's channels.
     tTMX5CDIOTimingExpert& _timing();
 
     tTMX5CDIOOutputTimingExpert _outputTiming;
     tTMX5CDIOInputTimingExpert _inputTiming;
-    // The base's stream builder, unless the task runs on demand.
+    // The stream builder, which the base class owns. It is null for a task on demand, whose builder is another.
     tTMX5StreamBuilder* _timedBuilder = nullptr;
 
 private:
@@ -62,16 +64,21 @@ private:
     void addStreamOperations(tStep, tControlList&, tStatus2&);
     void addSinglePointOperations(tStep, tControlList&, tStatus2&) const;
 
+    // The transfer mechanism on which the channels agree.
     tChannelSetting<int32_t>& mechanism();
     uint32_t mechanismID() const;
 
+    // Chooses the mechanism where the user hasn't.
     void defaultMechanism();
+    // Answers which way the samples take, as one of digitalTransfer.
     uint32_t chooseTransfer(tStatus2&);
     uint32_t chooseChangeDetectionTransfer(tStatus2&);
     void agreeOnChangeDetectionBuffer(tStatus2&);
+    // Refuses an exported signal that this task doesn't have.
     void takeExportedSignal(int32_t allowed, tStatus2&);
     void compileUnbuffered(tStatus2&);
     void useTimedStreamBuilder(tStatus2&);
+    // Compiles the timing of a task that has an engine.
     void compileTimed(tStatus2&);
     void compileBufferedInput(tStatus2&);
     void compileBufferedOutput(tStatus2&);
@@ -83,6 +90,7 @@ private:
     void commitInputSinglePoint(tStatus2&);
     void commitOutputSinglePoint(tStatus2&);
 
+    // Answers null when an engine can pace all ports of the task.
     const nKVDGX100::tLineNode* firstLineThatCantBeClocked() const;
     void checkPortsCanBeClocked(tStatus2&);
     void refuseBufferWithSinglePoint(tStatus2&);

@@ -1,4 +1,5 @@
-// Which way the samples take, and whether mechanism, buffer and wait mode go with it.
+// Decides which way the samples take, and whether mechanism, buffer and wait mode go with it. The ways are those of
+// digitalTransfer.
 #include "kvdgxu/tDigChannelExpert.h"
 #include "kvkiwano/numbers.h"
 #include "kvmiox/cdio/changeDetectionLines.h"
@@ -47,10 +48,13 @@ void tTMX5CDIODeviceExpert::_compile(tStatus2& status)
     const bool hasEngine =
         transfer == digitalTransfer::sampleClocked || transfer == digitalTransfer::bufferedChangeDetection;
     immediate->timingControllerID = hasEngine ? _timing().getControllerID() : noRuntimePrimitiveID;
+    // The stream builder is chosen before the timing is compiled, since the engine's record names the stream's
+    // primitives.
     if (transfer != digitalTransfer::onDemand) useTimedStreamBuilder(status);
     if (hasEngine) compileTimed(status);
     _timing().bindDeferredEngineResolution(status);
 
+    // The channels now show what was settled, and the records of ports and stream are made from that.
     _correlated.channelGroup->setCoercedAndMarkVerified(status);
     _finishSettings(status);
     immediate->compile(status);
@@ -77,7 +81,7 @@ void tTMX5CDIODeviceExpert::defaultMechanism()
         mechanism().setUnlessByUser(_isOutput() && _timing().isSinglePoint() ? programmedIO : dma);
 }
 
-// Answers a digitalTransfer. The timing of one without an engine is compiled here.
+// The timing of a task without an engine is compiled here already.
 uint32_t tTMX5CDIODeviceExpert::chooseTransfer(tStatus2& status)
 {
     const int32_t timingType = _timing().timingType.currentValue;
@@ -132,7 +136,7 @@ uint32_t tTMX5CDIODeviceExpert::chooseChangeDetectionTransfer(tStatus2& status)
     return digitalTransfer::unbufferedChangeDetection;
 }
 
-// No buffer means programmed I/O.
+// A user who wants no buffer wants programmed I/O, and the other way round.
 void tTMX5CDIODeviceExpert::agreeOnChangeDetectionBuffer(tStatus2& status)
 {
     const tU64Attribute& size = _buffers.input.size;
@@ -184,7 +188,8 @@ void tTMX5CDIODeviceExpert::compileTimed(tStatus2& status)
     else if (isStreamed(mechanism().value))
         compileBufferedInput(status);
     else
-        return; // without a buffer, which the builder refuses
+        // The builder refuses this task later, since it has no buffer.
+        return;
     settleWaitMode(status);
     timing.prepareRouting(status);
 }

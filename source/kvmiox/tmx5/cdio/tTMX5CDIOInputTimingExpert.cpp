@@ -64,6 +64,7 @@ void tTMX5CDIOInputTimingExpert::_bindController(tStatus2& status)
                            "nKVMRX100::tTMX5InputTimingControllerSupervisor", status);
     auto& controller = _controller.settings.controller;
     controller.hasWatchdog = _context->numbersEngines() && _context->chassisCaps().watchdog;
+    // The record has a mask of the engines that the task may get.
     const uint32_t engines = std::min<uint32_t>(_context->chassisCaps().inputEngines, 8);
     controller.engineMask = _context->numbersEngines() ? (1u << engines) - 1 : 1u << input.engineOfChassis;
 }
@@ -111,6 +112,7 @@ bool tTMX5CDIOInputTimingExpert::_needsEngine() const
     return _context->numbersEngines() || _node->input.mechanism.value != mechanism::programmedIO;
 }
 
+// A task that samples when lines change has that event for its clock.
 void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
 {
     if (!detectsChanges()) return tTMX5CDIOTimingExpert::_chooseClockSource(status);
@@ -124,11 +126,11 @@ void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
     routeChangeEvent(status);
 }
 
-// Between the segments the event travels on the oversample line of the last slot position.
 void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
 {
     _changeExport.exportToTerminals(terminalNames::changeDetectionEvent, 0, status);
     if (!_changesAcross.isInitialized()) return;
+    // The event travels between the segments on the oversample line of the last slot position.
     char16_t line[32];
     nKVKIWANO_1_0::formatWide(line, u"Slot%u/Oversample", uint32_t{_context->chassisCaps().slotStride});
     const tTerminalNameBuilder other(*_context, 1u - _segment);
@@ -209,6 +211,7 @@ void tTMX5CDIOInputTimingExpert::fillControllerRecord(tStatus2& status)
     controller.exportsSignal =
         exportedSignal.isSetByUser() && exportedSignal.currentValue == values::signal::sampleClock;
     controller.exportedSignalLine = controller.exportsSignal ? exportedSignalLine.currentValue : specialValue::none;
+    // The runtime makes the routes, so it also has to know which signal goes to which line.
     for (nKVMRX100::tDeferredRoutingSettings* routes : {&_clockRoutes.settings, &_triggerRoutes.settings})
     {
         routes->signalCode = controller.exportsSignal;

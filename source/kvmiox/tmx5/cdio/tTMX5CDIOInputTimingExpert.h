@@ -21,13 +21,14 @@ public:
 
     void setTransferID(uint32_t id) override { _controller.settings.controller.transferID = id; }
     void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
+    // Takes the bytes of a scan. This comes before compileTiming.
     void setRawDataWidth(uint32_t bytes) { _controller.settings.timing.clock.rawDataWidth = bytes; }
-    // After compileTiming.
+    // Answers what compileTiming has found.
     uint32_t getPretriggerSamples() const { return _pretriggerSamples; }
 
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
-    // The device expert sets change detection up from these.
+    // The device expert sets change detection up from these attributes.
     tTextListAttribute risingEdgeLines{attributes::risingEdgeLines};
     tTextListAttribute fallingEdgeLines{attributes::fallingEdgeLines};
     tU32Attribute changeDetectionFlag{attributes::changeDetectionFlag};
@@ -47,12 +48,14 @@ private:
     void _commitController(bool isBuffered, tStatus2&) override;
     void _specifyTriggerFilters(tStatus2&) override;
     void _addRoutes(tStep, tControlList&, tStatus2&) override;
-    // Whether samples of change detection were lost.
+    // Asks the running task whether samples of change detection were lost.
     void retrieve(iAttribute& overflow, tStatus2&) override;
 
     bool detectsChanges() const { return timingType.currentValue == values::sampleTimingType::changeDetection; }
+    // Brings the event to wherever it is needed: to exports, and from the other segment.
     void routeChangeEvent(tStatus2&);
     void checkSampleCount(tStatus2&);
+    // Tells the stream builders the timing of the task.
     void describeStream(tStatus2&);
     void fillControllerRecord(tStatus2&);
 
@@ -60,8 +63,9 @@ private:
     tSettingsManager<nKVMRX100::tInputRoutableResourceSettings> _routableResource;
     tReferenceTriggerExpert _referenceTrigger;
     tOutputRouteExpert _changeExport{attributes::changeDetectionExportTerminals};
-    // Together they bring the changes of the other segment into this one.
+    // Brings the changes of the other backplane segment onto a line between the two.
     tRoute _changesOntoLine;
+    // Brings the changes from the line between the segments into this one.
     tRoute _changesAcross;
     uint32_t _pretriggerSamples = 0;
 

@@ -19,6 +19,7 @@ const tRegistration<tTMX5CDIOOutputTimingExpert> registration{"nKVMEX100::tTMX5C
 constexpr uint32_t fastEngine = 7;
 constexpr double fastestOrdinaryRate = 3.5e6;
 
+// What the timing chip's engines can count.
 constexpr nKVMRX100::tLoopLimits loopLimits{
     .mostLoops = UINT32_MAX, .fewestSamples = 2, .mostSamplesPerLoop = UINT32_MAX};
 
@@ -82,7 +83,7 @@ uint32_t tTMX5CDIOOutputTimingExpert::_chooseEngine(tStatus2& status)
     return _requestedEngine.userDesiredValue;
 }
 
-// For a setting that no other engine can serve. This one puts out no single points.
+// Takes the fast engine for a setting that no other engine can serve. This one puts out no single points.
 template <class T>
 uint32_t tTMX5CDIOOutputTimingExpert::takeFastEngine(uint32_t settingID, T setting, uint32_t line, tStatus2& status)
 {

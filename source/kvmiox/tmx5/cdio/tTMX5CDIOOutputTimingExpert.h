@@ -19,7 +19,7 @@ public:
 
     void setTransferID(uint32_t id) override { _controller.settings.controller.transferID = id; }
     void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
-    // The primitive that the engine has give the lines their first values.
+    // Takes the primitive that the engine has give the lines their first values.
     void setPrimingID(uint32_t id) { _controller.settings.controller.primingID = id; }
 
 private:
@@ -35,6 +35,7 @@ private:
     void _addRoutes(tStep, tControlList&, tStatus2&) override;
 
     template <class T> uint32_t takeFastEngine(uint32_t settingID, T setting, uint32_t line, tStatus2&);
+    // Tells the engine how many samples to put out.
     void fillSampleCounts(bool isBuffered, tStatus2&);
     void fillControllerRecord(bool isBuffered, tStatus2&);
 

@@ -1,5 +1,6 @@
 // What the timing chip's digital input and output have in common: the steps from a timing type to an engine with its
-// divisor and triggers, and the commands that go with them.
+// divisor and triggers, and the commands that go with them. The device expert has one for each direction, and uses that
+// of the task's channels.
 #pragma once
 
 #include "kvmiox/talsa/tTimingExpert.h"
@@ -18,28 +19,33 @@ public:
         return castByKey<tTimingExpert, tChassisTimingExpert>(this, key);
     }
 
-    // The node gets the timing that the stream builders need.
+    // Takes the node that passes the timing on to the stream builders.
     void initialize(const tExpertContext&, tCDIODeviceNode&, tStatus2&);
 
     void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override;
 
-    // The analysis, after setSegment. The compile repeats it, when it knows what the channels want.
+    // Belongs to the analysis, and comes after setSegment. The compile repeats it, when it knows what the channels
+    // want.
     void selectTimingEngine(tStatus2&);
 
-    // The compile, in this order. Only a buffered task or one of single points prepares routing.
+    // The first step of the compile: clock, triggers and the engine's record.
     void compileTiming(bool isBuffered, tStatus2&);
+    // The second step, only for a task with a buffer or with single points: the filters, once all routes are there.
     void prepareRouting(tStatus2&);
+    // The last step: has attributes that depend on the engine ask for it, if the driver chooses it.
     void bindDeferredEngineResolution(tStatus2&);
-    // Modules enter their own routes from the engine here, and then have the deferred routes handed over.
+    // Modules add their own routes from the engine to this record. After that they call commitDeferredRoutes.
     nKVMRX100::tDeferredRoutingSettings& timebaseRoutes() { return _clockRoutes.settings; }
+    // Hands over the records of all routes that wait for the engine.
     void commitDeferredRoutes(tStatus2&);
 
     uint32_t getControllerID() const { return _controllerRecord().getSettingsID(); }
-    // The primitive that moves the samples over USB or the network, and the one that has them. Before compileTiming.
+    // Takes the primitive that moves the samples over USB or the network. This comes before compileTiming.
     virtual void setTransferID(uint32_t) = 0;
+    // Takes the primitive that has the samples. This comes before compileTiming.
     virtual void setDataID(uint32_t) = 0;
 
-    // Unknown while nobody has set it.
+    // The rate that was asked for. It is unknown while nobody has set it.
     f64k getChosenRate() const { return isSet(_rate) ? _rate.userDesiredValue : f64k(); }
     double getRate() const { return _rate.currentValue; }
 
@@ -55,6 +61,7 @@ protected:
         uint32_t retriggerWithoutTrigger, retriggerNotFinite, blockSizeUnbuffered;
     };
 
+    // What tells input from output.
     struct tDirection
     {
         tEngineSide side;
@@ -66,34 +73,44 @@ protected:
         tReportLines lines;
     };
 
+    // By how much an engine can divide its timebase. The limits of a start delay, in ticks, are the same.
     static constexpr nKVMRX100::tCountLimits divisorLimits{2, UINT32_MAX};
 
     explicit tTMX5CDIOTimingExpert(const tDirection&);
 
+    // The engine's record, which the two directions have in different classes.
     virtual const tSettingsRegistration& _controllerRecord() const = 0;
     virtual void _bindController(tStatus2&) = 0;
-    // Before and after the installer.
+    // Called before the product's defaults are installed: adds what only this direction has.
     virtual void _initializeParts(tStatus2&) = 0;
+    // Called after the installer.
     virtual void _finishInitialization(tStatus2&) = 0;
 
-    // Whether an engine takes the samples, and which of a controller's; anyEngine leaves that to the driver.
+    // Whether an engine takes or puts out the samples.
     virtual bool _needsEngine() const;
+    // Which of a controller's engines to take. anyEngine leaves that to the driver.
     virtual uint32_t _chooseEngine(tStatus2&) { return _requestedEngine.userDesiredValue; }
 
-    // The steps of compileTiming, in their order.
+    // A step of compileTiming: settles where the sample clock comes from.
     virtual void _chooseClockSource(tStatus2&);
+    // A step of compileTiming, when the rate is settled.
     virtual void _onRateCoerced(tStatus2&) {}
+    // A step of compileTiming. Only inputs have a reference trigger.
     virtual void _configureReferenceTrigger(tStatus2&) {}
+    // The last step of compileTiming: fills the engine's record and hands it over.
     virtual void _commitController(bool isBuffered, tStatus2&) = 0;
 
     // Of timebase, clock and triggers, for commit and uncommit. Input and output each have an order of their own.
     virtual void _addRoutes(tStep, tControlList&, tStatus2&) = 0;
 
+    // Refuses a block size without a buffer that it could divide.
     void _refuseBlockSize(bool isBuffered, tStatus2&);
+    // Tells the stream builders rate and number of samples.
     void _describeAcquisition();
 
     tCDIODeviceNode* _node = nullptr;
     uint32_t _startDelayTicks = 2;
+    // Whether a finite task starts anew at each start trigger.
     tU32Attribute _retriggerable{attributes::startTriggerRecordSwitch};
 
 private:
@@ -105,8 +122,9 @@ private:
     void checkRetriggering(tStatus2&);
     void disableTimestamps(tStatus2&);
 
-    // In ..._clock.cpp.
+    // From here on, the functions are in tTMX5CDIOTimingExpert_clock.cpp.
     void compileSampleClock(tStatus2&);
+    // The highest rate at which the chip moves samples in this direction.
     double fastestRate() const;
     void raiseRateToMinimum(tStatus2&);
     void coerceTimebase(tStatus2&);

@@ -8,7 +8,7 @@ namespace nKVMEX100
 namespace
 {
 
-// Where users know those errors to come from that are the same for input and output.
+// The place by which users know those errors that are the same for input and output.
 constexpr char baseSourceFile[] = "source\\kvmiox\\tTimingExpert";
 
 }
@@ -62,6 +62,7 @@ void tTMX5CDIOTimingExpert::coerceTimebase(tStatus2& status)
     if (_clockIsExternal) return _timebase.specifyMasterTimebaseRoute(terminal, status);
 
     const f64k rate = isSet(_divisor) ? f64k() : _rate.currentValue;
+    // A start delay has to last as long as the fastest sample period, counted in ticks of the base rate.
     const double leastDelayTicks = _timebase.getBaseRate() / fastestRate();
     _timebase.specifyTimebaseRoute(_fastestTimebase(rate, divisorLimits, leastDelayTicks, status), terminal, status);
 }
@@ -69,6 +70,7 @@ void tTMX5CDIOTimingExpert::coerceTimebase(tStatus2& status)
 void tTMX5CDIOTimingExpert::checkRateLimits(tStatus2& status)
 {
     const double fastestRouted = _context->product->cdioCaps->externalTimebaseRate;
+    // This is negative for a product that takes no timebase from outside. Then nothing is checked here.
     if (fastestRouted < 0) return;
     const auto objectAbove = [&](double limit, int32_t code, uint32_t line) {
         if (_rate.currentValue > limit)
@@ -100,7 +102,7 @@ void tTMX5CDIOTimingExpert::routeSampleClock(tWideView destination, tStatus2& st
     _clock.specifyEdge(group, status);
 }
 
-// As near to the one asked for as the divisors allow. That of an external clock is 0 unless it was told.
+// The rate becomes the nearest that the divisors allow. That of an external clock is 0 unless the user has told it.
 void tTMX5CDIOTimingExpert::coerceRate(tStatus2& status)
 {
     if (status.isError()) return;
@@ -130,7 +132,7 @@ void tTMX5CDIOTimingExpert::chooseDivisor(f64k timebaseRate, tStatus2& status)
         return;
     }
     const double undivided = timebaseRate.getValue(status);
-    // In 64 bits, or one that is too large would pass for the largest.
+    // The divisor is rounded in 64 bits. In 32 bits, one that is too large would pass for the largest.
     const auto divisor = clampedCast<uint64_t>(undivided / _rate.userDesiredValue + 0.5);
     if (divisor < divisorLimits.least)
         report(status, statuses::sampleClockRateTooHigh, baseSourceFile, 359)

@@ -31,6 +31,7 @@ void tTMX5CDIOTimingExpert::compileTiming(bool isBuffered, tStatus2& status)
 {
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
+    // The domain comes first, since triggers at a time and timestamps go by its timescale.
     _timeSync.joinSyncDomain(status);
     selectTimingEngine(status);
 
@@ -66,6 +67,7 @@ void tTMX5CDIOTimingExpert::configureTriggers(tStatus2& status)
     _startRoutes.commit(status);
 }
 
+// A task can start anew only if it ends, and has a trigger to start at.
 void tTMX5CDIOTimingExpert::checkRetriggering(tStatus2& status)
 {
     if (_retriggerable.currentValue == 0) return;

@@ -1,5 +1,6 @@
 // The chassis in a task on its own counters, those of the timing chip. The chip's library does the work. Where the
-// chassis keeps time, these experts add what the task does when it falls out of step.
+// chassis keeps time, these experts add timestamps, triggers at a time, and what the task does when the chassis falls
+// out of step.
 #include "kvmiox/reportPlaces.h"
 #include "kvmiox/talsa/tSyncMonitor.h"
 #include "kvmiox/tmx5/ctr/tTMX5CounterTimingExpert.h"
@@ -16,6 +17,7 @@ namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\ctr\\tTMX5CounterDeviceExpert";
 
+// Adds the attribute by which the user says what a loss of step means for the channel.
 class tTMX5CounterChannelExpert final : public tCounterChannelExpert
 {
 public:
@@ -47,13 +49,14 @@ private:
     tEnumAttribute _onSyncUnlock{id::syncUnlockBehavior};
 };
 
+// On a chassis that keeps no time, this does what its base does, and no more.
 class tTMX5CounterDeviceExpert final : public tCounterDeviceExpert
 {
 public:
     static inline tClassKey<tTMX5CounterDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tCounterDeviceExpert>(this, key); }
 
-    // The timing expert refers to the context.
+    // The timing expert refers to the context, so it has to go first.
     ~tTMX5CounterDeviceExpert() override { _timing = nullptr; }
 
     void initialize(iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
@@ -73,7 +76,7 @@ private:
                                                                  tStatus2&) override;
 
     bool keepsTime() const { return _context.isOpen() && _context.keepsTime(); }
-    // Only while it keeps time and is ready.
+    // The timing expert is of this class only on a chassis that keeps time, and exists once this expert is ready.
     tTMX5CounterTimingExpert& timeAwareTiming() { return static_cast<tTMX5CounterTimingExpert&>(*_timing); }
     iTimingExpert& timing() { return *_timing; }
 
@@ -125,7 +128,7 @@ iAttribute* tTMX5CounterDeviceExpert::queryDeviceAttributePtr(uint32_t attribute
     {
         if (!pair.holds(attributeID)) continue;
         if (_timing) return _syncMonitor.queryUnlockAttribute(pair, attributeID, timing(), _channels, status);
-        // It is the installer that asks.
+        // There is no timing expert yet, so it is the installer that asks.
         if (status.isError() || !keepsTime()) return nullptr;
         return attributeID == pair.unlocked.getID() ? static_cast<iAttribute*>(&pair.unlocked) : &pair.channels;
     }
@@ -148,6 +151,7 @@ void tTMX5CounterDeviceExpert::compile(tStatus2& status)
     tCounterDeviceExpert::compile(status);
     if (status.isError() || !keepsTime()) return;
 
+    // Each counter is a primitive of its own. The first one hears of the loss for all.
     _syncMonitor.setEngine(_channels.front()->getPrimitiveID());
     withPlaces(status, sourceFile, {{statuses::notSupported, 260}}, [&] {
         _syncMonitor.compile(_syncUnlock[0], timing(), timeAwareTiming().timeSynchronisation(), _channels, status);

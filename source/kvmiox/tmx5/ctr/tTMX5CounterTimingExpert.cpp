@@ -16,7 +16,8 @@ constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\ctr\\tTMX5CounterTimingExpe
 
 const tRegistration<tTMX5CounterTimingExpert> registration{"nKVMEX100::tTMX5CounterTimingExpert"};
 
-// The last four are the base's, which the timestamps read from the map.
+// The attributes of this class. The last four belong to its base, and are here because the timestamps read them from
+// the map.
 using tHash =
     tAttributeHashOf<sampleClockTimestampEnable, sampleClockTimestampTimescale, sampleClockTimestamp,
                      armStartTriggerTimescale, armStartTriggerTime, armStartTriggerTimestampEnable,
@@ -31,6 +32,7 @@ constexpr tTimestampEvent firstSampleClock = [] {
     return event;
 }();
 
+// The fraction counts in units of 2^-64 seconds.
 double secondsOf(const tSSTimeAbsolute& time)
 {
     return static_cast<double>(time.seconds) + std::ldexp(static_cast<double>(time.fraction), -64);
@@ -80,7 +82,7 @@ void tTMX5CounterTimingExpert::analyzeTiming(tStatus2& status)
         report(status, statuses::sampleClockTimestampsEnabled, sourceFile, 634);
 }
 
-// A counter's terminals have no "?" in their names, so its primitive is named but never asked.
+// A counter's terminals have no "?" in their names. So the records name its primitive, but nobody ever asks that.
 void tTMX5CounterTimingExpert::aimTimeTriggers(tStatus2& status)
 {
     const uint32_t counterID = _findFirstChannel()->getPrimitiveID();
@@ -90,6 +92,7 @@ void tTMX5CounterTimingExpert::aimTimeTriggers(tStatus2& status)
     tVector<tCaseInsensitiveWString> starts, arms;
     for (const auto& channel : *_channels)
     {
+        // Only outputs have a start trigger.
         if (triggerType(startTriggerType) == values::triggerType::time && !channel->isInput())
             starts.append(channel->getStartTriggerDestinationTerminal(status));
         if (triggerType(armStartTriggerType) == values::triggerType::time)

@@ -1,5 +1,5 @@
 // The timing of the timing chip's counters on a chassis that keeps time: it adds the sync domain, timestamps, and start
-// and arm-start triggers at a time.
+// and arm-start triggers at a time. The device expert of the chassis makes one for each task.
 #pragma once
 
 #include "kvmiox/talsa/tRoutedTimeTrigger.h"
@@ -42,9 +42,13 @@ public:
     tTimeSynchronisation& timeSynchronisation() { return _timeSync; }
 
 private:
+    // The type of the trigger that has this attribute for it.
     int32_t triggerType(uint32_t id) { return _table.at<int32_t>(id).currentValue; }
+    // Routes the time triggers to the counters of the task.
     void aimTimeTriggers(tStatus2&);
+    // Refuses timestamps of events that the task doesn't have.
     void refuseTimestampsWithoutEvents(tStatus2&);
+    // Refuses a task that is armed after its start.
     void checkArmComesFirst(tStatus2&);
 
     const tExpertContext* _context = nullptr;

@@ -19,17 +19,20 @@ const tRegistration<tVardoCounterRVIInitializer> registration{"nKVMEX100::tVardo
 const tRegistration<tTimeAwareChassisCounterRVIInitializer> timeAwareRegistration{
     "nKVMEX100::tTimeAwareChassisCounterRVIInitializer"};
 
+// Installs these blocks of the counters' sheet, in their order.
 template <const auto&... blocks> void install(iAttributeProvider& provider, tStatus2& status)
 {
     (tInstaller{sheets::sheet<blocks>}(provider, status), ...);
 }
 
+// An attribute that names a terminal, and the terminal's name on each counter.
 struct tTerminalDefault
 {
     uint32_t attribute;
     const tCounterNameTable::tNames& names;
 };
 
+// Gives attributes the names of one counter's terminals.
 void installTerminals(uint32_t counter, std::initializer_list<tTerminalDefault> terminals, iAttributeProvider& provider,
                       tStatus2& status)
 {
@@ -39,6 +42,7 @@ void installTerminals(uint32_t counter, std::initializer_list<tTerminalDefault> 
 }
 
 template <const auto& measurement>
+// Installs a measurement that counts ticks of a timebase.
 void installTimeMeasurement(uint32_t counter, std::initializer_list<tTerminalDefault> terminals,
                             iAttributeProvider& provider, tStatus2& status)
 {
@@ -67,6 +71,7 @@ void installEncoder(uint32_t counter, const tCounterNameTable& names, iAttribute
     install<chip::encoder>(provider, status);
 }
 
+// Pulses are given by their ticks, their times or their frequency.
 void checkPulseKind(uint32_t kind, tStatus2& status)
 {
     if (kind != pulseSpecification::ticks && kind != pulseSpecification::time && kind != pulseSpecification::frequency)

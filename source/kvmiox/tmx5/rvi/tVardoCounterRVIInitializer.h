@@ -1,4 +1,5 @@
-// Gives the counters of the timing chip their defaults and ranges on this family's chassis and controllers.
+// Gives the counters of the timing chip their defaults and ranges on this family's chassis and controllers. The timing
+// chip's library makes it by name, and calls it while its experts set up their attributes.
 #pragma once
 
 #include "kvtmx5ru/rviInitializers.h"
@@ -18,7 +19,8 @@ public:
     void initializeTimingAttributes(const nKVTMX5RLP100::tTMX5Caps&, iAttributeProvider&, tStatus2&) override;
     void initializeChannelAttributes(const void*, const void*, iAttributeProvider&, tStatus2&) override;
 
-    // An unknown counter or kind gives internalFault, after the settings that don't depend on them were installed.
+    // There is an operation for each kind of measurement. An unknown counter or kind gives internalFault, after the
+    // settings that don't depend on them were installed.
     void initializeCountEdgesChannel(uint32_t counter, const tNames&, iAttributeProvider&, tStatus2&) override;
     void initializePulseOutputChannel(uint32_t counter, uint32_t kind, const tNames&, iAttributeProvider&,
                                       tStatus2&) override;
@@ -33,7 +35,8 @@ public:
                                      tStatus2&) override;
 };
 
-// The same for products that keep time: it adds time triggers, timestamps and what to do when the time is lost.
+// Gives the counters their defaults and ranges on products that keep time. It adds time triggers, timestamps and what
+// to do when the time is lost.
 class tTimeAwareChassisCounterRVIInitializer : public tVardoCounterRVIInitializer
 {
 public:
