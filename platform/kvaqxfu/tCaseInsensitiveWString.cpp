@@ -22,6 +22,7 @@ constexpr tRun runs[] = {
     {0xFF21, 0xFF3A, 1, 0xFF41},
 };
 
+// A unit whose folding follows no rule, or has several units.
 struct tSingle
 {
     char16_t unit;

@@ -11,6 +11,7 @@ namespace nKVDGX100
 namespace
 {
 
+// Makes an attribute one that is 0 or 1.
 void installFlag(tAttribute<uint32_t>& flag, iTaskFacade* task, tStatus2& status)
 {
     static constexpr uint32_t offOrOn[] = {0, 1};
