@@ -23,7 +23,7 @@ public:
     virtual ~iAttributeProvider() = default;
     // Null, without an error, for an attribute that isn't there.
     virtual iAttribute* getAttributePtr(uint32_t id, tStatus2&) = 0;
-    // The same for one channel of a provider that keeps attributes for several. Others ignore the name.
+    // Finds the attribute of one channel, for providers that keep attributes for several. Others ignore the name.
     virtual iAttribute* getAttributePtr(uint32_t id, const tCaseInsensitiveWString& /*channel*/, tStatus2& status)
     {
         return getAttributePtr(id, status);

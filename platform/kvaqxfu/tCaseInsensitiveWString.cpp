@@ -7,7 +7,8 @@ namespace nKVAQXS100
 namespace
 {
 
-using tFolding = std::array<char16_t, 3>; // units that aren't needed are 0
+// What a character is folded to. Units that aren't needed are 0.
+using tFolding = std::array<char16_t, 3>;
 
 // Capitals whose small letters lie at a fixed distance.
 struct tRun

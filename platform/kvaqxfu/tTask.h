@@ -120,8 +120,6 @@ public:
         return found;
     }
 
-    // For the experts.
-
     // The operations from here on are for the task's experts. The interfaces that declare them describe them.
     iChannelExpert* getChannelExpert(const tCaseInsensitiveWString& name, tStatus2&) override;
     bool hasChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
@@ -158,9 +156,9 @@ private:
         none,
         // Somebody has read or set an attribute, and the experts may have written down what they answered.
         asked,
-        // They have analysed and compiled.
+        // The experts have analysed and compiled the settings.
         verified,
-        // There are none.
+        // The task has no experts.
         gone
     };
     using tObservation = std::pair<nKVSYN100::iTaskStateObserver*, nKVSYN100::tTaskState>;

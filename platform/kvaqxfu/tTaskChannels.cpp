@@ -111,7 +111,7 @@ void tTaskChannels::remove(tTaskChannels::tChannel& channel, tStatus2& status)
 void tTaskChannels::forgetExperts()
 {
     for (tTaskChannels::tChannel* channel : _ofUser) channel->expert = nullptr;
-    // Their owners then find none here to give back.
+    // Channels of experts go with them, so that their owners find nothing here to give back.
     for (size_t i = _byName.size(); i-- > 0;)
         if (!_byName[i]->owners.empty()) _byName.erase(&_byName[i]);
 }

@@ -42,7 +42,7 @@ template <class T> struct tValue : iValue
 class iValueReceiver
 {
 public:
-    // Of several values the last one counts.
+    // Takes a value. When several come, the last one counts.
     virtual void setValue(const iValue&, tStatus2&) = 0;
 
 protected:

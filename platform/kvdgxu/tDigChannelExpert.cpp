@@ -144,8 +144,6 @@ void tDigChannelExpert::setCoercedAndMarkVerified(tStatus2& status)
     for (const auto& line : _lines) line->tristate.verified = true;
 }
 
-// Expressions
-
 void tDigChannelExpert::describeLines(tDigitalDataSpecification& specification, uint32_t streamID,
                                       tStatus2& status) const
 {
@@ -202,8 +200,6 @@ tObject* tDigChannelExpert::queryChannelExpertInterfaceChainToChild(const tClass
     tObject* own = queryChannelExpertInterfaceChainToParent(wanted, status);
     return own || !_child ? own : _child->queryChannelExpertInterfaceChainToChild(wanted, status);
 }
-
-// Attributes
 
 iAttribute* tDigChannelExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {

@@ -135,7 +135,8 @@ void tRouteSpecifier::compile(tStatus2& status)
 void tRouteSpecifier::release(tStatus2& status)
 {
     if (status.isError()) return;
-    // Also when the record is withdrawn already: until a change list is applied its primitive can connect again.
+    // The route is disconnected even when its record is withdrawn already: until a change list is applied, the
+    // record's primitive can connect it again.
     withOwnStatus(status, [&](tStatus2& own) { report(own, nSimulation::disconnect(_id)); });
     if (_added)
         withOwnStatus(

@@ -8,7 +8,7 @@
 namespace nKVTMX5X100
 {
 
-// It has a list for each type of value.
+// A provider whose attributes are all added first, and then found by ID. It has a list for each type of value.
 class tAttributeTable final : public nKVEXL200::iAttributeProvider
 {
 public:

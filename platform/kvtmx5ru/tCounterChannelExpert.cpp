@@ -76,7 +76,7 @@ void tCounterChannelExpert::initialize(const tText& name, iTaskFacade& task, iCh
 
     if (isFrequencyOutput())
     {
-        // It has no other timebase, and no choice of usage.
+        // A frequency output can only make pulses of a frequency, so there is no usage to choose.
         const tFREQOUTChannelParameters parameters{frequencyOutputs[_counter - tCounterNameTable::counterCount]};
         _chip.counterValues->initializePulseOutputChannel(0, pulseSpecification::frequency, defaultTerminals,
                                                           _attributes, status);

@@ -585,11 +585,11 @@ inline constexpr int32_t bartlettHann = 31;
 inline constexpr int32_t bohman = 32;
 inline constexpr int32_t parzen = 33;
 inline constexpr int32_t welch = 34;
-// Its parameter is beta.
+// The parameter of this window is beta.
 inline constexpr int32_t kaiser = 60;
-// Its parameter is the ratio of the main lobe to the side lobes.
+// The parameter of this window is the ratio of the main lobe to the side lobes.
 inline constexpr int32_t dolphChebyshev = 61;
-// Its parameter is sigma.
+// The parameter of this window is sigma.
 inline constexpr int32_t gaussian = 62;
 }
 

@@ -106,7 +106,8 @@ tRegistryValue queryFile(std::string_view key, std::string_view name)
     bool inKey = false;
     for (std::string_view line; reader.read(line);)
     {
-        takePrefix(line, "\xEF\xBB\xBF"); // the byte order mark that some editors put first
+        // Some editors put a byte order mark first.
+        takePrefix(line, "\xEF\xBB\xBF");
         line = trimmed(line);
         const size_t equals = line.find('=');
         // A heading that is malformed still ends the key before it.
