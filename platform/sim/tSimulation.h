@@ -26,7 +26,7 @@ struct tHost
     tStates states{};
 };
 
-// The whole of it. A program that has none sees neither hosts nor devices.
+// All hosts, devices and scripts, and the log. A program without a simulation sees neither hosts nor devices.
 class tSimulation
 {
 public:
