@@ -122,10 +122,10 @@ private:
         case beginOutputStates:
         case endOutputStates: watchdog.listens = code == beginOutputStates; return {};
         case readWatchdogExpired: return {bytesOf(uint32_t{watchdog.hasExpired()})};
-        case watchdogOperation2:
+        case clearWatchdogExpiration:
             if (watchdog.hasExpired()) watchdog.letGo();
             [[fallthrough]];
-        case watchdogOperation1:
+        case resetWatchdogTimer:
             if (hasAccepted(start)) _windUp(*chassis, watchdog);
             return {};
         case commit: _learnCounters(*chassis, watchdog); break;

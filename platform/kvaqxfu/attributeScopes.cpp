@@ -16,7 +16,8 @@ namespace
 
 using tNode = tExpertTree::tNode;
 
-// One walk through the holders of an attribute.
+// One walk through the holders of an attribute. The operations offer each that they find to the visitor, until it has
+// enough.
 class tSearch
 {
 public:
@@ -55,6 +56,8 @@ public:
         });
     }
 
+    // The timing of the task as a whole. Some attributes exist only on modules: a chassis says so, and then its modules
+    // are asked, if they may be.
     void inTimingOfChassis(nKVSYN100::iMultiDeviceAttributeAccessor* ofAllChassis, bool orOfModules)
     {
         _holder = onTiming();
@@ -159,6 +162,7 @@ private:
     bool _wantsMore = true;
 };
 
+// Finds out the type of an attribute by trying all that a value can have.
 template <class... Types, class Visit>
 void visitTyped(const std::variant<Types...>*, iAttribute& attribute, tStatus2& status, Visit visit)
 {
@@ -172,6 +176,8 @@ template <class Visit> void visitTyped(iAttribute& attribute, tStatus2& status, 
     if (!status.isError()) visitTyped(static_cast<const iValue::tContent*>(nullptr), attribute, status, visit);
 }
 
+// Converts a value to the attribute's type. A number that this would change is refused, and the error tells the limits
+// of the type.
 template <class T> T valueFor(uint32_t id, const iValue& value, tStatus2& status)
 {
     tStatus2 conversion;

@@ -1,4 +1,5 @@
-// Where in a task an attribute is looked for, and how one is set and read without knowing its type.
+// Where in a task an attribute is looked for, and how one is set and read without knowing its type. Users name a scope
+// with onChannels(), onTiming() or onDevice().
 #pragma once
 
 #include "kvaqxfu/tAttribute.h"
@@ -17,12 +18,14 @@ namespace nKVEXL200
 class tExpertTree;
 class tTaskChannels;
 
+// A kind of place, and the names of channels or devices in it. No name means all of them.
 struct tAttributeScope
 {
     enum tKind
     {
         channels,
-        oneChannel, // or one line, whose name isn't read as a list
+        // A single channel or line, whose name isn't read as a list.
+        oneChannel,
         timing,
         device,
         anywhere
@@ -34,7 +37,7 @@ struct tAttributeScope
     tWideView names;
 };
 
-// Those of a list such as "mod1/ai0:3", or all of the user's. Lines of a digital channel can be named too.
+// The channels of a list such as "mod1/ai0:3", or all of the user's. Lines of a digital channel can be named too.
 inline tAttributeScope onChannels(tWideView names = {})
 {
     return {tAttributeScope::channels, names};
@@ -46,29 +49,31 @@ inline tAttributeScope onTiming(tWideView device = {})
     return {tAttributeScope::timing, device};
 }
 
-// One device, or every chassis.
+// A device as a whole, or every chassis.
 inline tAttributeScope onDevice(tWideView device = {})
 {
     return {tAttributeScope::device, device};
 }
 
-// The first of these that has it: channels, timing of chassis, timing of modules, chassis, modules.
+// The first of these places that has the attribute: channels, timing of chassis, timing of modules, chassis, modules.
 inline constexpr tAttributeScope anywhere{tAttributeScope::anywhere, {}};
 
-// Gets the attribute, and the narrowest scope that leads to it. What belongs to the task as a whole keeps a scope
-// without a name. Goes on until it answers false.
+// Gets each attribute, and the narrowest scope that leads to it. What belongs to the task as a whole keeps a scope
+// without a name. The search goes on until the visitor answers false.
 using tAttributeVisitor = std::function<bool(iAttribute&, const tAttributeScope& holder)>;
 
-// An attribute that the scope lacks is attributeNotSupported. In a task over several chassis the accessor tells which
-// of them are meant.
+// Visits all attributes that a scope leads to. One that the scope lacks is attributeNotSupported. In a task over
+// several chassis the accessor tells which of them are meant.
 void forEachAttribute(const tAttributeScope&, uint32_t id, const tExpertTree&, const tTaskChannels&,
                       nKVSYN100::iMultiDeviceAttributeAccessor*, tStatus2&, const tAttributeVisitor&);
 
-// Answers whether anything was changed. A fraction, or a number that the type can't hold, is valueOutOfRange.
+// Sets an attribute of any type. Answers whether anything was changed. A fraction, or a number that the type can't
+// hold, is valueOutOfRange.
 bool setAttributeByUser(iAttribute&, const nKVVLU100::iValue&, tStatus2&);
+// Reads an attribute of any type.
 nKVVLU100::iValue getAttributeValue(iAttribute&, tStatus2&);
 
-// What was last asked of an attribute, to be asked again.
+// What was last asked of an attribute, to be asked again when a change has to be taken back.
 class tFormerWish
 {
 public:

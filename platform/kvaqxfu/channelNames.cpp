@@ -16,6 +16,7 @@ tWideView trimmed(tWideView text)
     return text.substr(0, text.units().find_last_not_of(blanks) + 1);
 }
 
+// A name with the number at its end.
 struct tNumbered
 {
     tWideView stem;
@@ -32,6 +33,8 @@ std::optional<tNumbered> splitOffNumber(tWideView name)
     return split;
 }
 
+// Writes out a range such as "ai2:5" or "mod1/ai2:ai5". What there is of the second stem has to be the end of the
+// first.
 void appendRange(tWideView range, size_t colon, tVector<tCaseInsensitiveWString>& names, tStatus2& status)
 {
     const std::optional<tNumbered> first = splitOffNumber(trimmed(range.substr(0, colon)));

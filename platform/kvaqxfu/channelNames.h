@@ -8,14 +8,16 @@
 namespace nKVTAI100
 {
 
-// "Mod1/port0/line3" gives "Mod1" and "port0/line3", with or without a slash in front. "ai0" names no device.
+// Splits a name: "Mod1/port0/line3" gives "Mod1" and "port0/line3", with or without a slash in front. "ai0" names no
+// device.
 void parseNameToComponentsW(tWideView name, tCaseInsensitiveWString& device, tCaseInsensitiveWString& channel,
                             tStatus2&);
 
-// "mod1/ai0:2, mod2/ai7" gives four names. A range may run backwards and may repeat its stem, as in "ai2:ai0".
+// Writes a list out: "mod1/ai0:2, mod2/ai7" gives four names. A range may run backwards and may repeat its stem, as in
+// "ai2:ai0".
 tVector<tCaseInsensitiveWString> parseColonSyntaxStringToVectorW(tWideView list, tStatus2&);
 
-// ("ai", 3) gives "ai3".
+// Puts a number behind a name: ("ai", 3) gives "ai3".
 tCaseInsensitiveWString numberedName(tWideView stem, uint32_t number);
 
 }

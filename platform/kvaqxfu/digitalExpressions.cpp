@@ -18,8 +18,10 @@ struct tPortByte
     uint8_t lines;
 };
 
+// What reading and writing have in common: the lines in the order of their bits in the value.
 struct tLineScaler
 {
+    // The visitor gets the place of a byte, a line's bit in it, and the line's position in the value.
     template <class Visit> void forEachLine(Visit visit) const
     {
         uint32_t position = 0;
@@ -64,6 +66,7 @@ struct tLineWriter final : iOutputScaler, tLineScaler
     }
 };
 
+// Makes a scaler for the lines in these bytes.
 template <class Scaler> std::unique_ptr<Scaler> scalerOf(tVector<tPortByte> bytes, tStatus2& status)
 {
     uint32_t lineCount = 0;
@@ -76,6 +79,7 @@ template <class Scaler> std::unique_ptr<Scaler> scalerOf(tVector<tPortByte> byte
     return scaler;
 }
 
+// Turns the places of a data specification into those in the joined scan.
 tVector<tPortByte> locate(const tDigitalDataSpecification& channel, const iScalerContext& context, tStatus2& status)
 {
     tVector<tPortByte> bytes;
@@ -92,6 +96,7 @@ tVector<tPortByte> locate(const tDigitalDataSpecification& channel, const iScale
     return bytes;
 }
 
+// Makes a scaler for some of the bytes of another one. Each offset picks a byte, and the mask tells the lines in it.
 template <class Scaler, class Inner>
 std::unique_ptr<Scaler> split(const Inner* inner, std::span<const uint32_t> offsets, std::span<const uint8_t> masks,
                               std::span<const uint8_t> shifts, tStatus2& status)

@@ -8,9 +8,10 @@
 namespace nKVEXS200
 {
 
+// The places of a channel's lines, for inputs and outputs alike.
 struct tDigitalDataSpecification
 {
-    // As many as a double holds exactly.
+    // A channel can have as many lines as a double holds exactly.
     static constexpr size_t mostLines = 53;
 
     bool allocationFailed() const
@@ -18,19 +19,23 @@ struct tDigitalDataSpecification
         return lacksMemory(portByteOffsets) || lacksMemory(lineBitOffsets) || lacksMemory(waveformBitOffsets);
     }
 
+    // The stream with the channel's samples.
     uint32_t streamID = 0xFFFFFFFF;
-    // Both from the start of the stream's scan: every byte of the channel's ports, the lowest first, and each line.
+    // Where in the stream's scan each byte of the channel's ports lies, the lowest first.
     tVector<uint32_t> portByteOffsets;
+    // Where in the stream's scan each line lies, in bits.
     tVector<uint32_t> lineBitOffsets;
-    // Each line's place among the signals of a waveform. Tasks here read and write numbers only.
+    // The place of each line among the signals of a waveform. Tasks here read and write numbers only.
     tVector<uint32_t> waveformBitOffsets;
 };
 
+// Reads the lines of a channel out of a scan.
 struct tInputDigitalDataSpecification final : iInputExpression, tDigitalDataSpecification
 {
     std::unique_ptr<nKVSCL100::iInputScaler> createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
 };
 
+// Writes the lines of a channel into a scan.
 struct tOutputDigitalDataSpecification final : iOutputExpression, tDigitalDataSpecification
 {
     std::unique_ptr<nKVSCL100::iOutputScaler> createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
@@ -44,15 +49,17 @@ struct tOutputDigitalDataSpecification final : iOutputExpression, tDigitalDataSp
 namespace nKVSCL100::tScalerFactory
 {
 
+// Reads the port.
 std::unique_ptr<iInputScaler> createPortSplittingDIScaler(std::span<const uint32_t> byteOffsets,
                                                           std::span<const uint8_t> lineMasks,
                                                           std::span<const uint32_t> waveformBitOffsets,
                                                           std::unique_ptr<iInputScaler> inner, tStatus2&);
+// Writes the port.
 std::unique_ptr<iOutputScaler> createPortSplittingDOScaler(std::span<const uint32_t> byteOffsets,
                                                            std::span<const uint8_t> lineMasks,
                                                            std::span<const uint32_t> waveformBitOffsets,
                                                            std::unique_ptr<iOutputScaler> inner, tStatus2&);
-// The same for a port that begins some bits into its byte.
+// Writes a port that begins some bits into its byte. The shifts tell how many.
 std::unique_ptr<iOutputScaler> createPortSplittingShiftingDOScaler(std::span<const uint32_t> byteOffsets,
                                                                    std::span<const uint8_t> lineMasks,
                                                                    std::span<const uint32_t> waveformBitOffsets,

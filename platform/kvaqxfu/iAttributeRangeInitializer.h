@@ -6,6 +6,7 @@
 namespace nKVEXL200
 {
 
+// Installs what a sensor or an accessory allows.
 class iAttributeRangeInitializer : public virtual tObject
 {
 public:

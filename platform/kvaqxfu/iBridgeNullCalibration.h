@@ -9,12 +9,14 @@
 namespace nKVCLB100
 {
 
+// The attribute bridgeNullCalibrationClass of a channel names the class that can do this for it.
 class iBridgeNullCalibration : public virtual tObject
 {
 public:
     static tClassKey<iBridgeNullCalibration> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
+    // Nulls the named channels of a task, which is a tTask.
     virtual void performBridgeNull(tObject& task, std::span<const tCaseInsensitiveWString> channels, tStatus2&) = 0;
 };
 

@@ -21,6 +21,7 @@ protected:
     ~iScalerContext() = default;
 };
 
+// Turns the scans of a task into the values of one channel.
 class iInputScaler : public tPlatformAllocated
 {
 public:
@@ -29,6 +30,7 @@ public:
     virtual double scale(const uint8_t* scan) = 0;
 };
 
+// Turns the values of one channel into the scans of a task.
 class iOutputScaler : public tPlatformAllocated
 {
 public:
@@ -42,22 +44,27 @@ public:
 namespace nKVEXS200
 {
 
+// One step on the way from a raw sample to a value. It names the steps before it.
 class iInputExpression
 {
 public:
     virtual ~iInputExpression() = default;
+    // Makes a scaler that does this step and all before it.
     virtual std::unique_ptr<nKVSCL100::iInputScaler> createScaler(const nKVSCL100::iScalerContext&,
                                                                   tStatus2&) const = 0;
     // The step next to this one on the way to the raw sample. Null for the last.
     virtual const iInputExpression* towardsSample() const { return nullptr; }
 };
 
+// One step on the way from a value to a raw sample. It names the step behind it.
 class iOutputExpression
 {
 public:
     virtual ~iOutputExpression() = default;
+    // Makes a scaler that does this step and all behind it.
     virtual std::unique_ptr<nKVSCL100::iOutputScaler> createScaler(const nKVSCL100::iScalerContext&,
                                                                    tStatus2&) const = 0;
+    // The step next to this one on the way to the raw sample. Null for the last.
     virtual const iOutputExpression* towardsSample() const { return nullptr; }
 };
 

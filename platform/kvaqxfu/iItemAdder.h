@@ -6,6 +6,7 @@
 namespace nKVEXL200
 {
 
+// The expert's view of such a list: it can add, but not look.
 template <class T> class iItemAdder
 {
 public:

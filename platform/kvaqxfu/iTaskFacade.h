@@ -1,4 +1,4 @@
-// What an expert knows of the task that it works for. The task outlives its experts.
+// What an expert knows of the task that it works for. The task is handed to every expert, and outlives it.
 #pragma once
 
 #include "kvfwku/tControlOperation.h"
@@ -14,6 +14,7 @@ namespace nKVEXL200
 
 using nKVRTE220::iPrimitiveSettingsManager;
 
+// The task takes the expert's settings records, and sends commands to the hardware while it has some.
 class iTaskFacade : public virtual iPrimitiveSettingsManager
 {
 public:
@@ -22,6 +23,8 @@ public:
 
     // True while the task's settings are committed and it holds the hardware.
     virtual bool isRuntimeAvailable(tStatus2&) = 0;
+    // Sends a command or question to a primitive. Without hardware a question is refused, and a command is dropped: the
+    // record will carry its value.
     virtual void queryControlOperation(const nKVRTL100::tControlOperation&, nKVRTL100::iControlParameterBlock* in,
                                        nKVRTL100::iControlParameterBlock* out, tStatus2&) = 0;
 };

@@ -10,6 +10,8 @@ using nKVSCL100::iScalerContext;
 namespace
 {
 
+// A scaler that is one function. Each of the steps below makes such a function of its numbers and of the scalers before
+// it.
 template <class Function> class tScaler final : public nKVSCL100::iInputScaler
 {
 public:
@@ -32,6 +34,7 @@ tScalerPtr scalerOfInput(const nKVEXS200::iInputExpression* input, const iScaler
     return status.isError() ? nullptr : input->createScaler(context, status);
 }
 
+// Reads a number of this type at its place in the scan.
 template <class Sample>
 tScalerPtr sampleReader(const iScalerContext& context, uint32_t streamID, size_t byteOffset, tStatus2& status)
 {
@@ -45,6 +48,7 @@ tScalerPtr sampleReader(const iScalerContext& context, uint32_t streamID, size_t
     return scalerOf(read, status);
 }
 
+// Evaluates by Horner's rule, from the highest power down.
 tScalerPtr polynomialOf(tScalerPtr input, tVector<double> coefficients, tStatus2& status)
 {
     checkAllocation(coefficients, status);
@@ -58,6 +62,7 @@ tScalerPtr polynomialOf(tScalerPtr input, tVector<double> coefficients, tStatus2
     return scalerOf(std::move(evaluate), status);
 }
 
+// Reads one of the two readings in a power sample: 0 is the current, 1 the voltage.
 tScalerPtr halfReader(const nKVEXS200::iInputExpression* input, size_t half, const iScalerContext& context,
                       tStatus2& status)
 {

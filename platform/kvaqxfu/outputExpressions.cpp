@@ -12,6 +12,8 @@ namespace nKVEXS200
 namespace
 {
 
+// A scaler that is one function. Each of the steps below makes such a function of its numbers and of the scaler behind
+// it.
 template <class Function> class tScaler final : public nKVSCL100::iOutputScaler
 {
 public:
@@ -42,6 +44,7 @@ double keepTo(const tOutputLimits& limits, double value)
     return std::min(std::max(value, limits.low), limits.high);
 }
 
+// Writes the nearest code that the type has to its place in the scan.
 template <class Sample>
 tOutputScalerPtr sampleWriter(const tOutputDataSpecification& where, const iScalerContext& context, tStatus2& status)
 {

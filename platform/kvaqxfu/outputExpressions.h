@@ -11,6 +11,7 @@ namespace nKVEXS200
 
 using tOutputScalerPtr = std::unique_ptr<nKVSCL100::iOutputScaler>;
 
+// The least and the greatest value. By default there is no limit.
 struct tOutputLimits
 {
     double low = -std::numeric_limits<double>::infinity();
@@ -24,9 +25,11 @@ struct tOutputDataSpecification final : iOutputExpression
 
     uint32_t streamID = 0xFFFFFFFF;
     uint32_t byteOffset = 0;
-    uint32_t format = 0; // rawSampleFormat
+    // One of rawSampleFormat.
+    uint32_t format = 0;
 };
 
+// Multiplies and adds, as a calibration does.
 struct tOutputLinearScaleExpression final : iOutputExpression
 {
     tOutputScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
@@ -35,7 +38,8 @@ struct tOutputLinearScaleExpression final : iOutputExpression
     const iOutputExpression* output = nullptr;
     double slope = 1;
     double offset = 0;
-    tOutputLimits results; // at which it saturates
+    // The results at which the output saturates.
+    tOutputLimits results;
 };
 
 // Refuses a value beyond the limits, and keeps any other to those that the hardware reaches.
@@ -45,7 +49,9 @@ struct tOutputLimitVerifyingExpression final : iOutputExpression
     const iOutputExpression* towardsSample() const override { return output; }
 
     const iOutputExpression* output = nullptr;
+    // What the user may ask for.
     tOutputLimits limits;
+    // What the hardware reaches, which may be a little less.
     tOutputLimits coercedLimits;
 };
 

@@ -1,4 +1,5 @@
-// Which physical channels a task's channel stands for on each of the devices that it passes through.
+// Which physical channels a task's channel stands for on each of the devices that it passes through. Experts are told
+// of them when they make a channel.
 #pragma once
 
 #include "kvaqxfu/tCaseInsensitiveWString.h"
@@ -11,25 +12,29 @@ namespace nKVEXL200
 // One device's share of a channel. It lasts only for the call of createChannel.
 struct tPhysicalChannelConfiguration
 {
-    // At least one, in the device's own terms: "_ai0" on a chassis, "ai0" on its module.
+    // The names, at least one, in the device's own terms: "_ai0" on a chassis is "ai0" on its module.
     const tVector<tCaseInsensitiveWString>& getPhysicalChannelNameVtrRef() const { return names; }
     // Whether this is the device that the user has named.
     bool isEndpoint() const { return !endpointDevice.empty(); }
 
+    // The device that has this share.
     tGUID component{};
     tVector<tCaseInsensitiveWString> names{};
+    // The name of the device, if it is the one that the user has named. Else it is empty.
     tCaseInsensitiveWString endpointDevice{};
 };
 
-// A place in the chain of a channel's devices.
+// A place in the chain of a channel's devices. Each expert looks at its own share, and gives its parent the place one
+// step up.
 class tPhysicalChannelConfigurationItr
 {
 public:
-    // From the chassis down to the device that is meant.
+    // The chain begins at the chassis, and ends with the device whose share is meant.
     explicit tPhysicalChannelConfigurationItr(std::span<const tPhysicalChannelConfiguration> chain) : _chain(chain) {}
 
+    // The share of the device at this place.
     const tPhysicalChannelConfiguration& getPhysicalChannelConfigurationRef() const { return _chain.back(); }
-    // One step towards the chassis, and no further than that.
+    // The place one step towards the chassis. At the chassis it is the same place.
     tPhysicalChannelConfigurationItr getParentPhysicalChannelConfigurationItr() const
     {
         return tPhysicalChannelConfigurationItr(_chain.size() > 1 ? _chain.first(_chain.size() - 1) : _chain);
@@ -39,7 +44,7 @@ private:
     std::span<const tPhysicalChannelConfiguration> _chain;
 };
 
-// A channel that an expert wants beside its own, such as one that measures the ground. The user doesn't read it.
+// What a channel is to be called, and on which device it is. Users and experts ask for channels with it.
 struct tLocalChannelSpecification
 {
     tCaseInsensitiveWString name{};

@@ -30,6 +30,7 @@ template <class T> T coerceTo(const tIntervalRangeFlyweight<T>& range, const T& 
     return beyondStep == 0 ? value : value + std::min(range.step - beyondStep, range.maximum - value);
 }
 
+// Reads one kind of flyweight. It has no members, so one object serves all attributes.
 template <class T, class Flyweight, tRangeKind itsKind> struct tRange final : iRange<T>
 {
     tRangeKind kind() const override { return itsKind; }

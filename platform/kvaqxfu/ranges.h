@@ -12,32 +12,35 @@
 namespace nKVEXL200
 {
 
-// The extra words of all flyweights are kept for the framework, and not interpreted here.
+// A list of the allowed values.
 template <class T> struct tDiscreteRangeFlyweight
 {
     using tElement = std::conditional_t<std::is_same_v<T, tCaseInsensitiveWString>, const char16_t*, T>;
 
     const tElement* values;
     uint32_t count;
+    // Kept for the framework, and not interpreted here.
     std::array<uint32_t, 3> words = {};
 
     constexpr std::span<const tElement> allowed() const { return {values, count}; }
 };
 
-// The bounds are included.
+// Two bounds, which are allowed too.
 template <class T> struct tContinuousRangeFlyweight
 {
     T minimum;
     T maximum;
+    // Kept for the framework, and not interpreted here.
     uint64_t word = 0;
 };
 
-// A value between two steps becomes the next higher one.
+// Two bounds and a step. A value between two steps becomes the next higher one.
 template <class T> struct tIntervalRangeFlyweight
 {
     T minimum;
     T maximum;
     T step;
+    // Kept for the framework, and not interpreted here.
     std::array<uint32_t, 2> words = {};
 };
 
@@ -48,6 +51,7 @@ enum class tRangeKind
     interval
 };
 
+// Checks values against the flyweights of one kind.
 template <class T> class iRange
 {
 public:
@@ -59,12 +63,12 @@ protected:
     ~iRange() = default;
 };
 
-// The ranges belong to the factory. Null without memory.
+// Finds the range object for a flyweight. The objects belong to the factory. Null without memory.
 struct tRangeFactory
 {
-    // For int32_t, uint32_t, uint64_t, double and text.
+    // Exists for int32_t, uint32_t, uint64_t, double and text.
     template <class T> static const iRange<T>* getRangeInstancePtr(const tDiscreteRangeFlyweight<T>&, tStatus2&);
-    // For uint32_t, uint64_t and double.
+    // Exists for uint32_t, uint64_t and double.
     template <class T> static const iRange<T>* getRangeInstancePtr(const tContinuousRangeFlyweight<T>&, tStatus2&);
     static const iRange<uint32_t>* getRangeInstancePtr(const tIntervalRangeFlyweight<uint32_t>&, tStatus2&);
 };

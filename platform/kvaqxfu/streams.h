@@ -10,6 +10,7 @@
 namespace nKVSCL100
 {
 
+// A timeout without a limit.
 inline constexpr uint32_t waitForever = 0xFFFFFFFF;
 
 // Hears when the scans of a read were taken.
@@ -23,6 +24,7 @@ protected:
     ~iReadCompletion() = default;
 };
 
+// Gives the raw scans of a task.
 class iInputStream : public virtual tObject
 {
 public:
@@ -36,6 +38,7 @@ public:
     virtual uint32_t getAvailableScans(tStatus2&) = 0;
 };
 
+// Takes the raw scans of a task.
 class iOutputStream : public virtual tObject
 {
 public:
@@ -47,17 +50,18 @@ public:
     virtual uint32_t getRoomInScans(tStatus2&) = 0;
 };
 
-// A stream whose scans cross into the kernel component through a buffer in between.
+// Offered by a stream whose scans cross into the kernel component through a buffer in between.
 class iCrossEnvCopyBuffer : public virtual tObject
 {
 public:
     static tClassKey<iCrossEnvCopyBuffer> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
+    // Tells the bytes of the largest transfer.
     virtual void setCopyBufferSize(uint32_t, tStatus2&) = 0;
 };
 
-// What a supervisor with a stream answers for besides. It owns the stream, which lasts as long as it is bound.
+// Offered by a supervisor that has an input stream. It owns the stream, which lasts as long as it is bound.
 class iInputStreamPrimitiveSupervisor : public virtual tObject
 {
 public:
@@ -67,6 +71,7 @@ public:
     virtual iInputStream* getInputStream(tStatus2&) = 0;
 };
 
+// Offered by a supervisor that has an output stream. It owns the stream, which lasts as long as it is bound.
 class iOutputStreamPrimitiveSupervisor : public virtual tObject
 {
 public:

@@ -21,30 +21,34 @@ struct tSyncDevice
 using tSyncDevices = std::span<const tSyncDevice>;
 using tAttributeVector = tVector<nKVEXL200::iAttribute*>;
 
+// What a strategy knows of its task.
 class iSyncStrategyTaskFacade
 {
 public:
+    // Where a channel is.
     struct tChannelPlace
     {
-        size_t device = 0; // among getDevices()
+        // The place of the chassis among getDevices().
+        size_t device = 0;
+        // The name of the module.
         tWideView module;
     };
 
     virtual nKVEXL200::iTaskFacade& getTask() = 0;
-    // In the order of their first channels. They don't change in the life of a strategy.
+    // The chassis, in the order of their first channels. They don't change in the life of a strategy.
     virtual tSyncDevices getDevices() const = 0;
-    // Of those channels that have the attribute.
+    // The attribute on all channels that have it.
     virtual tAttributeVector getChannelAttributes(uint32_t id, tStatus2&) = 0;
     // Whether the user has given the chassis that timing attribute by a setting on the task as a whole.
     virtual bool isSetOnTask(uint32_t id, const tSyncDevice&) const = 0;
-    // An unknown one is channelNotInTask.
+    // Finds a channel by its name. An unknown one is channelNotInTask.
     virtual tChannelPlace findChannel(tWideView name, tStatus2&) = 0;
 
 protected:
     ~iSyncStrategyTaskFacade() = default;
 };
 
-// Which attributes of which chassis stand behind one of the task as a whole. The lists are empty after an error.
+// Tells which attributes of which chassis stand behind one of the task as a whole. The lists are empty after an error.
 class iMultiDeviceAttributeAccessor : public virtual tObject
 {
 public:
@@ -55,6 +59,7 @@ public:
     virtual tAttributeVector queryDeviceAttributes(uint32_t id, tWideView channel, tStatus2&) = 0;
 };
 
+// One way to keep several chassis in step. The task creates it by its class name for each verification.
 class iSynchronizationStrategy : public virtual tObject
 {
 public:
@@ -63,18 +68,20 @@ public:
     static tClassKey<iSynchronizationStrategy> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    // Once. The task outlives the strategy.
+    // Once, and before all else. The task outlives the strategy.
     virtual void initialize(iSyncStrategyTaskFacade&, tStatus2&) = 0;
+    // Whether the strategy fits the settings of the task.
     virtual bool isApplicable(tStatus2&) = 0;
-    // Before the chassis analyse their timing,
+    // Sets the clocks and triggers of the chassis. The task calls this before the chassis analyse their timing.
     virtual void analyzeTiming(tStatus2&) = 0;
-    // and between that and their compile.
+    // Passes on what the chassis have found out. The task calls this after they have analysed their timing, and before
+    // they compile.
     virtual void compile(tStatus2&) = 0;
-    // What goes before the operations of the chassis.
+    // Adds commands that go before those of the chassis.
     virtual void enumerateControlOperations(tControlList& commit, tControlList& start, tStatus2&) = 0;
     // Null before initialize.
     virtual iMultiDeviceAttributeAccessor* getAttributeAccessor() = 0;
-    // Of the chassis that speaks for the task in this matter, or null.
+    // An interface of the chassis that speaks for the task in this matter, or null.
     virtual tObject* queryExpertInterface(const tClass&, tStatus2&) = 0;
 };
 

@@ -7,6 +7,7 @@ namespace nKVEXL200
 namespace
 {
 
+// Users know a lack of memory in an attribute by this place, so it doesn't move with the code.
 constexpr char sourceFile[] = "tAttribute";
 
 // The line tells which kind of value got no memory.
@@ -22,7 +23,7 @@ template <class T> bool checkValue(const T& value, tStatus2& status)
     return checkAllocation(value, status, sourceFile, noMemoryLine<T>);
 }
 
-// The kind of value in an export.
+// The kind of value in an export. Lists have the kind of their elements, with another bit set.
 template <class T> constexpr uint16_t valueKind = 0;
 template <> constexpr uint16_t valueKind<int32_t> = 1;
 template <> constexpr uint16_t valueKind<uint32_t> = 2;
@@ -54,6 +55,7 @@ template <class T> const T& tAttribute<T>::getValue(tStatus2& status)
     return currentValue;
 }
 
+// A committal strategy gets the value even if it was set before.
 template <class T> bool tAttribute<T>::set(uint32_t newState, const T& value, tStatus2& status)
 {
     if (!committal) return _setValue(newState, value, status);
@@ -74,6 +76,7 @@ template <class T> bool tAttribute<T>::_setValue(uint32_t newState, const T& val
     return !status.isError();
 }
 
+// A coercion strategy goes before a range, and without either every value is taken as it is.
 template <class T> void tAttribute<T>::coerceAndStore(uint32_t newState, const T& value, tStatus2& status)
 {
     if (!checkValue(value, status)) return;

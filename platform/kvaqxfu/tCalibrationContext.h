@@ -6,6 +6,7 @@
 namespace nKVCLB110
 {
 
+// A map from attribute IDs to values of any type.
 class tCalibrationContext
 {
 public:
@@ -13,12 +14,14 @@ public:
     tCalibrationContext(tCalibrationContext&&) = default;
     tCalibrationContext& operator=(tCalibrationContext&&) = default;
 
-    // The only way to copy one, because a copy can lack memory.
+    // Copies a context. This is the only way to do that, because a copy can lack memory.
     void assign(const tCalibrationContext& source, tStatus2&);
 
-    // Stores a copy, under an error too. A context that has lost a value for lack of memory keeps reporting that.
+    // Stores a copy of the value, under an error too. A context that has lost a value for lack of memory keeps
+    // reporting that.
     void setValuePtr(uint32_t key, const nKVVLU100::iValue&, tStatus2&);
 
+    // Stores a value, but not under an error.
     template <class T> void setValue(uint32_t key, T value, tStatus2& status)
     {
         if (!status.isError()) setValuePtr(key, nKVVLU100::tValue<T>(std::move(value)), status);
@@ -26,7 +29,8 @@ public:
 
     bool contains(uint32_t key) const { return std::ranges::count(_entries, key, &tEntry::key) != 0; }
 
-    // Converts like iValue. An absent key is an internal fault. Under an error int32_t gives -1, the others 0 or empty.
+    // Reads a value, and converts it like iValue. An absent key is an internal fault. Under an error int32_t gives -1,
+    // the others 0 or empty.
     template <class T> T getValue(uint32_t key, tStatus2& status) const
     {
         const nKVVLU100::iValue* stored = find(key, status);

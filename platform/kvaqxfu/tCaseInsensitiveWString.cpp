@@ -7,7 +7,8 @@ namespace nKVAQXS100
 namespace
 {
 
-using tFolding = std::array<char16_t, 3>; // units that aren't needed are 0
+// What a character is folded to. Units that aren't needed are 0.
+using tFolding = std::array<char16_t, 3>;
 
 // Capitals whose small letters lie at a fixed distance.
 struct tRun
@@ -22,6 +23,7 @@ constexpr tRun runs[] = {
     {0xFF21, 0xFF3A, 1, 0xFF41},
 };
 
+// A unit whose folding follows no rule, or has several units.
 struct tSingle
 {
     char16_t unit;

@@ -1,4 +1,5 @@
-// The text of terminal names, channel names and attributes: 16-bit units that compare without regard to case.
+// Text as users write it: the names of terminals, channels and devices, and attributes that are texts. It has 16-bit
+// units and compares without regard to case.
 #pragma once
 
 #include "os/tBasicString.h"
@@ -9,22 +10,26 @@
 namespace nKVAQXS100
 {
 
-// Full Unicode case folding, for Latin letters only: Greek, Cyrillic and all other scripts compare exactly.
+// How such texts compare. It is full Unicode case folding, but only for Latin letters: Greek, Cyrillic and all other
+// scripts compare exactly.
 struct tLocaleConsideringWideStringComparitor
 {
-    // Answers the length of the folding, 1 to 3.
+    // Writes the folding of a unit, and answers its length, which is 1 to 3.
     static size_t fold(char16_t unit, std::array<char16_t, 3>& folded);
-    // -1, 0 or 1.
+    // Answers -1, 0 or 1, as the first text comes before the second one, equals it or comes after it.
     static int32_t compare(std::u16string_view a, std::u16string_view b);
-    // The first match at or after start, the last at or before it. npos for none, and for an empty needle.
+    // The first match at or after the start. npos for none, and for an empty needle.
     static size_t findFirst(std::u16string_view text, size_t start, std::u16string_view needle);
+    // The last match at or before the start. npos for none, and for an empty needle.
     static size_t findLast(std::u16string_view text, size_t start, std::u16string_view needle);
 };
 
+// A text that is only read. It doesn't own its units.
 using tWideView = tBasicView<char16_t, tLocaleConsideringWideStringComparitor>;
+// A text that owns its units.
 using tCaseInsensitiveWString = tBasicString<char16_t, tLocaleConsideringWideStringComparitor>;
 
-// For texts of which neither is a string or a tWideView.
+// Compares two standard texts without regard to case. A string or a tWideView does that by itself with ==.
 inline bool equalIgnoringCase(tWideView a, tWideView b)
 {
     return a == b;

@@ -6,7 +6,7 @@
 namespace nKVEXL200
 {
 
-// Where users know the three refusals to come from. By default, the place where this is made.
+// Where users know the three refusals to come from. By default it is the place where this is made.
 struct tContainerRefusals
 {
     const char* path = __builtin_FILE();
@@ -15,6 +15,7 @@ struct tContainerRefusals
     uint32_t lineOfDestroy = lineOfQuery;
 };
 
+// A timing expert derives from this, and has only the operations without containers left to write.
 class tContainerlessTimingExpert : public virtual iTimingExpert
 {
 public:

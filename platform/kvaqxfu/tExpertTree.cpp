@@ -22,6 +22,7 @@ void tExpertTree::destroyExperts()
     }
 }
 
+// Channels share the experts at the beginning of their chains, and part where their devices differ.
 size_t tExpertTree::findOrAdd(std::span<const tComponentInfo> chain, const tDVHConfiguration& configuration,
                               tStatus2& status)
 {

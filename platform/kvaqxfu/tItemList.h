@@ -7,6 +7,7 @@
 namespace nKVEXL200
 {
 
+// Whoever asks experts for items makes one of these, and reads `items` afterwards.
 template <class T> struct tItemList final : iItemAdder<T>
 {
     void add(const T& item, tStatus2& status) override

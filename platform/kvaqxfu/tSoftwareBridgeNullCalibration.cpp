@@ -12,7 +12,7 @@ namespace
 
 constexpr double timeoutSeconds = 10;
 
-// Leaves the task in the state in which it was.
+// Takes one scan of all channels, and leaves the task in the state in which it was.
 tVector<double> measureOnce(tTask& task, tStatus2& status)
 {
     // The scan would be missing from the user's.
@@ -28,6 +28,7 @@ tVector<double> measureOnce(tTask& task, tStatus2& status)
     return scan;
 }
 
+// The excitation in volts. The user may have told another for scaling, which then counts.
 double excitationOf(tTask& task, const tAttributeScope& channel, tStatus2& status)
 {
     const iAttribute* forScaling = task.findAttribute(channel, attributes::excitationValueForScaling, status);

@@ -16,12 +16,16 @@ void* tTask::___CPPKRLDynamicCast(const void* key)
     return castByKey<tTaskRecords, iChannelTaskFacade, iTaskStateObserverRegistrar>(this, key);
 }
 
+// The experts give back what they have of the task as they end, so they go while it is whole.
 tTask::~tTask()
 {
     withDroppedStatus([&](tStatus2& dropped) { unreserve(dropped); });
     forgetExperts();
 }
 
+// The order matters. Channels come first, because timing depends on what the modules can do with them. The strategy
+// sets the clocks before the chassis check theirs, and learns the outcome before they compile. Records exist only after
+// that, so commands and streams are asked for last.
 void tTask::verify(tStatus2& status)
 {
     if (status.isError() || isRuntimeAvailable(status)) return;
@@ -46,6 +50,7 @@ std::string_view tTask::synchronizationStrategy() const
     return strategy ? withDroppedStatus([&](tStatus2& own) { return strategy->getClass(own); }).getName() : "";
 }
 
+// A task has only analog inputs, or only digital outputs, and so on.
 void tTask::checkChannelsAreOfOneType(tStatus2& status)
 {
     std::optional<int32_t> common;
@@ -63,6 +68,7 @@ void tTask::checkChannelsAreOfOneType(tStatus2& status)
     }
 }
 
+// Puts the commands of all chassis into four lists.
 void tTask::gatherControlLists(tStatus2& status)
 {
     tVector<iControlProviderExpert*> chassis;
@@ -121,6 +127,7 @@ void tTask::heedAbort(tStatus2& status)
     if (!status.isError() && _isAbortDue.exchange(false)) unreserve(status);
 }
 
+// A task whose hardware is gone, for whatever reason, begins at the bottom.
 void tTask::goUpTo(tState goal, tStatus2& status)
 {
     if (status.isError()) return;

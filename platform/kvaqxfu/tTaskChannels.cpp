@@ -13,6 +13,7 @@ namespace nKVEXL200
 
 tAttribute<double>* tTaskChannels::tChannel::sensorOffset(tStatus2& status) const
 {
+    // The usages that measure a bridge, which has a voltage without any load.
     constexpr int32_t bridges[] = {values::usageTypeAI::strainGage, 10323, 15899, 15902, 15905, 15908};
     const auto* usage = castTo<tAttribute<int32_t>>(expert->queryChannelAttributePtr(attributes::aiUsageType, status));
     if (!usage) return nullptr;
@@ -40,6 +41,7 @@ tTaskChannels::tChannel* tTaskChannels::create(const tLocalChannelSpecification&
     }
 
     tTaskChannels::tChannel* channel = made.get();
+    // The experts may have made channels meanwhile, so the place is looked for only now.
     const ptrdiff_t place = placeOf(channel->name) - _byName.begin();
     if (_byName.tryAppend(nullptr))
     {
@@ -109,7 +111,7 @@ void tTaskChannels::remove(tTaskChannels::tChannel& channel, tStatus2& status)
 void tTaskChannels::forgetExperts()
 {
     for (tTaskChannels::tChannel* channel : _ofUser) channel->expert = nullptr;
-    // Their owners then find none here to give back.
+    // Channels of experts go with them, so that their owners find nothing here to give back.
     for (size_t i = _byName.size(); i-- > 0;)
         if (!_byName[i]->owners.empty()) _byName.erase(&_byName[i]);
 }

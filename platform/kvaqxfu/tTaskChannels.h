@@ -9,24 +9,30 @@
 namespace nKVEXL200
 {
 
+// The channels belong to a task. They last longer than the experts, which serve a single verification.
 class tTaskChannels
 {
 public:
+    // One channel. It remembers how it was asked for, so that new experts can make their links of it.
     struct tChannel : tPlatformAllocated, tLocalChannelSpecification
     {
-        // The lowest link of its chain, and that link's device expert in the tree. Null while there are no experts.
+        // The lowest link of the channel's chain. Null while there are no experts.
         iChannelExpert* expert = nullptr;
+        // The place in the tree of that link's device expert.
         size_t node = 0;
-        // The channels that want it. Empty for one of the user's.
+        // The channels that want this one. Empty for one of the user's.
         tVector<tCaseInsensitiveWString> owners;
-        // The volts that the leads of a thermocouple add, and those of a bridge without load.
+        // The volts that the leads of a thermocouple add.
         mutable tAttribute<double> leadOffset{attributes::leadOffset};
+        // The volts that a bridge without load puts out.
         mutable tAttribute<double> initialBridgeVoltage{attributes::initialBridgeVoltage};
 
-        // That of the two which its sensor has, and which a read takes off. Null for any other sensor.
+        // The one of the two offsets that the channel's sensor has, and that a read takes off. Null for any other
+        // sensor.
         tAttribute<double>* sensorOffset(tStatus2&) const;
     };
 
+    // Whether the attribute is one of those two offsets, which tasks keep themselves.
     static bool isSensorOffset(uint32_t attribute)
     {
         return attribute == attributes::leadOffset || attribute == attributes::initialBridgeVoltage;
@@ -34,20 +40,23 @@ public:
 
     explicit tTaskChannels(tExpertTree& experts) : _experts(experts) {}
 
-    // Without an owner the channel is the user's. An expert may come back here while it makes its link.
+    // Makes a channel and its experts. Without an owner the channel is the user's. An expert may come back here while
+    // it makes its link.
     tChannel* create(const tLocalChannelSpecification&, tWideView owner, const nKVDVC100::tDVHConfiguration&,
                      tStatus2&);
-    // Also under an error.
+    // Removes a channel, also under an error.
     void remove(tChannel&, tStatus2&);
-    // Before the experts go. The channels that these have made go with them, and those of the user wait for new ones.
+    // To be called before the experts go. The channels that these have made go with them, and those of the user wait
+    // for new ones.
     void forgetExperts();
-    // For all channels of the user.
+    // Makes new experts for all channels of the user.
     void createExperts(const nKVDVC100::tDVHConfiguration&, tStatus2&);
 
+    // The channel of this name. Null when there is none.
     tChannel* find(tWideView name) const;
-    // The same, but a name that isn't there is channelNotInTask.
+    // The channel of this name. One that isn't there is channelNotInTask.
     tChannel* get(tWideView name, tStatus2&) const;
-    // In order of creation, which is that of the values in a scan.
+    // The user's channels in order of creation, which is that of the values in a scan.
     std::span<tChannel* const> ofUser() const { return _ofUser; }
 
 private:
@@ -55,6 +64,7 @@ private:
     void createExperts(tChannel&, const nKVDVC100::tDVHConfiguration&, tStatus2&);
 
     tExpertTree& _experts;
+    // All channels, sorted by name.
     tVector<std::unique_ptr<tChannel>> _byName;
     tVector<tChannel*> _ofUser;
 };

@@ -63,6 +63,7 @@ void tTaskRecords::getHostName(tCaseInsensitiveWString& out, tStatus2& status)
 {
     if (!checkAllocation(_host, status)) return;
     out.clear();
+    // Names of hosts are ASCII.
     for (const char unit : _host) out.append(static_cast<uint8_t>(unit));
     checkAllocation(out, status);
 }

@@ -8,6 +8,7 @@
 namespace nKVEXL200
 {
 
+// The base of tTask, of the watchdog's task, and of tasks that tests make of records alone.
 class tTaskRecords : public iTaskFacade, public nKVRTE220::iDescriptivePrimitiveSettingsManager
 {
 public:
@@ -16,19 +17,20 @@ public:
     static tClassKey<tTaskRecords> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
-    // The host of the task's devices: empty for this computer.
+    // The host is that of the task's devices. It is empty for this computer.
     explicit tTaskRecords(tNarrowView host = {}) : _host(host) {}
 
     // Creates the runtime from the records as they are now, and prepares its primitives for control codes.
     void reserve(tStatus2&);
-    // A failure takes the task all the way down, undoing the codes that stand: it is then unreserved.
+    // Sends commands to the primitives. A failure takes the task all the way down, undoing the codes that stand: it is
+    // then unreserved.
     void perform(std::span<const tControlOperation>, tStatus2&);
-    // Also undoes the codes that still stand.
+    // Ends the runtime, which also undoes the codes that still stand.
     void unreserve(tStatus2&);
 
-    // In order of adding.
+    // All records that the experts have handed over, in order of adding.
     std::span<const nKVRTL100::tPrimitiveSpecification> records() const { return _records; }
-    // Null for a primitive that isn't there, and while there is no runtime.
+    // The supervisor of a primitive. Null for one that isn't there, and while there is no runtime.
     nKVRTL100::iPrimitiveSupervisor* getSupervisor(uint32_t id, tStatus2&);
     const nKVRTL100::tPrimitiveIDs& primitiveIDs() const { return _ids; }
 
@@ -39,18 +41,19 @@ public:
     uint32_t getDescriptionValue(tStatus2&) override { return 0; }
 
     uint32_t allocateRuntimePrimitiveID(tStatus2&) override;
-    // Forgets a record that is still under the ID.
+    // Takes an ID back, and forgets a record that is still under it.
     void freeRuntimePrimitiveID(uint32_t id, tStatus2&) override;
-    // Adding a record twice, or updating one that was never added, is an internalFault.
+    // Copies a record. Adding one twice is an internalFault.
     void addPrimitiveSettings(const nKVRTL100::iPrimitiveSettings&, std::string_view supervisorClassName,
                               const nKVRTL100::tEnvironmentID&, tStatus2&) override;
+    // Replaces a record. One that was never added is an internalFault.
     void updatePrimitiveSettings(const nKVRTL100::iPrimitiveSettings&, const nKVRTL100::tEnvironmentID&, uint32_t mode,
                                  tStatus2&) override;
     void removePrimitiveSettings(uint32_t id, const nKVRTL100::tEnvironmentID&, tStatus2&) override;
 
     bool isRuntimeAvailable(tStatus2&) override;
-    // Without the primitive a question gets unknownPrimitive, and a command is dropped: the record will carry its
-    // value.
+    // Sends a command or question to a primitive. Without the primitive a question gets unknownPrimitive, and a command
+    // is dropped: the record will carry its value.
     void queryControlOperation(const tControlOperation&, nKVRTL100::iControlParameterBlock* in,
                                nKVRTL100::iControlParameterBlock* out, tStatus2&) override;
 
@@ -61,6 +64,7 @@ private:
     tNarrowString _host;
     nKVRTL100::tPrimitiveIDs _ids;
     tVector<nKVRTL100::tPrimitiveSpecification> _records;
+    // Null while the task doesn't hold its hardware.
     std::unique_ptr<nKVRTL110::iRuntime> _runtime;
 };
 

@@ -17,6 +17,7 @@ namespace nKVEXL200
 namespace
 {
 
+// A timeout is rounded up, so that a short one isn't none.
 uint32_t toMilliseconds(double timeoutSeconds, tStatus2& status)
 {
     if (timeoutSeconds == -1) return waitForever;
@@ -26,6 +27,7 @@ uint32_t toMilliseconds(double timeoutSeconds, tStatus2& status)
     return 0;
 }
 
+// The stream of a primitive, which its supervisor has. A supervisor without one gives noReaderOrWriter.
 template <class Supervisor, class Getter>
 auto* streamOf(tTaskRecords& task, uint32_t id, Getter getStream, tStatus2& status)
 {
@@ -42,6 +44,8 @@ bool isMeasured(const iInputExpression* step)
            dynamic_cast<const tInputPolynomialScaleExpression*>(step);
 }
 
+// The scaler for the wanted form. It begins at a later or earlier step of the expression, on the way from the value to
+// the raw sample.
 auto scalerOf(const iInputExpression* step, tSampleForm form, const iScalerContext& context, tStatus2& status)
 {
     if (form == tSampleForm::values) return step->createScaler(context, status);
@@ -55,6 +59,7 @@ auto scalerOf(const iInputExpression* step, tSampleForm form, const iScalerConte
                  : step->createScaler(context, status);
 }
 
+// Codes go straight to the last step, which writes the raw sample.
 auto scalerOf(const iOutputExpression* step, tSampleForm form, const iScalerContext& context, tStatus2& status)
 {
     if (form != tSampleForm::values && form != tSampleForm::codes) report(status, statuses::notSupported);
@@ -62,6 +67,7 @@ auto scalerOf(const iOutputExpression* step, tSampleForm form, const iScalerCont
     return step->createScaler(context, status);
 }
 
+// Some counters show that a value is invalid by putting a mask in its place.
 const iInputExpression& maskedIfOffered(iInputProviderExpert& provider, const iInputExpression& expression,
                                         bool& changed, tStatus2& status)
 {
@@ -70,6 +76,7 @@ const iInputExpression& maskedIfOffered(iInputProviderExpert& provider, const iI
     return masked ? *masked : expression;
 }
 
+// The values lie scan by scan, so those of one channel are as far apart as there are channels.
 void takeOffSensorOffsets(tTaskStreams::tChannels channels, std::span<double> values, tStatus2& status)
 {
     for (size_t i = 0; i < channels.size(); ++i)
@@ -167,6 +174,8 @@ void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tCh
     }
 }
 
+// First all streams are read, each into its own part of _raw. Then each scan is put together from its parts, and every
+// channel takes its sample from that.
 size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<double> values, double timeoutSeconds,
                           tStatus2& status)
 {
@@ -203,6 +212,7 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
     return scans;
 }
 
+// Each scan is put together first, and then taken apart by streams.
 size_t tTaskStreams::write(tTaskRecords& task, tChannels channels, std::span<const double> values,
                            double timeoutSeconds, tStatus2& status)
 {

@@ -19,6 +19,7 @@ void tTaskSynchronization::forget()
     _devices.clear();
 }
 
+// Fills _devices on its way.
 bool tTaskSynchronization::hasSeveralChassis(tStatus2& status)
 {
     if (status.isError() || _strategy) return !status.isError();
@@ -33,6 +34,7 @@ bool tTaskSynchronization::hasSeveralChassis(tStatus2& status)
     return checkAllocation(_devices, status) && _devices.size() > 1;
 }
 
+// The names that every chassis offers, in the order of the first one.
 tVector<tNarrowString> tTaskSynchronization::namesOfferedByAll(tStatus2& status) const
 {
     tVector<tNarrowString> common;
@@ -59,6 +61,7 @@ std::unique_ptr<iSynchronizationStrategy> tTaskSynchronization::create(const tNa
     return status.isError() ? nullptr : std::move(strategy);
 }
 
+// Until a strategy is chosen, any that is offered can tell where the attributes are.
 iMultiDeviceAttributeAccessor* tTaskSynchronization::attributes(tStatus2& status)
 {
     if (hasSeveralChassis(status) && !_strategy)

@@ -8,6 +8,7 @@
 namespace nKVEXL200
 {
 
+// The part of a task that finds a strategy, and tells it of the task.
 class tTaskSynchronization final : private nKVSYN100::iSyncStrategyTaskFacade
 {
 public:
@@ -17,14 +18,17 @@ public:
     {}
     ~tTaskSynchronization() { forget(); }
 
-    // Before the task's channels change, since they tell which strategies are offered, and before its experts go.
+    // Drops the strategy. To be called before the task's channels change, since they tell which strategies are offered,
+    // and before its experts go.
     void forget();
 
-    // At each verification. When no strategy fits: notSupported.
+    // Picks the first strategy that all chassis offer and that fits the settings. To be called at each verification.
+    // When none fits: notSupported.
     nKVSYN100::iSynchronizationStrategy* choose(tStatus2&);
     // Null when there is no strategy, and before one is chosen.
     nKVSYN100::iSynchronizationStrategy* chosen() const { return _isChosen ? _strategy.get() : nullptr; }
-    // Null for a task on one chassis, and when none is offered.
+    // Tells which chassis' attributes a setting on the whole task means. Null for a task on one chassis, and when no
+    // strategy is offered.
     nKVSYN100::iMultiDeviceAttributeAccessor* attributes(tStatus2&);
 
 private:
@@ -43,7 +47,7 @@ private:
     const tTaskChannels& _channels;
     const tTaskWishes& _wishes;
     tVector<nKVSYN100::tSyncDevice> _devices;
-    // Until one is chosen, any that can tell where the attributes are.
+    // The chosen strategy. Until one is chosen, any that can tell where the attributes are.
     std::unique_ptr<nKVSYN100::iSynchronizationStrategy> _strategy;
     bool _isChosen = false;
 };

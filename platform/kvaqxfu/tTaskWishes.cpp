@@ -5,6 +5,7 @@
 namespace nKVEXL200
 {
 
+// The wishes are appended first, which may lack memory, and only then moved over earlier ones.
 bool tTaskWishes::remember(tVector<tTaskWish> wishes, tStatus2& status)
 {
     if (!checkAllocation(wishes, status)) return false;

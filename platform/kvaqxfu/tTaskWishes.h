@@ -7,6 +7,7 @@
 namespace nKVEXL200
 {
 
+// One setting: where, which attribute, and the value.
 struct tTaskWish
 {
     tAttributeScope scope() const { return {kind, holder}; }
@@ -22,13 +23,15 @@ struct tTaskWish
     nKVVLU100::iValue value;
 };
 
+// All settings of a task.
 class tTaskWishes
 {
 public:
-    // All or none. Each takes the place of an earlier one for the same attribute. Answers whether there was such a one.
+    // Keeps all of the wishes or none. Each takes the place of an earlier one for the same attribute. Answers whether
+    // there was such a one.
     bool remember(tVector<tTaskWish>, tStatus2&);
     void forget(const tAttributeScope& holder, uint32_t id);
-    // In the order in which the user first came to them.
+    // The wishes in the order in which the user first came to them.
     std::span<const tTaskWish> all() const { return _wishes; }
 
 private:

@@ -31,6 +31,7 @@ uint32_t usageAttributeOf(int32_t type)
     return 0;
 }
 
+// Writes a list of physical channels out, each with the name that the options give it.
 tVector<tLocalChannelSpecification> specify(tWideView list, const tChannelOptions& options, tStatus2& status)
 {
     const tVector<tCaseInsensitiveWString> names = nKVTAI100::parseColonSyntaxStringToVectorW(list, status);

@@ -45,6 +45,7 @@ void tTask::forgetExperts()
     _verified = false;
 }
 
+// The value is tried on the experts at hand first. Only what they take becomes a wish, which later experts are told.
 void tTask::setAttribute(const tAttributeScope& scope, uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
 {
     if (!isRunning() && isRuntimeAvailable(status) && !canSetOnHardware(scope, id, status)) unreserve(status);

@@ -17,6 +17,7 @@ enum class tStreamFlavor
     bufferOutput
 };
 
+// The expert that has the stream owns this.
 class tTerminal
 {
 public:
@@ -24,7 +25,9 @@ public:
     bool isOutput() const { return flavor == tStreamFlavor::output || flavor == tStreamFlavor::bufferOutput; }
 
     nKVRTL100::tEnvironmentID environment{};
-    uint32_t rawDataWidth = 0; // bytes of one scan
+    // The bytes of one scan.
+    uint32_t rawDataWidth = 0;
+    // The primitive whose supervisor has the stream.
     uint32_t primitiveID = nKVRTL100::noRuntimePrimitiveID;
     tStreamFlavor flavor = tStreamFlavor::none;
 };

@@ -6,11 +6,11 @@
 namespace nKVTAI100::tTokenManager
 {
 
-// Never 0, unless there is an error.
+// Makes a token for an object, which stays with its owner. The token is never 0, unless there is an error.
 uint32_t addPointer(tObject&, tStatus2&);
-// Null for a token that isn't held.
+// The object behind a token. Null for a token that isn't held.
 tObject* findPointer(uint32_t token);
-// One that isn't held is missingObject.
+// Forgets a token. One that isn't held is missingObject.
 void deleteToken(uint32_t token, tStatus2&);
 
 }

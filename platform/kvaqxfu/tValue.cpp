@@ -8,6 +8,8 @@ namespace nKVVLU100
 namespace
 {
 
+// Cuts a number toward zero. The upper limit is a power of two, which a double holds exactly, while the largest 64-bit
+// number would be rounded.
 template <class T> T fromNumber(double number, tStatus2& status)
 {
     if constexpr (std::is_integral_v<T>)

@@ -10,6 +10,7 @@
 namespace nKVVLU100
 {
 
+// The value, with its type.
 class iValue
 {
 public:
@@ -23,23 +24,25 @@ public:
     const tContent& content() const { return _content; }
     bool allocationFailed() const;
 
-    // A copy. Single numbers convert to each other, cut toward zero; one that doesn't fit is numberTooLarge. Any other
-    // change of type is wrongInterface.
+    // A copy of the value as a T. Single numbers convert to each other, cut toward zero; one that doesn't fit is
+    // numberTooLarge. Any other change of type is wrongInterface.
     template <class T> T convertTo(tStatus2&) const;
 
 private:
     tContent _content;
 };
 
+// A value of exactly this type.
 template <class T> struct tValue : iValue
 {
     explicit tValue(T value) : iValue(tContent(std::in_place_type<T>, std::move(value))) {}
 };
 
+// Takes the answer of an operation that may have one of several types.
 class iValueReceiver
 {
 public:
-    // Of several values the last one counts.
+    // Takes a value. When several come, the last one counts.
     virtual void setValue(const iValue&, tStatus2&) = 0;
 
 protected:

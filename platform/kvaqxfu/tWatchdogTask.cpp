@@ -30,7 +30,7 @@ void tWatchdogTask::open(tWideView chassis, tStatus2& status)
     if (status.isError()) _chassis = {};
 }
 
-// It serves a single verification, and is told all wishes.
+// Makes the expert, unless there is one, and tells it all wishes. It serves a single verification.
 void tWatchdogTask::provideExpert(tStatus2& status)
 {
     if (_chassis.empty()) report(status, statuses::missingObject);
@@ -53,7 +53,7 @@ void tWatchdogTask::provideExpert(tStatus2& status)
     if (status.isError()) _expert.reset();
 }
 
-// An expert that knows of a refused one is of no more use.
+// An expert that has refused a wish is of no more use, unless it serves a running watchdog.
 void tWatchdogTask::remember(tVector<tTaskWish> wishes, tStatus2& status)
 {
     _wishes.remember(std::move(wishes), status);
@@ -75,7 +75,7 @@ iAttribute* tWatchdogTask::attributeOf(uint32_t id, tStatus2& status)
     return attribute;
 }
 
-// Not empty unless there is an error.
+// The attribute of each channel of a list. The answer isn't empty unless there is an error.
 tVector<iAttribute*> tWatchdogTask::attributesOf(tWideView channels, uint32_t id, tStatus2& status)
 {
     const tVector<tCaseInsensitiveWString> names = nKVTAI100::parseColonSyntaxStringToVectorW(channels, status);
@@ -128,28 +128,30 @@ void tWatchdogTask::verify(tStatus2& status)
 
 void tWatchdogTask::start(tStatus2& status)
 {
-    if (isRuntimeAvailable(status)) return;
+    if (status.isError() || isRuntimeAvailable(status)) return;
     verify(status);
     reserve(status);
-    performPhase(&iControlProviderExpert::addCommitControlOperations, status);
-    performPhase(&iControlProviderExpert::addStartControlOperations, status);
+    tItemList<tControlOperation> commands;
+    if (auto* provider = expertAs<iControlProviderExpert>(status))
+    {
+        provider->addCommitControlOperations(commands, status);
+        provider->addStartControlOperations(commands, status);
+    }
+    perform(commands.items, status);
+    if (status.isError()) withOwnStatus(status, [&](tStatus2& own) { unreserve(own); });
 }
 
 void tWatchdogTask::stop(tStatus2& status)
 {
     if (!isRuntimeAvailable(status)) return;
-    performPhase(&iControlProviderExpert::addStopControlOperations, status);
-    performPhase(&iControlProviderExpert::addUncommitControlOperations, status);
-    unreserve(status);
-}
-
-void tWatchdogTask::performPhase(tAddOperations add, tStatus2& status)
-{
-    if (status.isError()) return;
-    tItemList<tControlOperation> list;
-    if (auto* provider = expertAs<iControlProviderExpert>(status)) (provider->*add)(list, status);
-    perform(list.items, status);
-    if (status.isError()) withOwnStatus(status, [&](tStatus2& own) { unreserve(own); });
+    tItemList<tControlOperation> commands;
+    if (auto* provider = expertAs<iControlProviderExpert>(status))
+    {
+        provider->addStopControlOperations(commands, status);
+        provider->addUncommitControlOperations(commands, status);
+    }
+    perform(commands.items, status);
+    withOwnStatus(status, [&](tStatus2& own) { unreserve(own); });
 }
 
 void tWatchdogTask::resetTimer(tStatus2& status)

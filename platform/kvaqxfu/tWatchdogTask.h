@@ -16,43 +16,50 @@
 namespace nKVEXL200
 {
 
+// A task with a single expert, which has neither channels nor timing.
 class tWatchdogTask : public tTaskRecords
 {
 public:
     using tTaskRecords::tTaskRecords;
-    // Stops, but only a call of stop tells how that went.
+    // Stops the watchdog. Only a call of stop() tells how that went.
     ~tWatchdogTask() override;
 
-    // Once, and before all else.
+    // Names the chassis. Once, and before all else.
     void open(tWideView chassis, tStatus2&);
 
-    // Of the watchdog, or of each channel of a list. Nothing can be changed while it runs.
+    // Sets an attribute of the watchdog. Nothing can be changed while it runs.
     void setAttribute(uint32_t id, const nKVVLU100::iValue&, tStatus2&);
+    // Sets an attribute of each channel of a list, such as the state that it expires to. Nothing can be changed while
+    // the watchdog runs.
     void setAttribute(tWideView channels, uint32_t id, const nKVVLU100::iValue&, tStatus2&);
+    // Reads an attribute of the watchdog.
     nKVVLU100::iValue getAttribute(uint32_t id, tStatus2&);
+    // Reads an attribute of a channel.
     nKVVLU100::iValue getAttribute(tWideView channel, uint32_t id, tStatus2&);
 
+    // Has the expert check and compile the settings.
     void verify(tStatus2&);
-    // A failure of either leaves the task without hardware.
+    // Has the outputs learn their safe states, and starts the timer. A failure leaves the task without hardware.
     void start(tStatus2&);
+    // Ends the watch, and gives the hardware back. A failure does too.
     void stop(tStatus2&);
 
+    // Starts the timer anew. The user's program calls this as long as all is well.
     void resetTimer(tStatus2&);
-    // The outputs obey their tasks again, and the timer starts anew.
+    // Has the outputs obey their tasks again, and starts the timer anew.
     void clearExpiration(tStatus2&);
 
 private:
-    using tAddOperations = void (iControlProviderExpert::*)(iItemAdder<tControlOperation>&, tStatus2&);
-
     void provideExpert(tStatus2&);
     void remember(tVector<tTaskWish>, tStatus2&);
     template <class Interface> Interface* expertAs(tStatus2&);
     iAttribute* attributeOf(uint32_t id, tStatus2&);
     tVector<iAttribute*> attributesOf(tWideView channels, uint32_t id, tStatus2&);
-    void performPhase(tAddOperations, tStatus2&);
 
-    tCaseInsensitiveWString _chassis; // empty until it is open
-    tTaskWishes _wishes;              // of the watchdog, and of each output by its name
+    // Empty until the watchdog is open.
+    tCaseInsensitiveWString _chassis;
+    // What was set of the watchdog, and of each output by its name.
+    tTaskWishes _wishes;
     std::unique_ptr<iDeviceExpert> _expert;
 };
 

@@ -6,16 +6,19 @@
 namespace nKVSYN100
 {
 
+// The states that can be observed. The numbers are the framework's.
 enum class tTaskState : uint32_t
 {
     committed = 4,
     uncommitted = 7,
-    // Its runtime is gone, whether it was committed or not. Also after a failure, and when there was none.
+    // The task's runtime is gone, whether it was committed or not. This also comes after a failure, and when there was
+    // no runtime.
     unreserved = 8,
-    // A failure has taken the task down.
+    // A failure has taken a committed task down.
     aborted = 9
 };
 
+// An expert that has to know, for instance to watch over the sync domain while the task runs.
 class iTaskStateObserver
 {
 public:
@@ -23,7 +26,7 @@ public:
     virtual void taskStateChanged(tTaskState entered, tStatus2&) = 0;
 };
 
-// A task answers for it. An observer unregisters before it ends; for a state that it never observed that is no error.
+// Offered by a task. An observer unregisters before it ends; for a state that it never observed that is no error.
 class iTaskStateObserverRegistrar : public virtual tObject
 {
 public:

@@ -6,13 +6,14 @@
 namespace nKVCHC100
 {
 
+// Offered by the driver client of a chassis.
 class iDMAEndpointBufferSizeAccessor : public virtual tObject
 {
 public:
     static tClassKey<iDMAEndpointBufferSizeAccessor> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    // Bytes.
+    // Lists the sizes in bytes.
     virtual void getDMAEndpointBufferSizes(tVector<uint32_t>& sizes, tStatus2&) = 0;
 };
 

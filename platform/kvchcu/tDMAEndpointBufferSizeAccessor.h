@@ -9,7 +9,7 @@
 namespace nKVCHC100::tDMAEndpointBufferSizeAccessor
 {
 
-// Bytes. The empty host is this computer.
+// The sizes in bytes. The empty host is this computer.
 tVector<uint32_t> getDMAEndpointBufferSizes(const tGUID& chassis, const tCaseInsensitiveWString& host, tStatus2&);
 
 }

@@ -8,7 +8,7 @@
 namespace nKVCLBG100
 {
 
-// An empty list is an internal fault. 0 under an error.
+// The mean of a list. An empty one is an internal fault. 0 under an error.
 inline double doubleMean(std::span<const double> values, tStatus2& status)
 {
     if (values.empty()) report(status, statuses::internalFault);

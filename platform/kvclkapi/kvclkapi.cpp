@@ -14,6 +14,7 @@ namespace
 using tDomain = tSyncService::tDomain;
 using tTexts = std::vector<std::string>;
 
+// A call of the service, as scripts and the log know it.
 struct tQuestion
 {
     tSyncService::tFunction function;
@@ -24,6 +25,7 @@ struct tQuestion
 const tAnswer malformed{.status = statuses::unknownValue};
 const tAnswer notFound{.status = statuses::systemEntryNotFound};
 
+// Sets a code by the usual rule, and explains it with a JSON text.
 void explain(tJsonStatus& status, int32_t code, const std::string& function)
 {
     if (!statusReplaces(status.code, code)) return;
@@ -33,13 +35,15 @@ void explain(tJsonStatus& status, int32_t code, const std::string& function)
     std::strncpy(status.text, text.c_str(), status.capacity - 1);
 }
 
+// Whether the call gives something back. It then succeeds without a simulation too, because the library may be unloaded
+// after that.
 bool givesBack(tSyncService::tFunction function)
 {
     return function == tSyncService::stop || function == tSyncService::deleteDomain ||
            function == tSyncService::deleteCorrelator || function == tSyncService::unloadResources;
 }
 
-// Answers the bytes of the result: none after an error.
+// Asks the service. Answers the bytes of the result, and none after an error.
 tBytes ask(const tQuestion& question, tJsonStatus* status, const std::function<tAnswer(tSyncService&)>& behaviour)
 {
     if (status->code < 0 && question.function != tSyncService::unloadResources) return {};
@@ -57,7 +61,7 @@ tBytes ask(const tQuestion& question, tJsonStatus* status, const std::function<t
     return status->code < 0 ? tBytes() : answer.bytes;
 }
 
-// The domain is the first argument.
+// Asks about a domain, which is the first argument.
 bool askDomain(const tQuestion& question, tJsonStatus* status, const std::function<bool(tDomain&)>& behaviour)
 {
     const tBytes answer = ask(question, status, [&](tSyncService& service) {
@@ -67,6 +71,7 @@ bool askDomain(const tQuestion& question, tJsonStatus* status, const std::functi
     return !answer.empty() && answer[0] != 0;
 }
 
+// Asks for a time.
 void askTime(const tQuestion& question, tTimescaleTime* out, tJsonStatus* status,
              const std::function<tAnswer(tSyncService&)>& behaviour)
 {
@@ -82,7 +87,8 @@ tAnswer answerWith(tTimescaleTime time)
     return {bytesOf(time.seconds, time.nanoseconds)};
 }
 
-// Names and values alike. Parameters have their members in a fixed order, so this is all the parsing they need.
+// The strings of a JSON text, names and values alike. Parameters have their members in a fixed order, so this is all
+// the parsing they need.
 tTexts stringsIn(std::string_view json)
 {
     tTexts strings;

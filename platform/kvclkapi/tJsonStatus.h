@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+// The layout is the service's. The library turns this into a tStatus2.
 struct tJsonStatus
 {
     int32_t code = 0;

@@ -33,6 +33,7 @@ namespace tChassisReserver
 namespace
 {
 
+// Changes the list of chassis, as one request to the connection library.
 template <class Change> void changeRegistered(const char* request, Change change, tStatus2& status)
 {
     tSimulation* simulation = tSimulation::inUse();

@@ -1,5 +1,7 @@
-// A network chassis serves one host at a time. These talk to the chassis itself, past its driver: one that doesn't
-// answer within the timeout, in milliseconds, has lost its connection.
+// A network chassis serves one host at a time, which reserves it.
+//
+// These operations talk to the chassis itself, past its driver: one that doesn't answer within the timeout, in
+// milliseconds, has lost its connection.
 #pragma once
 
 #include "kvdiagu/tReport.h"
@@ -8,7 +10,7 @@
 namespace nKVCNR100
 {
 
-// What a host brings along. The versions are written as "0x" and eight digits.
+// What a host brings along when it reserves a chassis. The versions are written as "0x" and eight digits.
 struct tReservationInfo
 {
     tNarrowString driverVersion;
@@ -20,12 +22,14 @@ struct tReservationInfo
     uint32_t slotPositions = 0;
 };
 
+// What a chassis tells of itself.
 struct tChassisConfiguration
 {
     struct tSlot
     {
         uint32_t slot = 0;
-        uint32_t productID = 0; // 0 for an empty one
+        // The product in the slot. 0 for an empty one.
+        uint32_t productID = 0;
     };
 
     uint32_t firmwareVersion = 0;
@@ -35,18 +39,20 @@ struct tChassisConfiguration
 namespace tChassisReserver
 {
 
-// One that another host holds is deviceTaken, unless the flags are other than 0.
+// Reserves a chassis for this host. One that another host holds is deviceTaken, unless the flags are other than 0.
 void reserveChassis(const tGUID&, uint32_t flags, uint32_t timeout, const tReservationInfo&, uint32_t networkKind,
                     tStatus2&);
-// Leaves another host's reservation alone.
+// Gives the chassis free. Another host's reservation is left alone.
 void unreserveChassis(const tGUID&, uint32_t timeout, uint32_t networkKind, tStatus2&);
-// One of values::reservationStatus.
+// Answers one of values::reservationStatus.
 int32_t getChassisReservationState(const tGUID&, uint32_t timeout, uint32_t networkKind, tStatus2&);
+// Asks the chassis which modules it has.
 tChassisConfiguration getChassisConfigurationObject(const tGUID&, uint32_t timeout, uint32_t networkKind, tStatus2&);
 
-// The library's own list of chassis. Removing one that isn't in it is no error.
+// Adds a chassis to the list that the connection library keeps.
 void addChassis(uint32_t productID, tWideView identity, uint32_t firmwareVersion, tWideView address,
                 uint32_t addressValue, tStatus2&);
+// Takes a chassis off that list. One that isn't on it is no error.
 void removeChassis(uint32_t productID, tWideView identity, tStatus2&);
 
 }

@@ -1,4 +1,5 @@
-// Names the device whose connection is brought back, if it was lost, when a task is committed.
+// The record that has a lost connection brought back. It names the device whose connection that is; the work is done
+// when the task is committed.
 #pragma once
 
 #include "kvfwku/tSettingsRecord.h"

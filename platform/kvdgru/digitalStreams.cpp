@@ -22,7 +22,8 @@ namespace
 
 using tPart = tSplittingCombiningSettings::tPart;
 
-// Moves one sample at a time, for the task as a stream and for other primitives as a control operation.
+// Moves one sample at a time, for the task as a stream and for other primitives as a control operation. It does this by
+// asking its parts, which are a port or other supervisors of this class.
 class tSampleSupervisor : public iPrimitiveSupervisor,
                           public iInputStreamPrimitiveSupervisor,
                           public iOutputStreamPrimitiveSupervisor,
@@ -97,6 +98,7 @@ public:
     }
 
 private:
+    // Hands each part its bytes of each scan. Answers the number of scans that went without an error.
     template <class Byte, class Move>
     uint32_t forEachPart(uint32_t scans, std::span<Byte> buffer, tStatus2& status, Move move) const
     {
@@ -115,6 +117,7 @@ private:
         return scans;
     }
 
+    // A port answers the levels of all lines as one word. Its bytes are those of the sample, the lowest first.
     void readPort(uint32_t id, std::span<uint8_t> bytes, tStatus2& status) const
     {
         uint8_t word[4] = {};
@@ -146,7 +149,7 @@ private:
 
     iDriverProxyProvider* _runtime = nullptr;
     tVector<tPart> _parts;
-    // With these, the one part is a port.
+    // The lines of the port, if the one part is a port. Empty when the parts are other supervisors.
     std::optional<uint32_t> _portLines;
 };
 

@@ -19,35 +19,41 @@ inline constexpr std::string_view kDigInputStreamSupName = "nKVDGR100::tDigInput
 // What a port's primitive takes, besides commit and uncommit. Bit n stands for line n.
 namespace portOperation
 {
-inline constexpr uint32_t read = 0x64696701;  // out: u32 levels
-inline constexpr uint32_t write = 0x64696702; // in: u32 lines, u32 their levels
-inline constexpr uint32_t drive = 0x64696703; // in: u32 lines, u32 those of them that aren't tristated
+// Answers a word with the levels of all lines.
+inline constexpr uint32_t read = 0x64696701;
+// Takes two words: the lines to set, and their levels.
+inline constexpr uint32_t write = 0x64696702;
+// Takes two words: the lines that are meant, and those of them that aren't tristated.
+inline constexpr uint32_t drive = 0x64696703;
 }
 
-// What the primitives of this file take. The block is one sample, to the byte.
+// What the primitives of this file take from each other. The block is one sample, to the byte.
 namespace streamOperation
 {
 inline constexpr uint32_t readSample = 0x64696711;
 inline constexpr uint32_t writeSample = 0x64696712;
 }
 
-// For a reader or a writer.
+// The record of a reader or a writer.
 struct tImmedDigStreamSettings : tSettingsRecord<tImmedDigStreamSettings>
 {
     static tClassKey<tImmedDigStreamSettings> ___classID;
 
+    // The lines of the port that are read or written. Bit n stands for line n.
     uint32_t lines = 0;
+    // The primitive of the port.
     uint32_t portID = noRuntimePrimitiveID;
     uint32_t sampleBytes = 0;
     uint32_t alignment = 4;
     void fields(tFields& f) { f(lines, portID, sampleBytes, alignment); }
 };
 
-// Makes a task's input stream of one reader.
+// The record that makes a task's input stream of one reader.
 struct tDigStreamSettings : tSettingsRecord<tDigStreamSettings>
 {
     static tClassKey<tDigStreamSettings> ___classID;
 
+    // The primitive of the reader.
     uint32_t sourceID = noRuntimePrimitiveID;
     uint32_t sampleBytes = 0;
     uint32_t alignment = 4;
@@ -55,10 +61,12 @@ struct tDigStreamSettings : tSettingsRecord<tDigStreamSettings>
     void fields(tFields& f) { f(sourceID, sampleBytes, alignment, samplesAtATime); }
 };
 
+// The record of a combining reader or a splitting writer.
 struct tSplittingCombiningSettings : tSettingsRecord<tSplittingCombiningSettings>
 {
     static tClassKey<tSplittingCombiningSettings> ___classID;
 
+    // A reader or writer, and the bytes that it has in a sample.
     struct tPart
     {
         uint32_t id = noRuntimePrimitiveID;
@@ -66,7 +74,8 @@ struct tSplittingCombiningSettings : tSettingsRecord<tSplittingCombiningSettings
         void fields(tFields& f) { f(id, bytes); }
     };
 
-    tVector<tPart> parts; // in the order of their bytes in a sample
+    // The parts in the order of their bytes in a sample.
+    tVector<tPart> parts;
     uint32_t alignment = 4;
     void fields(tFields& f) { f(parts, alignment); }
 };

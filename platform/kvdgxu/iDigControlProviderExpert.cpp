@@ -5,6 +5,8 @@ namespace nKVDGX100
 
 PLATFORM_CLASS_KEY(iDigControlProviderExpert);
 
+// What differs between the four lists: the collected operations, the operation that asks a provider, the nesting that
+// counts, and the direction.
 struct iDigControlProviderExpert::tPhase
 {
     const tVector<tControlOperation>& collected;
@@ -46,6 +48,7 @@ void iDigControlProviderExpert::registerProvider(iControlProviderExpert& expert,
     if (!status.isError() && !_providers.tryAppend({&expert, ofCommit, ofStart})) report(status, statuses::outOfMemory);
 }
 
+// On the way down everything comes in the reverse order of the way up.
 void iDigControlProviderExpert::gather(const tPhase& phase, tOperations& list, tStatus2& status) const
 {
     const auto askProviders = [&](tNesting wanted) {

@@ -7,28 +7,30 @@
 namespace nKVDGX100
 {
 
-// Each operation that is put in front goes before all that are there, so those come out in reverse.
+// Where in its list an operation goes. Each that is put in front goes before all that are there, so those come out in
+// reverse.
 enum class tPlacement
 {
     front,
     end
 };
 
-// An outer provider comes before the single operations on the way up and after them on the way down. An inner one,
-// which may rely on them, the other way round.
+// How a provider's operations lie around the single ones. An outer provider comes before them on the way up and after
+// them on the way down. An inner one, which may rely on them, comes the other way round.
 enum class tNesting
 {
     outer,
     inner
 };
 
+// The collector of one task and device. Experts get it from the chassis's device expert by its interface.
 class iDigControlProviderExpert final : public nKVEXL200::iControlProviderExpert
 {
 public:
     using tControlOperation = nKVRTL100::tControlOperation;
     using tOperations = nKVEXL200::iItemAdder<tControlOperation>;
 
-    // For a part that tells its operations to a list, as routes do. They go in as one block, in their order.
+    // A list for a part that tells its operations to one, as routes do. They go in as one block, in their order.
     class tBlock final : public tOperations
     {
     public:
@@ -45,14 +47,19 @@ public:
     static tClassKey<iDigControlProviderExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iControlProviderExpert>(this, key); }
 
+    // Adds a single operation to the commit list.
     void addCommit(const tControlOperation&, tPlacement, tStatus2&);
+    // Adds a single operation to the start list.
     void addStart(const tControlOperation&, tPlacement, tStatus2&);
+    // Adds a single operation to the stop list.
     void addStop(const tControlOperation&, tPlacement, tStatus2&);
+    // Adds a single operation to the uncommit list.
     void addUncommit(const tControlOperation&, tPlacement, tStatus2&);
     tBlock commitBlock(tPlacement placement) { return {_commit, placement}; }
     tBlock uncommitBlock(tPlacement placement) { return {_uncommit, placement}; }
 
-    // It is asked when the lists are gathered. Of two that nest alike, the earlier is the outer.
+    // Adds somebody who has operations of its own. It is asked when the lists are gathered. Of two that nest alike, the
+    // earlier is the outer.
     void registerProvider(iControlProviderExpert&, tNesting ofCommit, tNesting ofStart, tStatus2&);
 
     void addCommitControlOperations(tOperations&, tStatus2&) override;

@@ -39,6 +39,7 @@ void tImmedDigSettingsBuilder::compile(tStatus2& status)
     _setupControlProviderExpert(status);
 }
 
+// Makes the record of a port, and hands it to the task.
 void tImmedDigSettingsBuilder::publish(tSubdeviceNode& port, tStatus2& status)
 {
     std::unique_ptr<tImmedDigSettings> record = status.isError() ? nullptr : _createNewSettings(status);
@@ -80,6 +81,8 @@ void tImmedDigSettingsBuilder::_setupControlProviderExpert(tStatus2& status)
 namespace
 {
 
+// Builds a stream of several records: each port has a reader or writer, and another primitive puts their bytes side by
+// side.
 class tOnDemandStreamBuilder final : public iDigStreamBuilder
 {
 public:
@@ -108,6 +111,7 @@ private:
             if (terminal->flavor != tStreamFlavor::none) terminals.add(terminal, status);
     }
 
+    // Makes the records of a stream, and answers its terminal.
     tTerminal addStream(std::string_view ofPort, std::string_view ofAll, tStreamFlavor flavor, tStatus2& status)
     {
         tSplittingCombiningSettings all;
@@ -124,6 +128,7 @@ private:
         return {tEnvironmentID::kernelMode(), sampleBytes, addRecord(all, ofAll, status), flavor};
     }
 
+    // Hands a record to the task, and answers its ID. The ID is kept, so that it can be given back.
     uint32_t addRecord(nKVRTL100::iPrimitiveSettings& record, std::string_view supervisor, tStatus2& status)
     {
         if (!status.isError() && !_ids.reserve(_ids.size() + 1)) report(status, statuses::outOfMemory);

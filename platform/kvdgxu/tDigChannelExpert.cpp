@@ -11,6 +11,7 @@ namespace nKVDGX100
 namespace
 {
 
+// Makes an attribute one that is 0 or 1.
 void installFlag(tAttribute<uint32_t>& flag, iTaskFacade* task, tStatus2& status)
 {
     static constexpr uint32_t offOrOn[] = {0, 1};
@@ -143,8 +144,6 @@ void tDigChannelExpert::setCoercedAndMarkVerified(tStatus2& status)
     for (const auto& line : _lines) line->tristate.verified = true;
 }
 
-// Expressions
-
 void tDigChannelExpert::describeLines(tDigitalDataSpecification& specification, uint32_t streamID,
                                       tStatus2& status) const
 {
@@ -201,8 +200,6 @@ tObject* tDigChannelExpert::queryChannelExpertInterfaceChainToChild(const tClass
     tObject* own = queryChannelExpertInterfaceChainToParent(wanted, status);
     return own || !_child ? own : _child->queryChannelExpertInterfaceChainToChild(wanted, status);
 }
-
-// Attributes
 
 iAttribute* tDigChannelExpert::getAttributePtr(uint32_t id, tStatus2& status)
 {

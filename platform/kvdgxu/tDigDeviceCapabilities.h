@@ -12,10 +12,12 @@ namespace nKVDGX100
 
 inline constexpr uint32_t mostLinesOfPort = 32;
 
+// What a port can do.
 struct tDigSubdeviceCaps
 {
     uint32_t number = 0;
-    uint32_t kind = 0; // portKind
+    // One of portKind.
+    uint32_t kind = 0;
     uint32_t lineCount = 0;
     bool canInput = false;
 };
@@ -28,6 +30,7 @@ struct tDigPhysicalChannel
     uint32_t lineCount = 0;
 };
 
+// The base of such a class. The device expert makes one and keeps it.
 class tDigDeviceCapabilities : public tObject
 {
 public:
@@ -38,7 +41,7 @@ public:
 
     virtual const tGUID& getDeviceGUID() const = 0;
     virtual tWideView getDeviceName() const = 0;
-    // Names are the device's own: "port0/line3".
+    // Finds a line or port. Names are the device's own, such as "port0/line3".
     virtual std::optional<tDigPhysicalChannel> findPhysicalChannelByName(tWideView) const = 0;
     virtual tWideView getLineName(uint32_t subdevice, uint32_t line) const = 0;
 
@@ -52,13 +55,15 @@ protected:
     tVector<tDigSubdeviceCaps> _subdevices;
 };
 
+// A full name in its two parts.
 struct tQualifiedPhysicalChannel
 {
-    tWideView device; // empty for a name without a slash
+    // Empty for a name without a slash.
+    tWideView device;
     tWideView channel;
 };
 
-// "mod1/port0/line3", with or without a slash in front. The answer points into the name.
+// Takes a name such as "mod1/port0/line3" apart, with or without a slash in front. The answer points into the name.
 tQualifiedPhysicalChannel parseFullyQualifiedPhysicalChannel(tWideView name);
 
 }

@@ -11,6 +11,7 @@ namespace nKVDGX100
 class tDigChannelExpert;
 struct tDigDeviceParts;
 
+// The direction of a channel.
 enum class tDigChannelType
 {
     input,
@@ -27,19 +28,22 @@ public:
     virtual void initialize(const tDigDeviceParts&, tStatus2&);
     // Compiles each channel, and lays the ports out in a raw scan.
     virtual void compile(tStatus2&);
+    // Marks the attributes of all channels as accepted.
     void setCoercedAndMarkVerified(tStatus2&);
 
-    // In the order in which they were made.
+    // The channels in the order in which they were made.
     std::span<const std::unique_ptr<tDigChannelExpert>> channels() const { return _channels; }
     void add(std::unique_ptr<tDigChannelExpert>, tStatus2&);
     void remove(tWideView name);
 
-    // That of the first channel.
+    // The direction of the first channel.
     tDigChannelType getDirection() const;
     bool isOutput() const { return getDirection() == tDigChannelType::output; }
 
-    // The last step of a compile: the channels take their places in the stream as they stand then.
+    // Tells the channels the stream that their samples come from. This is the last step of a compile: they take their
+    // places in the stream as they stand then.
     void setInputStreamID(uint32_t, tStatus2&);
+    // Tells the channels the stream that their samples go to. This is the last step of a compile.
     void setOutputStreamID(uint32_t, tStatus2&);
 
 protected:
@@ -49,7 +53,7 @@ private:
     tVector<std::unique_ptr<tDigChannelExpert>> _channels;
 };
 
-// Nothing is null once the device expert is initialized.
+// The parts. None is null once the device expert is initialized.
 struct tDigDeviceParts
 {
     nKVEXL200::iTaskFacade* task = nullptr;

@@ -8,7 +8,7 @@
 namespace nKVDGX100
 {
 
-// One for a device. Within a transaction each port gets one operation for all its lines, at the end.
+// Sends the changes of one device. Within a transaction each port gets one operation for all its lines, at the end.
 class tTristateHelper : public tPlatformAllocated
 {
 public:
@@ -19,6 +19,7 @@ public:
     void endTransaction(tStatus2&);
 
 private:
+    // The lines of a port that were changed, and those of them that drive their level from now on.
     struct tChange
     {
         uint32_t portID;
@@ -31,6 +32,7 @@ private:
     bool _inTransaction = false;
 };
 
+// The committal strategy of one line's tristate attribute.
 class tTristateCommittal : public tObject, public nKVEXL200::iAttributeCommittalStrategy
 {
 public:

@@ -6,6 +6,7 @@
 namespace nKVDIAG100
 {
 
+// Where in a component a check stands.
 struct tCheckSite
 {
     const char* component;
@@ -18,19 +19,22 @@ struct tCheckSite
 bool evalCheck(const char* level, const tCheckSite&);
 void enableChecks(bool enabled);
 
+// Writes the failed check into the event log.
 void notificationAction(const char* level, const tCheckSite&, const char* check);
-// No level ends the process here: this notes that the component goes on.
+// Notes that the component goes on after a failed check. No level ends the process here.
 void continuationAction(const char* level, const tCheckSite&);
 
-// Gathers one line, as far as it fits.
+// Gathers one line for the event log, as far as it fits.
 class tTrace
 {
 public:
-    // Each thread has its own, so that lines don't mix.
+    // The line of this thread. Each thread has its own, so that lines don't mix.
     static tTrace& getInstance();
 
+    // Begins the line with the place that it comes from.
     void putPrefix(const tCheckSite&, uint32_t traceLine, uint32_t traceType);
     [[gnu::format(printf, 2, 3)]] void putf(const char* format, ...);
+    // Writes the line into the event log, and begins a new one.
     void endl();
 
 private:

@@ -6,8 +6,9 @@
 namespace nKVDIAG100
 {
 
-// Gets the status after each item that was added to its description, on the thread that reports. Null ends that.
+// Gets the status after each item that was added to its description, on the thread that reports.
 using tReportCheck = void (*)(const tStatus2&);
+// Has all reports looked at from now on. Null ends that.
 void checkReports(tReportCheck);
 
 }

@@ -20,6 +20,7 @@ template <class T, class Values> tVector<T> listOf(const Values& values)
     return list;
 }
 
+// Makes an item of values when it is asked to, so that a report which is dropped makes none.
 template <class T, class Values> auto intrinsic(Values values)
 {
     return [values] { return tIntrinsicTypeReportable<T>{listOf<T>(values)}; };

@@ -15,7 +15,7 @@
 
 #include <span>
 
-// The build of each component gives it its name.
+// The name of the component, which a status tells. The build of each component defines it.
 #ifndef KV_COMPONENT
 #define KV_COMPONENT "platform"
 #endif
@@ -29,32 +29,40 @@ struct tEnumOrNumber
     uint32_t value;
 };
 
+// Adds explanations to a status, one after the other: each operation answers the report again. An explanation is a list
+// of items, and the kind of each, one of reportItem, tells what it stands for in the text that the user gets.
 class tReport
 {
 public:
-    // Adds to the description of the code that the status holds now. Null: adds nothing.
+    // Adds to the description of the code that the status holds now. Null adds nothing.
     explicit tReport(tStatus2* status) : _status(status) {}
 
+    // Begins a part of the text with the heading that belongs to the kind.
     tReport& header(uint32_t kind);
+    // Ends a part of the text.
     tReport& newline();
+    // Adds the name of an attribute.
     tReport& attribute(uint32_t kind, uint32_t id);
+    // Adds a single value. A GUID is shown as the name of its device.
     tReport& item(uint32_t kind, const tGUID&);
     tReport& item(uint32_t kind, tWideView);
     tReport& item(uint32_t kind, double value) { return items(kind, std::span<const double>(&value, 1)); }
     tReport& item(uint32_t kind, int32_t value) { return items(kind, std::span<const int32_t>(&value, 1)); }
     tReport& item(uint32_t kind, uint32_t value) { return items(kind, std::span<const uint32_t>(&value, 1)); }
     tReport& item(uint32_t kind, uint64_t value) { return items(kind, std::span<const uint64_t>(&value, 1)); }
+    // Adds a list of values as one item.
     tReport& items(uint32_t kind, std::span<const tCaseInsensitiveWString>);
     tReport& items(uint32_t kind, std::span<const char16_t* const>);
     tReport& items(uint32_t kind, std::span<const double>);
     tReport& items(uint32_t kind, std::span<const int32_t>);
     tReport& items(uint32_t kind, std::span<const uint32_t>);
     tReport& items(uint32_t kind, std::span<const uint64_t>);
+    // Adds values of an attribute that is an enumeration. The text has their names.
     tReport& enumValues(uint32_t kind, uint32_t id, std::span<const int32_t>);
-    // Numbers as soon as one of them is negative as a signed number.
+    // Adds values like enumValues(), but as numbers as soon as one of them is negative as a signed number.
     tReport& enumValuesOrNumbers(uint32_t kind, uint32_t id, std::span<const uint32_t>);
 
-    // A value of an attribute. Signed 32-bit attributes are enumerations.
+    // Adds a value of an attribute, in the form that fits its type. Signed 32-bit attributes are enumerations.
     template <class T> tReport& valueOf(uint32_t kind, uint32_t id, const T& value)
     {
         if constexpr (std::is_same_v<T, int32_t>)
@@ -67,24 +75,27 @@ public:
 
     // The forms that recur.
 
+    // Names an attribute and the value that was refused.
     template <class T> tReport& attributeWithValue(uint32_t id, const T& value)
     {
         return attribute(reportItem::attributeID, id).valueOf(reportItem::attributeValue, id, value);
     }
 
-    // Once for each of the attributes whose values can't be combined.
+    // Names one of the attributes whose values can't be combined. Call it once for each.
     template <class T> tReport& conflictingAttribute(uint32_t id, const T& value)
     {
         return attribute(reportItem::attributeID, id).valueOf(reportItem::firstAttributeValue, id, value);
     }
 
-    // The other form of a conflict: conflictingSettings() once, then setting() for each attribute.
+    // Begins the other form of a conflict, in which setting() then names each attribute.
     tReport& conflictingSettings() { return header(reportItem::conflictingAttributeID); }
+    // Names one of the attributes of a conflict that conflictingSettings() has begun.
     template <class T> tReport& setting(uint32_t id, const T& value)
     {
         return newline().attribute(reportItem::firstAttributeID, id).valueOf(reportItem::attributeValue, id, value);
     }
 
+    // Tells that an attribute takes only the values of a list.
     template <class T, class List> tReport& discreteRangeError(uint32_t id, const T& value, const List& allowed)
     {
         attribute(reportItem::attributeID, id);
@@ -97,6 +108,7 @@ public:
             return item(reportItem::requestedValue, value).items(reportItem::allowedValues, allowed);
     }
 
+    // Tells that an attribute takes only the values between two limits.
     template <class T> tReport& continuousRangeError(uint32_t id, T value, T minimum, T maximum)
     {
         attribute(reportItem::attributeID, id).item(reportItem::requestedValue, value);
@@ -104,16 +116,20 @@ public:
     }
 
 private:
+    // Makes an item and adds it, but only while the explanation is complete so far.
     template <class MakeItem> tReport& add(uint32_t kind, MakeItem makeItem);
 
+    // Null once an item is missing, since later ones would explain something else.
     tStatus2* _status;
 };
 
-// Path and line are the caller's own, unless users know the error by another place.
+// Sets the code, if the status takes it. Path and line are the caller's own, unless users know the error by another
+// place.
 tReport report(tStatus2&, int32_t code, const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE(),
                const char* component = KV_COMPONENT);
 
-// For a service that may lack memory by contract, but needs none here: it can be refused like an allocation.
+// Counts like an allocation without making one, and reports a refused one. This is for a service that may lack memory
+// by contract, but needs none here.
 bool admitAllocation(tStatus2&, const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE());
 
 // Reports a string or list that didn't get its memory. True when the status is free of errors afterwards.

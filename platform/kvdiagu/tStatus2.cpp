@@ -27,6 +27,7 @@ bool tStatus2::set(int32_t code, const char* component, const char* path, uint32
     return true;
 }
 
+// Copies all of another status. A description that got no memory is left out.
 bool tStatus2::take(const tStatus2& other)
 {
     _code = other._code;
@@ -79,6 +80,7 @@ void tStatus2::writeExternal(iObjectWriter& out, tStatus2& status) const
     if (description()) description()->writeExternal(out, status);
 }
 
+// Reads everything before it replaces anything: the stream may be cut.
 void tStatus2::readExternal(iObjectReader& in, tStatus2& status)
 {
     if (status.isError()) return;

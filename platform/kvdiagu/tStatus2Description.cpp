@@ -16,6 +16,8 @@ template <class Item, class Visit> void forEachMember(Item& item, [[maybe_unused
     if constexpr (requires { item.values; }) visit(item.values);
 }
 
+// An item of the type at this position in tReportable, by which streams know it. Nothing for a position that doesn't
+// exist.
 template <size_t type = 0> std::optional<tReportable> emptyItemOfType(size_t wanted)
 {
     if constexpr (type == std::variant_size_v<tReportable>)

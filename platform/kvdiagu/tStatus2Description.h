@@ -13,16 +13,19 @@
 namespace nKVDIAG100
 {
 
+// Ends a part of the text.
 struct tNewline
 {
     bool operator==(const tNewline&) const = default;
 };
 
+// Begins a part of the text with the heading that belongs to its kind.
 struct tHeader
 {
     bool operator==(const tHeader&) const = default;
 };
 
+// A device, which the text names.
 struct tGUIDReportable
 {
     tGUID guid;
@@ -30,6 +33,7 @@ struct tGUIDReportable
     bool operator==(const tGUIDReportable&) const = default;
 };
 
+// An attribute, which the text names.
 struct tPropertyIDReportable
 {
     uint32_t id = 0;
@@ -66,17 +70,19 @@ template <class T> struct tIntrinsicTypeReportable
     tVector<T> values;
 
     bool allocationFailed() const { return values.allocationFailed(); }
-    // Texts are equal only in the same case.
+    // Texts are equal only in the same case, since a user sees them.
     bool operator==(const tIntrinsicTypeReportable&) const;
+    // Writes the values as one text, with the translator's words between them.
     void render(const iReportableTranslator&, tCaseInsensitiveWString& out, tStatus2&) const;
 };
 
-// The position of a type in this list stands for it on a stream: new ones go to the end.
+// Any item. The position of a type in this list stands for it on a stream, so new ones go to the end.
 using tReportable = std::variant<tNewline, tHeader, tGUIDReportable, tPropertyIDReportable, tEnumPropertyReportable,
                                  tIntrinsicTypeReportable<tCaseInsensitiveWString>, tIntrinsicTypeReportable<double>,
                                  tIntrinsicTypeReportable<uint32_t>, tIntrinsicTypeReportable<int32_t>,
                                  tIntrinsicTypeReportable<uint64_t>>;
 
+// The list of all items of a status. Code adds to it by report(), and the framework's own texts are made from it.
 class tStatus2Description
 {
 public:
@@ -89,10 +95,11 @@ public:
         bool operator==(const tEntry&) const = default;
     };
 
-    // Without memory the description stays as it was.
+    // Adds an item at the end. Without memory the description stays as it was.
     void addReportItem(uint32_t kind, tReportable item, tStatus2&);
+    // Puts an item in the place of another. Without memory the description stays as it was.
     void replaceReportItemAtIndex(size_t index, uint32_t kind, tReportable item, tStatus2&);
-    // The index of the next item of this kind; newlines and headers are no items.
+    // The index of the next item of this kind. Newlines and headers are no items.
     std::optional<size_t> findMatchingUsageType(uint32_t kind, size_t from = 0) const;
 
     const tVector<tEntry>& entries() const { return _entries; }

@@ -19,12 +19,14 @@ struct tLessIgnoringCase
     }
 };
 
+// The state of a device: its channels, once its library was asked for them.
 struct tKnownChannels : iState
 {
     // The class of the expert by the channel's name.
     std::optional<std::map<std::u16string, std::string, tLessIgnoringCase>> experts;
 };
 
+// Does something with the entry of a device, as one request to the store and under the simulation's lock.
 template <class Use> void useEntry(const tGUID& guid, const char* request, tStatus2& status, Use use)
 {
     if (!status.isError()) report(status, admitStoreRequest(request));
@@ -38,6 +40,7 @@ template <class Use> void useEntry(const tGUID& guid, const char* request, tStat
         report(status, statuses::deviceNotFound);
 }
 
+// Completes a component that has no expert's class: the first of its names tells it.
 void findExpert(const tDVHConfiguration& configuration, tComponentInfo& component, tStatus2& status)
 {
     learnPhysicalChannels(configuration, component.guid, status);
@@ -57,6 +60,7 @@ void findExpert(const tDVHConfiguration& configuration, tComponentInfo& componen
 
 }
 
+// The library is asked without the lock, because it asks the store itself.
 void learnPhysicalChannels(const tDVHConfiguration& configuration, const tGUID& guid, tStatus2& status)
 {
     std::optional<std::string> supplierClass;

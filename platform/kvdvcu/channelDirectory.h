@@ -7,10 +7,11 @@
 namespace nKVDVC100
 {
 
-// Does now what the first look-up on the device would do.
+// Fetches the device's list of channels now, which the first look-up on it would do otherwise.
 void learnPhysicalChannels(const tDVHConfiguration&, const tGUID& device, tStatus2&);
 
-// From the chassis down, each with its names and its expert's class. Empty after an error.
+// The devices that channels of these names pass through, from the chassis down, each with its own names and its
+// expert's class. Empty after an error.
 tVector<tComponentInfo> findComponents(const tDVHConfiguration&, const tGUID& device,
                                        const tVector<tCaseInsensitiveWString>& names, tStatus2&);
 

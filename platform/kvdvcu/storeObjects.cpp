@@ -17,17 +17,20 @@ namespace nKVDVC100
 namespace
 {
 
+// The value under an ID, if there is one.
 template <class Map> std::optional<typename Map::mapped_type> listedIn(const Map& map, uint32_t id)
 {
     return map.contains(id) ? std::optional(map.at(id)) : std::nullopt;
 }
 
+// A part of an entry. One that isn't there is empty.
 tEntryParts::tPart partOf(tDevice& device, uint32_t id, size_t index)
 {
     const auto& parts = device.states.get<tEntryParts>().related[id];
     return index < parts.size() ? parts[index] : tEntryParts::tPart();
 }
 
+// A number of the entry. Some follow from what the simulation knows of the device.
 std::optional<uint32_t> propertyOf(tDevice& device, uint32_t id)
 {
     if (id == storeProperty::moduleDetectedAgain && device.kind == tDeviceKind::module)
@@ -43,7 +46,8 @@ std::optional<uint32_t> propertyOf(tDevice& device, uint32_t id)
     return {};
 }
 
-// Only within a look-up. Null for anything but an accessory.
+// Another entry that this one refers to: the module that an accessory hangs on, or the accessory that is plugged into
+// that. Null for anything but an accessory. Only a look-up may call this.
 const tDevice* objectOf(const tDevice& entry, uint32_t id)
 {
     const tDevice* plugged = nullptr;

@@ -10,6 +10,7 @@ namespace
 {
 
 // What the reader makes of the device's entry; empty after an error.
+// Has `read` make something of the device's entry, as one request to the store. Empty after an error.
 template <class Read>
 auto readEntry(const tStore& store, const tGUID& guid, const char* name, Read read, tStatus2& status)
 {
@@ -25,7 +26,7 @@ auto readEntry(const tStore& store, const tGUID& guid, const char* name, Read re
     return result;
 }
 
-// Only within a look-up.
+// What is plugged into a device. Only a look-up may call this.
 std::vector<const tDevice*> childrenOf(const tGUID& parent, tDeviceKind kind)
 {
     std::vector<const tDevice*> children;
@@ -34,6 +35,7 @@ std::vector<const tDevice*> childrenOf(const tGUID& parent, tDeviceKind kind)
     return children;
 }
 
+// What is plugged in at one place, or `none`.
 tGUID childAt(const tGUID& parent, tDeviceKind kind, uint32_t position, const tGUID& none = {})
 {
     for (const tDevice* child : childrenOf(parent, kind))

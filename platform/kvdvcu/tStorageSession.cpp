@@ -16,9 +16,12 @@ namespace nKVRSC100
 namespace
 {
 
+// One for the stores of all hosts.
 constinit std::shared_mutex storeInUse;
 
+// How many uses the thread has, within each other.
 thread_local uint32_t usesByThread = 0;
+// Whether the outermost of them has the store for itself.
 thread_local bool isThreadWriting = false;
 
 }

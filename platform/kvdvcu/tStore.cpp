@@ -7,6 +7,8 @@ namespace nKVDVC100
 namespace
 {
 
+// The state of the simulation: the store of each host that was ever opened. One that is still in use at the end is a
+// leftover.
 struct tOpenStores : iState
 {
     void listLeftovers(std::vector<std::string>& lines) const override

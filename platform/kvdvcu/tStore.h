@@ -1,4 +1,4 @@
-// Within the platform only: what the store's handles share, and the one way in which they ask the simulation.
+// What the store's handles share, and the one way in which they ask the simulation. Only the platform includes this.
 #pragma once
 
 #include "kvaqxfu/tCaseInsensitiveWString.h"
@@ -11,27 +11,28 @@ namespace nKVDVC100
 // What an empty slot holds in place of a module.
 inline constexpr tGUID emptySlot = tGUID::fromText("E0000000-0000-4000-8000-000000000000");
 
-// Every handle holds the store of its host, so its use count tells how many are open.
+// The store of one host. Every handle holds it, so its use count tells how many are open.
 struct tStore
 {
-    // Null for a host that the simulation doesn't know.
+    // Finds the store of a host. Null for a host that the simulation doesn't know.
     static std::shared_ptr<const tStore> open(std::u16string_view host);
 
     // Runs the look-up under the simulation's lock, unless a script refuses it. Answers the result of either.
     int32_t lookUp(const char* name, uint32_t code, const std::function<int32_t(nSimulation::tSimulation&)>&) const;
-    // The same in the entry of one device.
+    // Looks something up in the entry of one device.
     int32_t lookUpIn(const tGUID& device, int32_t resultIfUnknown, const char* name, uint32_t code,
                      const std::function<int32_t(nSimulation::tDevice&)>&) const;
 
     std::string host;
 };
 
+// Names in the simulation are ASCII, and the store's are wide.
 inline tCaseInsensitiveWString wideTextOf(std::string_view ascii)
 {
     return tCaseInsensitiveWString(std::u16string(ascii.begin(), ascii.end()));
 }
 
-// For a request that needs no look-up.
+// Notes a request that needs no look-up. Answers the result of a script that refuses it, else 0.
 int32_t admitStoreRequest(const char* name, uint32_t code = 0);
 
 }

@@ -17,6 +17,7 @@ const tRegistration<tStringIdentifier> stringRegistration{"nKVRTL100::tStringIde
 const tRegistration<tNumberIdentifier> numberRegistration{"nKVRTL100::tNumberIdentifier"};
 const tRegistration<tGeneralIdentifier> generalRegistration{"nKVRTL100::tGeneralIdentifier"};
 
+// Depends on the order of the units, too.
 template <class Units> uint32_t combinedHash(const Units& units)
 {
     uint32_t hash = 0;

@@ -1,4 +1,5 @@
-// Names of hardware resources, by which runtimes find out that two tasks want the same one.
+// Names of hardware resources, by which runtimes find out that two tasks want the same one. Settings records hold them,
+// and the runtime takes what they name.
 #pragma once
 
 #include "kvobxu/iCloneableExternalizable.h"
@@ -7,6 +8,7 @@
 namespace nKVRTL100
 {
 
+// An identifier of any class.
 class iResourceIdentifier : public nKVOBX100::iCloneableExternalizable
 {
 public:
@@ -14,15 +16,16 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     virtual uint32_t getHashCode() const = 0;
-    // False for null, and for an identifier of another class.
+    // Whether both mean the same resource. False for null, and for an identifier of another class.
     virtual bool equalTo(const iResourceIdentifier* other) const = 0;
 };
 
+// Equal values have equal hashes.
 uint32_t hashOf(uint32_t);
 uint32_t hashOf(const tGUID&);
 uint32_t hashOf(const tNarrowString&);
 
-// An identifier that is one value. Self has the member `value`, a class key and a registration.
+// The base of an identifier that is one value. Self has the member `value`, a class key and a registration.
 template <class Self> class tValueIdentifier : public iResourceIdentifier
 {
 public:
@@ -59,43 +62,47 @@ private:
     const Self& self() const { return static_cast<const Self&>(*this); }
 };
 
+// An identifier that is a device as a whole.
 struct tGUIDIdentifier : tValueIdentifier<tGUIDIdentifier>
 {
     static tClassKey<tGUIDIdentifier> ___classID;
     tGUID value;
 };
 
+// An identifier that is a name.
 struct tStringIdentifier : tValueIdentifier<tStringIdentifier>
 {
     static tClassKey<tStringIdentifier> ___classID;
     tNarrowString value;
 };
 
+// An identifier that is a number.
 struct tNumberIdentifier : tValueIdentifier<tNumberIdentifier>
 {
     static tClassKey<tNumberIdentifier> ___classID;
     uint32_t value = 0xFFFFFFFF;
 };
 
-// One of a device's resources of one kind: its second timing engine, the FIFO of its third slot.
+// One of a device's resources of one kind, such as its second timing engine or the FIFO of its third slot. Names of
+// kinds stand in resourceNames, on the library's side.
 class tGeneralIdentifier final : public iResourceIdentifier
 {
 public:
-    // Whichever is free.
+    // Asks for whichever is free.
     static constexpr int32_t anyIndex = -1;
 
     static tClassKey<tGeneralIdentifier> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
     tClass getClass(tStatus2&) const override;
 
-    // Out of line, because every record would carry a copy of them.
+    // These are defined out of line, because every record would carry a copy of them.
     tGeneralIdentifier();
     tGeneralIdentifier(const tGUID& device, tNarrowView name, int32_t index, tStatus2&);
     tGeneralIdentifier(const tGeneralIdentifier&);
     tGeneralIdentifier& operator=(const tGeneralIdentifier&);
     ~tGeneralIdentifier() override;
 
-    // Takes the new value in place: unlike an assignment, this reports a lack of memory.
+    // Takes the new value in place. Unlike an assignment, this reports a lack of memory.
     void assign(const tGUID& device, tNarrowView name, int32_t index, tStatus2&);
 
     const tGUID& getGUID() const { return _device.value; }

@@ -12,6 +12,7 @@ template <class T> T read(iObjectReader& in, tStatus2& status)
     return value;
 }
 
+// A block tells its size in 32 bits.
 bool admitSize(size_t size, tStatus2& status)
 {
     if (size > UINT32_MAX) report(status, statuses::numberTooLarge);

@@ -1,4 +1,5 @@
-// The arguments and the answer of a control operation, as little-endian bytes without padding.
+// The arguments and the answer of a control operation, as little-endian bytes without padding. The sender makes the
+// blocks, and the receiver reads one and writes the other.
 //
 // Each access goes on where the last one ended. Reading and writing have places of their own, so an answer reads from
 // its start. An access past the end touches nothing, answers 0 and gives the warning endOfBlock.
@@ -9,6 +10,7 @@
 namespace nKVRTL100
 {
 
+// A block, whoever has the bytes.
 class iControlParameterBlock
 {
 public:
@@ -30,13 +32,14 @@ public:
     void writeU64(uint64_t, tStatus2&);
     void writeI32(int32_t, tStatus2&);
 
-    // The same place of writing, for objects that stream themselves.
+    // Writes at the same place as the operations above, for objects that stream themselves.
     nKVOBX100::tByteWriter& writer() { return _writer; }
 
 protected:
     iControlParameterBlock() = default;
     ~iControlParameterBlock() = default;
 
+    // Takes other bytes, and goes back to their start.
     void _useBuffer(std::span<uint8_t>);
 
 private:
@@ -45,13 +48,13 @@ private:
     nKVOBX100::tByteWriter _writer{_buffer};
 };
 
-// Under an error, and without memory, a block is empty.
+// A block of a size that is known beforehand. Under an error, and without memory, it is empty.
 class tFixedSizeControlParameterBlock final : public iControlParameterBlock
 {
 public:
-    // Zeroed.
+    // Has bytes of its own, which are 0 at first.
     tFixedSizeControlParameterBlock(size_t size, tStatus2&);
-    // Over the caller's bytes, as they are. They have to outlive the block.
+    // Uses the caller's bytes, as they are. They have to outlive the block.
     tFixedSizeControlParameterBlock(void* buffer, size_t size, tStatus2&);
 
 private:

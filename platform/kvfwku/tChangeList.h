@@ -7,7 +7,7 @@
 namespace nKVRTL100
 {
 
-// All that a runtime needs to know of a primitive.
+// All that a runtime needs to know of a primitive: its record, and who runs it where.
 struct tPrimitiveSpecification
 {
     tPrimitiveSpecification() = default;
@@ -20,6 +20,7 @@ struct tPrimitiveSpecification
     tEnvironmentID environment;
 };
 
+// The list itself. A task, or a runtime manager, fills it.
 class tChangeList : public tPlatformAllocated
 {
 public:
@@ -30,19 +31,22 @@ public:
         remove
     };
 
+    // One entry. An update has no class name, and a removal has only the ID.
     struct tChange
     {
         tKind kind;
         // An update has no class name, a removal only the ID.
         tPrimitiveSpecification primitive;
-        // No supervisor is told of it.
+        // A number that goes with an update. No supervisor is told of it.
         uint32_t updateMode = 0;
     };
 
-    // Records are copied at the call.
+    // Has a primitive created. The record is copied at the call.
     void addPrimitiveSettings(const iPrimitiveSettings&, std::string_view supervisorClassName, const tEnvironmentID&,
                               tStatus2&);
+    // Has the record of a primitive replaced. The record is copied at the call.
     void updatePrimitiveSettings(const iPrimitiveSettings&, const tEnvironmentID&, uint32_t mode, tStatus2&);
+    // Has a primitive removed.
     void removePrimitiveSettings(uint32_t id, const tEnvironmentID&, tStatus2&);
     void clear(tStatus2&);
 

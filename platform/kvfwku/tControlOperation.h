@@ -6,8 +6,10 @@
 namespace nKVRTL100
 {
 
+// Stands for no primitive.
 inline constexpr uint32_t noRuntimePrimitiveID = 0xFFFFFFFF;
 
+// The receiver and the code, which is one of controls::supervisor or controls::primitive.
 struct tControlOperation
 {
     uint32_t runtimePrimitiveID = noRuntimePrimitiveID;

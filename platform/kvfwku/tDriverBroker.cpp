@@ -10,6 +10,7 @@ namespace nKVRTL120::tDriverBroker
 namespace
 {
 
+// The names of the classes that drive the device.
 tDriverClasses classesOf(const tGUID& guid, tNarrowView host, tStatus2& status)
 {
     if (!checkAllocation(host, status)) return {};
@@ -22,6 +23,7 @@ tDriverClasses classesOf(const tGUID& guid, tNarrowView host, tStatus2& status)
     return {};
 }
 
+// Creates an object that does one thing, and destroys it. Nothing happens without a class name.
 template <class Interface>
 void runOnce(const std::string& className, void (Interface::*step)(tDriverProxy&, tStatus2&), const tGUID& device,
              tStatus2& status)

@@ -7,7 +7,8 @@ namespace
 
 using iList = tFields::iList;
 
-// Hands every field to the overloads of Job::take.
+// Hands every field to the overloads of Job::take. So a walk has only to say what it does with a number, a text, a list
+// and so on.
 template <class Job> class tWalk : public tFields
 {
 protected:
@@ -36,6 +37,7 @@ private:
     bool entersGroups() const override { return true; }
 };
 
+// Looks for a string or list that got no memory.
 struct tMemoryCheck final : tWalk<tMemoryCheck>
 {
     template <class T> void take(T& field) { failed |= lacksMemory(field); }
@@ -48,6 +50,7 @@ struct tMemoryCheck final : tWalk<tMemoryCheck>
     bool failed = false;
 };
 
+// Gathers the identifiers that have a name.
 struct tIdentifierSearch final : tWalk<tIdentifierSearch>
 {
     template <class T> void take(T&) {}
@@ -76,6 +79,7 @@ struct tSmallestSize final : tWalk<tSmallestSize>
     size_t bytes = 0;
 };
 
+// Writes each field to a stream.
 class tWriting final : public tWalk<tWriting>
 {
 public:
@@ -95,6 +99,7 @@ private:
     tStatus2& _status;
 };
 
+// Reads each field from a stream.
 class tReading final : public tWalk<tReading>
 {
 public:
@@ -111,6 +116,7 @@ private:
     template <class T> void read(T& field) { readValue(_in, field, _status); }
     void read(bool& field) { field = _in.readU8(_status) != 0; }
     void read(tLowByte& field) { field.member = _in.readU8(_status); }
+    // The count may be wrong. So the list gets only as many elements as the rest of the stream can fill.
     void read(iList& list)
     {
         tSmallestSize element;

@@ -21,6 +21,7 @@ struct tLowByte
 {
     uint32_t& member;
 };
+// Names such a member in a list of fields.
 inline tLowByte lowByte(uint32_t& member)
 {
     return {member};
@@ -30,7 +31,7 @@ inline tLowByte lowByte(uint32_t& member)
 class tFieldRef
 {
 public:
-    // Only reading changes the field.
+    // The field isn't constant, because reading changes it. Nothing else does.
     template <class T> tFieldRef(const T& field) : _field(const_cast<T*>(&field)), _visit(visitAs<T>) {}
 
     void visit(tFields& fields) const { _visit(_field, fields); }
@@ -53,45 +54,50 @@ struct tRecordOrigin
 
 // True when a list or string, however deep inside, didn't get its memory.
 bool anyFieldLacksMemory(tFieldRef);
-// Writing and reading leave that check to the caller.
+// Writes a field and all that it holds. Whoever calls this has checked that no field lacks memory.
 void writeFields(tFieldRef, iObjectWriter&, tStatus2&);
-// A list takes its memory in one piece, and only as much as the rest of the stream can fill. Reading ends at a lack of
-// memory. After any other error numbers read as 0, while structs and arrays that it hadn't reached stay as they are.
+// Reads a field and all that it holds. A list takes its memory in one piece, and only as much as the rest of the stream
+// can fill. Reading ends at a lack of memory. After any other error numbers read as 0, while structs and arrays that it
+// hadn't reached stay as they are.
 void readFields(tFieldRef, iObjectReader&, tRecordOrigin, tStatus2&);
-// The identifiers that have a name.
+// The identifiers in a field and all that it holds, but only those that have a name.
 tVector<const tGeneralIdentifier*> identifiersIn(tFieldRef, tStatus2&);
 
-// A list or a nested record on its own, by the rules of a whole record.
+// Writes a list or a nested record on its own, by the rules of a whole record.
 template <class T> void writeRecord(const T& record, iObjectWriter& out, tStatus2& status)
 {
     if (anyFieldLacksMemory(record)) report(status, statuses::outOfMemory);
     if (!status.isError()) writeFields(record, out, status);
 }
 
+// Reads what writeRecord has written.
 template <class T> void readRecord(T& record, iObjectReader& in, tStatus2& status)
 {
     if (anyFieldLacksMemory(record)) report(status, statuses::outOfMemory);
     if (!status.isError()) readFields(record, in, {}, status);
 }
 
-// One walk over the fields.
+// One walk over the fields of a record. What is done to each field is up to the derived class.
 class tFields
 {
 public:
+    // What the fields() of a record calls.
     template <class... Fields> void operator()(Fields&&... fields) { (visit(fields), ...); }
 
+    // A list of any type, as a walk sees it.
     class iList
     {
     public:
         virtual const void* address() const = 0;
         virtual size_t size() const = 0;
-        // Then a search needn't look at the elements, of which a firmware image has thousands.
+        // Spares a search the elements, of which a firmware image has thousands.
         virtual bool holdsOnlyNumbers() const = 0;
         virtual bool allocationFailed() const = 0;
         virtual void markAllocationFailed() = 0;
-        // Replaces the elements by new ones.
+        // Replaces the elements by so many new ones.
         virtual void renew(size_t size) = 0;
         virtual void visitElements(tFields&) = 0;
+        // Visits an element that isn't in the list, to learn how much one takes on a stream.
         virtual void visitNewElement(tFields&) const = 0;
     };
 
@@ -115,6 +121,7 @@ protected:
     virtual void visit(tGUID&) = 0;
     virtual void visit(tGeneralIdentifier&) = 0;
     virtual void visitList(iList&) = 0;
+    // Whether the walk goes on into structs and arrays.
     virtual bool entersGroups() const = 0;
 
 private:

@@ -7,6 +7,7 @@
 namespace nKVRTL100
 {
 
+// IDs that came back are used again before new ones are taken from the process.
 uint32_t tPrimitiveIDs::allocate(tStatus2& status)
 {
     if (status.isError()) return noRuntimePrimitiveID;

@@ -9,16 +9,18 @@
 namespace nKVRTL100
 {
 
+// The IDs of one task or runtime. Experts take one for each settings record.
 class tPrimitiveIDs
 {
 public:
-    // The oldest that came back, so that experts which are made anew get the IDs of those before them.
+    // Hands out the oldest ID that came back, so that experts which are made anew get the IDs of those before them.
     // noRuntimePrimitiveID on an error.
     uint32_t allocate(tStatus2&);
-    // Takes noRuntimePrimitiveID too. Any other ID that isn't out is an internalFault.
+    // Takes an ID back. noRuntimePrimitiveID is fine; any other ID that isn't out is an internalFault.
     void free(uint32_t id, tStatus2&);
     bool has(uint32_t id) const { return placeOf(id) != _ids.size(); }
-    // Equal tasks have equal primitives at equal places.
+    // The position of an ID among all of this task. Equal tasks have equal primitives at equal places, whatever their
+    // IDs.
     size_t placeOf(uint32_t id) const
     {
         return static_cast<size_t>(std::ranges::find(_ids, id, &tID::id) - _ids.begin());
@@ -33,7 +35,8 @@ private:
     };
 
     tVector<tID> _ids;
-    size_t _firstFree = 0; // of those that came back; the size when there is none
+    // The first that may be free. It is the number of IDs when none is.
+    size_t _firstFree = 0;
 };
 
 }

@@ -8,6 +8,7 @@
 namespace nKVRTL100
 {
 
+// A settings record of any class.
 class iPrimitiveSettings : public nKVOBX100::iCloneableExternalizable
 {
 public:
@@ -21,6 +22,7 @@ public:
     virtual tVector<const tGeneralIdentifier*> getResources(tStatus2&) const { return {}; }
 };
 
+// The part that all records have in common.
 class tPrimitiveSettings : public iPrimitiveSettings
 {
 public:

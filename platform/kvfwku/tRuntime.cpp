@@ -18,7 +18,7 @@ namespace nKVRTL110
 namespace
 {
 
-// Nothing but bytes gets to the driver's side, where a record of the same class name reads them.
+// Takes a record to the driver's side. Nothing but bytes gets there, where a record of the same class name reads them.
 std::unique_ptr<iPrimitiveSettings> sendAsStream(const iPrimitiveSettings& record, tStatus2& status)
 {
     tVector<uint8_t> bytes;
@@ -36,6 +36,8 @@ std::unique_ptr<iPrimitiveSettings> sendAsStream(const iPrimitiveSettings& recor
     return received;
 }
 
+// Creates a supervisor by name. One that belongs to the driver's side is played, unless the simulation has a class for
+// it.
 std::unique_ptr<iPrimitiveSupervisor> createSupervisor(std::string_view className, tStatus2& status)
 {
     if (status.isError()) return nullptr;
@@ -46,6 +48,7 @@ std::unique_ptr<iPrimitiveSupervisor> createSupervisor(std::string_view classNam
 
 }
 
+// One primitive: its record, its supervisor and how far that has come.
 struct tRuntime::tPrimitive
 {
     // Writes a step into the simulation's log, where a script can refuse it. True when it may go ahead.
@@ -64,6 +67,7 @@ struct tRuntime::tPrimitive
         withOwnStatus(status, step);
     }
 
+    // A copy of the record, as it arrives on the primitive's side.
     std::unique_ptr<iPrimitiveSettings> receive(const iPrimitiveSettings& record, tStatus2& status) const
     {
         return onDriverSide ? sendAsStream(record, status) : cloneOf(record, status);
@@ -72,16 +76,18 @@ struct tRuntime::tPrimitive
     uint32_t id;
     tNarrowString className;
     bool onDriverSide;
+    // The supervisor may refer to this, so it goes after it.
     std::unique_ptr<iPrimitiveSettings> settings{};
     std::unique_ptr<iPrimitiveSupervisor> supervisor{};
-    // Of trackerState: the highest step that was tried and hasn't been undone.
+    // The highest step that was tried and hasn't been undone, one of trackerState.
     int32_t height = trackerState::initialized;
-    // Added by the change list that is being applied.
+    // Whether the change list that is being applied has added this.
     bool isNew = true;
+    // Whether the primitive is to go as soon as the runtime is uncommitted.
     bool idWasFreed = false;
 };
 
-// One of the three steps that a supervisor takes between initialize and the control codes.
+// One of the three steps that a supervisor takes between initialize and the control codes, and the way back.
 struct tRuntime::tStep
 {
     static const tStep bind, reserve, configure;
@@ -110,6 +116,8 @@ constinit const tRuntime::tStep tRuntime::tStep::configure{
     "unconfigure", transition::unconfigure, &iPrimitiveSupervisor::unconfigure};
 // clang-format on
 
+// The way to a primitive of the driver's side, for the supervisors of this process. It looks the primitive up each
+// time, so it may come before it.
 class tRuntime::tProxy final : public tDriverProxy
 {
 public:
@@ -153,6 +161,7 @@ void tRuntime::freeRuntimePrimitiveID(uint32_t id, tStatus2& status)
     if (_standing < runtimeState::committed) removeWhere(&tPrimitive::idWasFreed);
 }
 
+// The primitives have to be down before they change, and so do all others, which may point to them.
 void tRuntime::applyChangeList(const tChangeList& list, tStatus2& status)
 {
     if (status.isError()) return;
@@ -177,6 +186,7 @@ void tRuntime::applyChangeList(const tChangeList& list, tStatus2& status)
         _standing = runtimeState::applied;
 }
 
+// Does one of the steps of the way up, unless it stands already. A step that leaves one out is an internalFault.
 template <class Work> void tRuntime::rise(int32_t from, int32_t to, tStatus2& status, Work work)
 {
     if (status.isError()) return;
@@ -298,13 +308,14 @@ tRuntime::tPrimitive* tRuntime::find(uint32_t id)
     return found == _primitives.end() ? nullptr : found;
 }
 
-// Last one first.
+// Removes primitives, the last one first, as on any way down.
 template <class Condition> void tRuntime::removeWhere(Condition condition)
 {
     for (size_t i = _primitives.size(); i-- > 0;)
         if (std::invoke(condition, _primitives[i])) _primitives.erase(&_primitives[i]);
 }
 
+// Creates a primitive. Those of the driver's side stand before the others, because they go up first.
 void tRuntime::add(const tPrimitiveSpecification& specification, tStatus2& status)
 {
     tPrimitive primitive{specification.id, specification.supervisorClassName,
@@ -348,6 +359,8 @@ void tRuntime::takeResources(tStatus2& status)
         for (const tPrimitive& primitive : _primitives) takeOf(primitive, any);
 }
 
+// Takes all supervisors up one step. The height is noted first: a step that fails is followed by its step down all the
+// same.
 void tRuntime::goUp(const tStep& step, tStatus2& status)
 {
     const tRunningOn host(_host);
@@ -359,6 +372,7 @@ void tRuntime::goUp(const tStep& step, tStatus2& status)
     }
 }
 
+// Takes those supervisors down that have tried the step, whatever fails on the way.
 void tRuntime::goDown(const tStep& step, tStatus2& status)
 {
     const tRunningOn host(_host);
@@ -379,6 +393,7 @@ void tRuntime::undoCommit(tStatus2& status)
     giveBackResources(this);
 }
 
+// Control codes are undone first, while their supervisors are still configured.
 void tRuntime::undoAll(tStatus2& status)
 {
     if (_standing >= runtimeState::started) recoverFromFailure(status);

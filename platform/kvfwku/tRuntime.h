@@ -1,12 +1,12 @@
-// Makes a primitive of each settings record, and takes their supervisors up and down together.
+// Makes a primitive of each settings record of a task, and takes their supervisors up and down together.
 //
-// On the way up the driver's side goes before this process, each in order of adding; the way down is the reverse.
-// A step up that fails undoes itself and leaves the steps before it standing. A step down goes on after a failure,
-// and succeeds when there is nothing to undo.
-//
-// Its supervisors run on its host: to them, that one is this computer.
+// On the way up the driver's side goes before this process, each in order of adding; the way down is the reverse. So a
+// supervisor can ask the hardware that it depends on. A step up that fails undoes itself and leaves the steps before it
+// standing. A step down goes on after a failure, and succeeds when there is nothing to undo.
 //
 // The steps commit and start only prepare the primitives: the control codes of the same names then run them.
+//
+// Its supervisors run on its host: to them, that one is this computer.
 #pragma once
 
 #include "kvfwku/iPrimitiveSupervisor.h"
@@ -21,35 +21,42 @@ namespace nKVRTL110
 using nKVRTL100::iControlParameterBlock;
 using nKVRTL100::tControlOperation;
 
+// A task has one while it holds its hardware. So has work outside tasks, such as reading an EEPROM.
 class tRuntime final : public nKVRTL100::iDriverProxyProvider, public tPlatformAllocated
 {
 public:
-    // Undoes whatever still stands. destroyRuntime also tells how that went.
+    // Undoes whatever still stands. Only tRuntimeFactory::destroyRuntime tells how that went.
     ~tRuntime() override;
 
+    // Hands out an ID for a primitive. A task brings IDs of its own instead.
     uint32_t allocateRuntimePrimitiveID(tStatus2&);
-    // A primitive under the ID goes with it, as soon as the runtime is uncommitted.
+    // Takes an ID back. A primitive that has it goes too, as soon as the runtime is uncommitted.
     void freeRuntimePrimitiveID(uint32_t id, tStatus2&);
 
-    // Uncommits first. Adding an ID again replaces its primitive, removing an unknown one does nothing. On a failure
-    // the primitives that the list has added go again. The list stays as it is.
+    // Creates, updates and removes primitives, and uncommits first. Adding an ID again replaces its primitive, removing
+    // an unknown one does nothing. On a failure the primitives that the list has added go again. The list stays as it
+    // is.
     void applyChangeList(const nKVRTL100::tChangeList&, tStatus2&);
-    // Takes the resources that the records name (deviceTaken when another runtime has one), then bind and reserve.
+    // Takes the resources that the records name, then binds and reserves the supervisors. deviceTaken when another
+    // runtime has a resource.
     void commit(tStatus2&);
-    // configure
+    // Configures the supervisors.
     void start(tStatus2&);
+    // Marks the runtime as complete.
     void postStart(tStatus2&);
-    // unconfigure
+    // Unconfigures the supervisors.
     void stop(tStatus2&);
-    // Stops first. Then unreserve and unbind, and gives the resources back.
+    // Stops first. Then it unreserves and unbinds the supervisors, and gives the resources back.
     void uncommit(tStatus2&);
-    // reset: undoes the control codes that still stand.
+    // Resets the supervisors, which undoes the control codes that still stand.
     void recoverFromFailure(tStatus2&);
-    // 0 at first, then one of runtimeState. It is `failed` from a failed step to the next; control codes don't count.
+    // How far the runtime has come: 0 at first, then one of runtimeState. It is `failed` from a failed step to the
+    // next; control codes don't count.
     int32_t getState(tStatus2&) const;
 
+    // Sends a control operation to a primitive. Either block may be null.
     void control(const tControlOperation&, iControlParameterBlock* in, iControlParameterBlock* out, tStatus2&);
-    // Ends at the first failure.
+    // Sends several commands. Ends at the first failure.
     void controlList(std::span<const tControlOperation>, tStatus2&);
 
     nKVRTL100::iPrimitiveSupervisor* getPrimitiveSupervisor(uint32_t id, tStatus2&) override;
@@ -74,22 +81,26 @@ private:
     void undoAll(tStatus2&);
     template <class Work> void rise(int32_t from, int32_t to, tStatus2&, Work);
 
+    // The host on which the supervisors run.
     const std::string _host;
     nKVRTL100::tPrimitiveIDs _ids;
+    // What getDriverProxy has handed out. They stay, because supervisors may keep them.
     tVector<std::unique_ptr<tProxy>> _proxies;
-    // In the order of the way up.
+    // The primitives in the order of the way up.
     tVector<tPrimitive> _primitives;
-    // The state by the steps that stand.
+    // The state to which the steps that stand have led, whether or not the last one failed.
     int32_t _standing = 0;
     bool _failed = false;
 };
 
 using iRuntime = tRuntime;
 
+// Creates and destroys runtimes.
 struct tRuntimeFactory
 {
-    // An unknown host is connectionLost50405.
+    // A runtime on the host. An unknown one is connectionLost50405.
     static std::unique_ptr<tRuntime> createRuntime(tNarrowView host, tStatus2&);
+    // Undoes whatever still stands, tells how that went, and leaves null.
     static void destroyRuntime(std::unique_ptr<tRuntime>&, tStatus2&);
 };
 

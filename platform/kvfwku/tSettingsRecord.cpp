@@ -21,6 +21,7 @@ void* tSettingsRecordBase::___CPPKRLDynamicCast(const void* key)
 tSettingsRecordBase::tSettingsRecordBase() = default;
 tSettingsRecordBase::~tSettingsRecordBase() = default;
 
+// Copies don't inherit a failure that the original holds.
 tSettingsRecordBase::tSettingsRecordBase(const tSettingsRecordBase& other) : tObject(), tPrimitiveSettings(other) {}
 
 tSettingsRecordBase& tSettingsRecordBase::operator=(const tSettingsRecordBase& other)
@@ -48,6 +49,7 @@ tClass tSettingsRecordBase::getClass(tStatus2& status) const
     return status.isError() ? tClass() : _traits().itsClass;
 }
 
+// Creates the copy by the class's registration, since this part of a record doesn't know its class.
 std::unique_ptr<nKVOBX100::iCloneable> tSettingsRecordBase::clone(tStatus2& status) const
 {
     if (!checkStatus(status)) return nullptr;

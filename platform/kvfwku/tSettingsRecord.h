@@ -1,4 +1,5 @@
-// A settings record is the only thing that passes from an expert to a supervisor. This is a whole one:
+// A settings record is plain data that sets up one piece of hardware. Besides control operations it is the only thing
+// that passes from an expert to a supervisor. This is a whole one:
 //
 //     struct tFooSettings : tSettingsRecord<tFooSettings>
 //     {
@@ -8,7 +9,8 @@
 //     };
 //     const tRegistration<tFooSettings> foo{"nKVMRX100::tFooSettings"};      // in a .cpp
 //
-// The platform's own records also declare a class key, see tObject.h.
+// The order of the fields is the format of the record on a stream, by which the driver's side gets it. The platform's
+// own records also declare a class key, see tObject.h.
 #pragma once
 
 #include "kvfwku/tFields.h"
@@ -21,13 +23,14 @@ namespace nKVRTL100
 class tSettingsRecordBase : public tPrimitiveSettings
 {
 public:
-    // A record varies by declaring one of these anew.
-    //
-    // The path that its lack of memory is reported with.
+    // The path that the record's lack of memory is reported with. A record whose errors are known by another path
+    // declares this anew.
     static constexpr const char* sourceFile = __builtin_FILE();
-    // A lack of memory that was noticed once stays for the record's life. Copies don't inherit it.
+    // Whether a lack of memory that was noticed once stays for the record's life. Copies don't inherit it. A record
+    // varies this by declaring it anew.
     static constexpr bool holdsFailures = false;
-    // The base record's fields stream before its own instead of after them.
+    // Whether the base record's fields stream before its own instead of after them. A record varies this by declaring
+    // it anew.
     static constexpr bool baseFirst = false;
 
     static tClassKey<tSettingsRecordBase> ___classID;
@@ -40,7 +43,7 @@ public:
 
     // Whether filling or copying left a list or string without its memory. Such a record doesn't stream or clone.
     bool allocationFailed() const;
-    // Reports that. True when the status is free of errors afterwards.
+    // Reports such a failure. True when the status is free of errors afterwards.
     bool checkStatus(tStatus2&) const;
 
     tClass getClass(tStatus2&) const override;
@@ -50,6 +53,7 @@ public:
     tVector<const tGeneralIdentifier*> getResources(tStatus2&) const override;
 
 protected:
+    // What differs between the classes of records.
     struct tTraits
     {
         tClass itsClass;
@@ -58,15 +62,19 @@ protected:
     };
 
     virtual tTraits _traits() const = 0;
+    // Names the fields of the record and of its bases, in stream order.
     virtual void _allFields(tFields& f) { f(_runtimePrimitiveID); }
+    // Takes the content of a record that is known to be of this class.
     virtual void _assignFromSameClass(const tSettingsRecordBase&) = 0;
 
 private:
     struct tAllFields;
 
+    // Whether a failure was noticed. Only records with holdsFailures use it.
     mutable bool _heldFailure = false;
 };
 
+// The base of every settings record. Self is the record's own class; Base is another record when this one extends it.
 template <class Self, class Base = tSettingsRecordBase> class tSettingsRecord : public Base
 {
 public:

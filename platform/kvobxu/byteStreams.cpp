@@ -5,6 +5,7 @@ namespace nKVOBX100
 namespace
 {
 
+// Copies a number, and turns its bytes round when the stream has them in the other order.
 void copyNumber(const void* from, size_t size, void* to, std::endian order)
 {
     const auto* first = static_cast<const uint8_t*>(from);
@@ -57,6 +58,7 @@ void tByteReader::take(void* number, size_t size, tStatus2& status)
     _rest = _rest.subspan(std::min(size, _rest.size()));
 }
 
+// The count may be wrong, so no more units are made than the range can give, and a few to fill up.
 template <class String> String tByteReader::takeString(tStatus2& status)
 {
     using tUnit = typename String::value_type;

@@ -1,5 +1,7 @@
-// Object streams as bytes: big-endian in the replies of remote calls, little-endian everywhere else.
-// A string is a 32-bit count and its units. Going past the end uses up what is left and gives the warning endOfBlock.
+// Object streams as bytes: big-endian in the replies of remote calls, little-endian everywhere else. A string is a
+// 32-bit count and its units.
+//
+// Going past the end uses up what is left and gives the warning endOfBlock.
 #pragma once
 
 #include "kvobxu/objectStreams.h"
@@ -10,14 +12,15 @@
 namespace nKVOBX100
 {
 
+// Writes to a range of fixed size, such as a parameter block, or to a list that grows.
 class tByteWriter final : public iObjectWriter
 {
 public:
-    // Into a fixed range, from its start. A value that doesn't fit isn't written in part.
+    // Writes into a fixed range, from its start. A value that doesn't fit isn't written in part.
     explicit tByteWriter(std::span<uint8_t> range, std::endian order = std::endian::little)
         : _range(range), _order(order)
     {}
-    // To the end of a list that grows.
+    // Appends to a list.
     explicit tByteWriter(tVector<uint8_t>& list, std::endian order = std::endian::little) : _list(&list), _order(order)
     {}
 
@@ -42,6 +45,7 @@ private:
     std::endian _order;
 };
 
+// Reads from a range that has to outlive the reader. The bytes may come from anywhere: nothing in them does harm.
 class tByteReader final : public iObjectReader
 {
 public:
@@ -76,6 +80,7 @@ private:
     template <class String> String takeString(tStatus2&);
 
     std::span<const uint8_t> _rest;
+    // The most units that a string can have beyond the end of the range, so that a wrong count doesn't fill the memory.
     size_t _fillLimit;
     std::endian _order;
 };

@@ -7,6 +7,7 @@
 namespace nKVOBX100
 {
 
+// An object that can copy itself, whatever its class.
 class iCloneable : public virtual tObject
 {
 public:
@@ -16,6 +17,7 @@ public:
     virtual std::unique_ptr<iCloneable> clone(tStatus2&) const = 0;
 };
 
+// An object that can put its content on a stream, and take it back from one.
 class iExternalizable : public virtual tObject
 {
 public:
@@ -26,6 +28,7 @@ public:
     virtual void readExternal(iObjectReader&, tStatus2&) = 0;
 };
 
+// An object that can do both, as settings records and resource identifiers can.
 class iCloneableExternalizable : public iCloneable, public iExternalizable
 {
 public:
@@ -33,7 +36,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iCloneable, iExternalizable>(this, key); }
 };
 
-// A clone, seen as the class that the original was given as.
+// Copies an object, and answers the copy as the class that the original was given as.
 template <class T> std::unique_ptr<T> cloneOf(const T& original, tStatus2& status)
 {
     return castOwned<T>(original.clone(status), status);

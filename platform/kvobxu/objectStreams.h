@@ -1,4 +1,6 @@
-// Objects travel as a sequence of typed values, without tags or lengths: the reader has to know the order.
+// Objects travel between processes and hosts as a sequence of typed values, without tags or lengths: the reader has to
+// know the order.
+//
 // Under an error a writer does nothing and a reader answers 0 or empty, so nobody tests between two values.
 #pragma once
 
@@ -10,6 +12,7 @@
 namespace nKVOBX100
 {
 
+// Takes the values of an object, one after the other.
 class iObjectWriter
 {
 public:
@@ -28,6 +31,7 @@ public:
     virtual void writeF64(double, tStatus2&) = 0;
 };
 
+// Gives the values of an object back, in the order in which they were written.
 class iObjectReader
 {
 public:
@@ -44,16 +48,18 @@ public:
     virtual uint64_t readU64(tStatus2&) = 0;
     virtual float readF32(tStatus2&) = 0;
     virtual double readF64(tStatus2&) = 0;
-    // Bytes not yet read.
+    // The number of bytes that weren't read yet.
     virtual size_t remaining() const = 0;
 };
 
-// The number of elements that follow. numberTooLarge when it doesn't fit 32 bits.
+// Writes the number of elements that follow. numberTooLarge when it doesn't fit 32 bits.
 void writeCount(iObjectWriter&, size_t count, tStatus2&);
-// A count that the rest of the stream can't hold is refused like a list without memory, before any is reserved.
+// Reads the number of elements that follow. One that the rest of the stream can't hold is refused like a list without
+// memory, before any is reserved: the stream may come from a damaged source.
 uint32_t readCount(iObjectReader&, size_t smallestElementBytes, tStatus2&);
 
-// The operation that fits the type: numbers, strings, times, lists of them, and whatever streams itself.
+// Writes a value by the operation that fits its type: numbers, strings, times, lists of them, and whatever streams
+// itself.
 template <class T> void writeValue(iObjectWriter& out, const T& value, tStatus2& status)
 {
     if constexpr (std::is_same_v<T, tNarrowString>)
@@ -94,6 +100,7 @@ template <class T> void writeValue(iObjectWriter& out, const T& value, tStatus2&
         value.writeExternal(out, status);
 }
 
+// Reads what writeValue has written for this type.
 template <class T> void readValue(iObjectReader& in, T& value, tStatus2& status)
 {
     if constexpr (std::is_same_v<T, tNarrowString>)

@@ -13,6 +13,7 @@ namespace
 constinit std::mutex registryLock;
 constinit tClassImplementation* buckets[512] = {};
 
+// Tells the name that nobody has registered.
 void reportUnknown(tWideView name, tStatus2& status)
 {
     report(status, statuses::unknownClass).item(reportItem::explanation, name);
@@ -28,6 +29,7 @@ tClassImplementation** tClassImplementation::placeOf(std::string_view name)
     return link;
 }
 
+// Runs while a library is loaded, so it mustn't fail.
 tClassImplementation::tClassImplementation(std::string_view name, tCreate create, tDestroy destroy, tClassKeyBase* key)
     : _name(name), _create(create), _destroy(destroy), _key(key)
 {

@@ -1,4 +1,5 @@
-// The identity of a device, or of any other object of the configuration store.
+// The identity of a device, or of any other object of the configuration store: 16 bytes that are used only once. It is
+// a plain value.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -14,7 +15,7 @@ struct tGUID
 {
     std::array<uint8_t, 16> bytes{};
 
-    // From "F39B43AD-97EF-3AFC-6A55-A74AE9A6B459".
+    // A constant from a text such as "F39B43AD-97EF-3AFC-6A55-A74AE9A6B459".
     static consteval tGUID fromText(const char (&text)[37])
     {
         tGUID guid;
@@ -28,14 +29,14 @@ struct tGUID
         return guid;
     }
 
-    // Never the same twice.
+    // A random identity, which is never the same twice.
     static tGUID createNew(tStatus2&);
 
     constexpr bool isNull() const { return *this == tGUID(); }
     // The form that fromText takes, with its terminator.
     std::array<char, 37> toString() const;
 
-    // Exactly the 16 bytes.
+    // Writes the 16 bytes and nothing else.
     void writeExternal(iObjectWriter&, tStatus2&) const;
     void readExternal(iObjectReader&, tStatus2&);
 

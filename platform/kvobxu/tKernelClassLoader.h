@@ -8,13 +8,14 @@
 namespace nKVOBX100
 {
 
+// The hold on the code. It is opaque: only unLoad can end it.
 struct tLibrary;
 
 struct tKernelClassLoader
 {
-    // Null on an error.
+    // Takes hold of the code of a class. Null on an error.
     static tLibrary* load(std::string_view className, tStatus2&);
-    // Takes null.
+    // Gives the code back. Null is fine.
     static void unLoad(tLibrary*, tStatus2&);
 };
 

@@ -112,6 +112,7 @@ void tRouteSpecifier::attachAttributeToDestination(int32_t id, tStatus2& status)
     if (!status.isError()) _destinationAttribute = id;
 }
 
+// An end may have changed since the last time, so the record is made anew.
 void tRouteSpecifier::compile(tStatus2& status)
 {
     if (!checkAllocation(_destinations, status)) return;
@@ -134,7 +135,8 @@ void tRouteSpecifier::compile(tStatus2& status)
 void tRouteSpecifier::release(tStatus2& status)
 {
     if (status.isError()) return;
-    // Also when the record is withdrawn already: until a change list is applied its primitive can connect again.
+    // The route is disconnected even when its record is withdrawn already: until a change list is applied, the
+    // record's primitive can connect it again.
     withOwnStatus(status, [&](tStatus2& own) { report(own, nSimulation::disconnect(_id)); });
     if (_added)
         withOwnStatus(
@@ -178,6 +180,7 @@ void tRouteSpecifier::resolveEnds(tRoutingSettings& record, tStatus2& status) co
         return end;
     };
 
+    // Names an attribute as the cause of the error, if there is one. -1 is none.
     const auto blame = [&](int32_t id) {
         if (status.isError() && id != -1)
             nKVDIAG100::tReport(&status).attribute(reportItem::firstAttributeID, static_cast<uint32_t>(id));

@@ -1,5 +1,5 @@
 // Describes a route from one terminal to others, and compiles it into a primitive: the primitive's commit operation
-// connects the terminals, its uncommit operation disconnects them.
+// connects the terminals, its uncommit operation disconnects them. Experts have one for each route of their task.
 #pragma once
 
 #include "kvfwku/tControlOperation.h"
@@ -24,6 +24,7 @@ struct tRoutePath
     }
 };
 
+// The route. First come initialize() and the setters, then compile(); after that its commands can be listed.
 class tRouteSpecifier : public tPlatformAllocated
 {
 public:
@@ -34,29 +35,35 @@ public:
     // Releases the route and gives its ID back, so the manager has to be there still.
     ~tRouteSpecifier();
 
-    // Takes the route's primitive ID. Only once.
+    // Takes the route's primitive ID. This is allowed only once.
     void initialize(iPrimitiveSettingsManager&, tStatus2&);
 
-    // The device of names that aren't full ones.
+    // The device that is meant by names that aren't full ones.
     void setDefaultDevice(const tGUID&, tStatus2&);
     void setSource(tWideView name, tStatus2&);
     void setDestination(tWideView name, tStatus2&);
     void setDestinations(std::span<const tCaseInsensitiveWString> names, tStatus2&);
-    // These two only after initialize.
+    // Names the source by its device. This works only after initialize().
     void setSource(const tGUID& device, tNarrowView localName, tStatus2&);
+    // Names the destination by its device. This works only after initialize().
     void setDestination(const tGUID& device, tNarrowView localName, tStatus2&);
+    // What happens to the signal on its way, by signalModifier.
     void setSignalModifiers(uint32_t, tStatus2&);
     // Makes a destination that is the source a routeConflict. Otherwise it just needs no connection.
     void setErrorOnIdenticalTerminals(bool, tStatus2&);
 
-    // The signal has to pass a terminal of the group; empty for none. A compiled route is compiled again.
+    // Makes the signal pass a terminal of the group; empty for none. A compiled route is compiled again.
     void setPassthroughTerminalGroupName(tNarrowView, tStatus2&);
+    // Asks for a line of the group, if there is a choice.
     void setPreferredTriggerGroupName(tNarrowView, tStatus2&);
+    // Makes the signal leave the device by that group and come back.
     void bounceOffPreferredTriggerGroup(bool, tStatus2&);
 
-    // The attributes that an error of compile names as its cause. -1 detaches.
+    // The attribute that an error of compile() names when the modifiers are its cause. -1 detaches.
     void attachAttributeToPolarity(int32_t id, tStatus2&);
+    // The attribute that an error of compile() names when the source is its cause. -1 detaches.
     void attachAttributeToSource(int32_t id, tStatus2&);
+    // The attribute that an error of compile() names when the destination is its cause. -1 detaches.
     void attachAttributeToDestination(int32_t id, tStatus2&);
 
     // Hands the route's record to the manager, or updates it there. An empty list of destinations releases the route.
@@ -64,11 +71,12 @@ public:
     // Disconnects at once and withdraws the record. ID and terminals stay.
     void release(tStatus2&);
 
-    // True while the route is compiled.
+    // True while the route is compiled, and so has commands to list.
     bool expectsCommitControlOperation(tStatus2& status) const { return !status.isError() && _compiled; }
     bool expectsUncommitControlOperation(tStatus2& status) const { return expectsCommitControlOperation(status); }
-    // Both have the route's ID from initialize on.
+    // The command that connects the terminals. It has the route's ID from initialize() on.
     nKVRTL100::tControlOperation getCommitControlOperation(tStatus2&) const;
+    // The command that disconnects the terminals.
     nKVRTL100::tControlOperation getUncommitControlOperation(tStatus2&) const;
 
 private:
@@ -81,6 +89,7 @@ private:
     tGUID _defaultDevice;
     tCaseInsensitiveWString _source;
     tVector<tCaseInsensitiveWString> _destinations;
+    // Tells an empty list, which releases the route, from none.
     bool _hasDestinationList = false;
     uint32_t _signalModifiers = 0;
     tRoutePath _path;
@@ -88,6 +97,7 @@ private:
     int32_t _sourceAttribute = -1;
     int32_t _destinationAttribute = -1;
     bool _errorOnIdenticalTerminals = false;
+    // Whether the manager has the record.
     bool _added = false;
     bool _compiled = false;
 };

@@ -9,6 +9,7 @@ namespace nKVRTE220
 
 inline constexpr char routingSupervisorClassName[] = "nKVRTE220::tRoutingSupervisor";
 
+// A terminal, by its device and its name there.
 struct tRouteEnd
 {
     tGUID device;
@@ -17,6 +18,7 @@ struct tRouteEnd
     void fields(tFields& f) { f(device, localName); }
 };
 
+// The record of a compiled route.
 struct tRoutingSettings : tSettingsRecord<tRoutingSettings>
 {
     static tClassKey<tRoutingSettings> ___classID;
@@ -36,6 +38,7 @@ namespace nKVRTE230
 
 inline constexpr char terminalOperationSupervisorClassName[] = "nKVRTE230::tTerminalOperationSupervisor";
 
+// The record of an operation on terminals.
 struct tTerminalOperationSettings : tSettingsRecord<tTerminalOperationSettings>
 {
     static tClassKey<tTerminalOperationSettings> ___classID;

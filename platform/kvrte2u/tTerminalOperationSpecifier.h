@@ -8,6 +8,7 @@
 namespace nKVRTE230
 {
 
+// The operation. It is set up and compiled like a route.
 class tTerminalOperationSpecifier
 {
 public:
@@ -20,16 +21,19 @@ public:
     // Gives its ID back, so the manager has to be there still.
     ~tTerminalOperationSpecifier();
 
-    // Takes a primitive ID. Only once.
+    // Takes a primitive ID. This is allowed only once.
     void initialize(nKVRTE220::iPrimitiveSettingsManager&, tStatus2&);
     void setDefaultDevice(const tGUID&, tStatus2&);
+    // One of the constants above.
     void setWhatToDo(uint32_t, tStatus2&);
     void setTerminals(std::span<const tCaseInsensitiveWString>, tStatus2&);
 
-    // Without terminals this releases.
+    // Hands the record to the manager, or updates it there. Without terminals this releases.
     void compile(tStatus2&);
+    // Withdraws the record.
     void release(tStatus2&);
 
+    // True while the manager has the record.
     bool expectsCommitControlOperation(tStatus2& status) const { return !status.isError() && _added; }
     bool expectsUncommitControlOperation(tStatus2& status) const { return expectsCommitControlOperation(status); }
     nKVRTL100::tControlOperation getCommitControlOperation(tStatus2&) const;

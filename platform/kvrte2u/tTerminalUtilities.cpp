@@ -11,6 +11,7 @@ namespace nKVRTE220
 namespace
 {
 
+// Whether the name begins with a device.
 bool isFull(tWideView name)
 {
     return name.startsWith(u"/");
@@ -24,6 +25,7 @@ tWideView takePart(tWideView& name)
     return part;
 }
 
+// The name without its device.
 tWideView localPartOf(tWideView name)
 {
     if (!isFull(name)) return name;
@@ -32,6 +34,7 @@ tWideView localPartOf(tWideView name)
     return name;
 }
 
+// Converts between wide names and the narrow ones of the driver, which are UTF-8.
 template <class String, class View> String converted(View text, tStatus2& status)
 {
     String result;
@@ -45,7 +48,8 @@ template <class String, class View> String converted(View text, tStatus2& status
     return result;
 }
 
-// For one part of a name, between two "/".
+// Whether a pattern means this part of a name, which stands between two "/". A "?" alone means any engine, and one
+// among other letters any number.
 bool standsFor(tWideView pattern, tWideView part)
 {
     const size_t wildcard = pattern.find(u"?");
@@ -59,6 +63,7 @@ bool standsFor(tWideView pattern, tWideView part)
            part.endsWith(pattern.substr(wildcard + 1));
 }
 
+// Compares two full names part by part. Either may have a "?".
 bool haveSameParts(tWideView a, tWideView b)
 {
     while (!a.empty() || !b.empty())

@@ -12,24 +12,29 @@ struct tStore;
 namespace nKVRTE220
 {
 
-// On an error the results stay as they were. A name may be a view of its result.
+// Puts names together and takes them apart. On an error the results stay as they were. A name may be a view of its
+// result.
 class tTerminalUtilities : public tPlatformAllocated
 {
 public:
+    // Makes a full name of a device and a local name.
     void makeTerminalName(const tGUID& device, tNarrowView local, tCaseInsensitiveWString& full, tStatus2&) const;
-    // A full name stays as it is.
+    // Makes a full name of any name. A local one is meant on the given device, and a full name stays as it is.
     void qualifyTerminalName(tWideView name, const tGUID& device, tCaseInsensitiveWString& full, tStatus2&) const;
 
+    // Takes any name apart. A local one is meant on the given device.
     void splitTerminalNameForDevice(tWideView name, const tGUID& device, tGUID& owner, tNarrowString& local,
                                     tStatus2&) const;
-    // Any other name than a full or an empty one is terminalNameMalformed.
+    // Takes a full name apart. Any other name than a full or an empty one is terminalNameMalformed.
     void splitTerminalName(tWideView full, tGUID& owner, tNarrowString& local, tStatus2&) const;
 
-    // In either name "?" stands for any engine ("?/SampleClock") or number ("SyncPulse?").
+    // Whether two names mean one terminal. In either name "?" stands for any engine ("?/SampleClock") or number
+    // ("SyncPulse?").
     bool denoteSameTerminal(tWideView a, tWideView b, const tGUID& device, tStatus2&) const;
 
     // The device's own number for the terminal, which has nothing to do with the digits in its name.
     uint32_t getTerminalLine(const tGUID& device, tNarrowView local, tStatus2&) const;
+    // Whether the terminal with this number belongs to a group, such as those that can be filtered.
     bool isTerminalInGroup(const tGUID& device, uint32_t line, tNarrowView group, tStatus2&) const;
 
 private:
@@ -44,11 +49,12 @@ private:
 
 using iTerminalUtilities = tTerminalUtilities;
 
+// Makes the utilities for the devices of one host.
 struct tTerminalUtilitiesFactory
 {
-    // For the devices of one host. Its name counts only when it is remote.
+    // The host's name counts only when it is remote.
     static std::unique_ptr<tTerminalUtilities> createTerminalUtilities(uint32_t isRemote, tWideView host, tStatus2&);
-    // For the host of a task.
+    // The host is that of a task.
     static std::unique_ptr<tTerminalUtilities> createTerminalUtilities(iPrimitiveSettingsManager&, tStatus2&);
 };
 

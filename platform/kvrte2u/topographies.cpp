@@ -21,6 +21,7 @@ namespace
 
 constexpr tSSVersion knownFormat{versionWord::topographyFormat};
 
+// The size was told beforehand, and has to be right.
 bool inflate(const tCompressedTopography& blob, std::string& text)
 {
     text.resize(blob.inflatedSize);
@@ -29,6 +30,8 @@ bool inflate(const tCompressedTopography& blob, std::string& text)
            size == text.size();
 }
 
+// Reads the lines of a topography. False for one that is malformed, names a terminal twice, or has a route between
+// unknown ones.
 bool parse(const std::string& text, tTopographyInformation& topography)
 {
     std::map<std::string, size_t> positions;
@@ -45,6 +48,7 @@ bool parse(const std::string& text, tTopographyInformation& topography)
     return true;
 }
 
+// The class that describes the terminals of the device.
 std::string topographyOf(tNarrowView host, const tGUID& guid, uint32_t selector, tStatus2& status)
 {
     tSimulation* simulation = tSimulation::inUse();

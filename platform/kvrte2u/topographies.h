@@ -11,6 +11,7 @@
 namespace nKVRTE210
 {
 
+// The inflated content.
 struct tTopographyInformation
 {
     std::vector<std::string> terminals;
@@ -20,6 +21,7 @@ struct tTopographyInformation
     std::vector<std::string> terminalSets;
 };
 
+// A topography that somebody keeps.
 class iTopography : public nKVOBX100::iCloneableExternalizable
 {
 public:
@@ -35,14 +37,17 @@ public:
 namespace nKVRTE230
 {
 
+// A topography that is inflated only while it has references.
 class iReferenceCountingTopography : public nKVRTE210::iTopography
 {
 public:
     static tClassKey<iReferenceCountingTopography> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iTopography>(this, key); }
 
-    // A reference whose inflation fails counts all the same, and has to be released.
+    // Inflates the content for the first reference. One whose inflation fails counts all the same, and has to be
+    // released.
     virtual void addReference(tStatus2&) = 0;
+    // Drops the content with the last reference.
     virtual void releaseReference(tStatus2&) = 0;
 };
 
@@ -58,11 +63,11 @@ using tTerminalSetNames = std::array<const char*, 32>;
 namespace tDecompressor
 {
 
-// Null after an error. A stream that isn't what it claims to be is an internalFault.
+// Inflates a topography. Null after an error. A stream that isn't what it claims to be is an internalFault.
 const nKVRTE210::tTopographyInformation* decompressTopography(tSSVersion format, const tCompressedTopography&,
                                                               std::span<const uint32_t> tags, const tTerminalSetNames&,
                                                               tStatus2&);
-// Also under an error. Leaves null.
+// Destroys what decompressTopography has answered, also under an error, and leaves null.
 void cleanupTopographyDecompression(const nKVRTE210::tTopographyInformation*&, tStatus2&);
 
 }

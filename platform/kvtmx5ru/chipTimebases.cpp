@@ -5,6 +5,7 @@
 namespace nKVTMX5X100
 {
 
+// The names of the chip's own timebases, and their rates in hertz.
 static constexpr std::pair<tWideView, double> chipTimebases[] = {
     {u"80MHzTimebase", 80e6}, {u"20MHzTimebase", 20e6}, {u"100kHzTimebase", 100e3}};
 

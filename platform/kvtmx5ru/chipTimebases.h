@@ -6,8 +6,8 @@
 namespace nKVTMX5X100
 {
 
-// The rate of the timebase that the source names. The chip knows that of its own ones, and refuses any other. The rate
-// of a foreign one has to come from the user.
+// The rate of the timebase that the source names, in hertz. The chip knows that of its own timebases, and refuses any
+// other. The rate of a foreign one has to come from the user.
 double settleTimebaseRate(const nKVEXL200::tAttribute<tCaseInsensitiveWString>& source,
                           nKVEXL200::tAttribute<double>& rate, tStatus2&);
 

@@ -37,11 +37,13 @@ namespace
 using namespace attributes;
 using tText = tCaseInsensitiveWString;
 
+// The channels of the chip, by the number of their counter.
 constexpr tWideView physicalNames[] = {u"_ctr0", u"_ctr1", u"_ctr2", u"_ctr3",    u"_ctr4",
                                        u"_ctr5", u"_ctr6", u"_ctr7", u"_freqout", u"_freqout1"};
 
 }
 
+// Makes the route's specifier, and gives the terminal that the user has named its device.
 bool tCounterRoute::create(const tCounterChip& chip, tAttribute<tText>& named, tStatus2& status)
 {
     tText full;
@@ -143,6 +145,8 @@ void tCounterTimingExpert::leadToCounters(tCounterRoute& route, uint32_t sourceI
     if (checkAllocation(inputs, status)) route.leadIn(*_chip, _table.at<tText>(sourceID), inverted, inputs, status);
 }
 
+// The signals for all counters come by four routes: the clock, the arm-start trigger, the start trigger and the pause
+// trigger.
 void tCounterTimingExpert::compile(tStatus2& status)
 {
     const tCounterChannelExpert* first = _findFirstChannel();
@@ -289,6 +293,7 @@ void tCounterDeviceExpert::analyzeTiming(tStatus2& status)
     _timing->analyzeTiming(status);
 }
 
+// The timing comes first, since each counter's record contains it.
 void tCounterDeviceExpert::compile(tStatus2& status)
 {
     if (!_isReady(status)) return;

@@ -16,7 +16,7 @@
 namespace nKVSYN100
 {
 
-// A task hands it out by getInterface.
+// Lets the user of a counter task wait for its end. A task hands this out by getInterface.
 class iTaskDoneAccessor : public virtual tObject
 {
 public:
@@ -49,9 +49,12 @@ struct tCounterChip
 class tCounterRoute
 {
 public:
-    // One of these, and once. Gives the attribute's current value its device.
+    // Leads a signal to counters. This or leadOut() may be called, and only once. It gives the attribute's current
+    // value its device.
     void leadIn(const tCounterChip&, nKVEXL200::tAttribute<tCaseInsensitiveWString>& source, bool inverted,
                 std::span<const tCaseInsensitiveWString> inputs, tStatus2&);
+    // Leads a counter's output to a terminal. This or leadIn() may be called, and only once. It gives the attribute's
+    // current value its device.
     void leadOut(const tCounterChip&, tWideView output, nKVEXL200::tAttribute<tCaseInsensitiveWString>& destination,
                  tStatus2&);
 
@@ -64,15 +67,18 @@ private:
     std::unique_ptr<nKVRTE220::tRouteSpecifier> _specifier;
 };
 
+// The expert of one counter or frequency output. It is the only link of its channel.
 class tCounterChannelExpert : public virtual nKVEXL200::iChannelExpert,
                               public virtual nKVEXS200::iInputProviderExpert,
                               public nKVEXL200::iAttributeProvider
 {
 public:
+    // What the device expert tells the channel.
     struct tParameters
     {
         const tCounterChip& chip;
-        uint32_t counter; // the frequency outputs follow the counters
+        // The number of the counter. The frequency outputs follow the counters.
+        uint32_t counter;
     };
 
     static tClassKey<tCounterChannelExpert> ___classID;
@@ -89,8 +95,8 @@ public:
     {
         return nullptr;
     }
-    // Beyond its type and usage, a channel has the attributes of that usage. What the user has set of them stays when
-    // the usage changes.
+    // An attribute of the channel. Beyond its type and usage, a channel has the attributes of that usage. What the user
+    // has set of them stays when the usage changes.
     iAttribute* queryChannelAttributePtr(uint32_t id, tStatus2&) override;
     tObject* queryChannelExpertInterfaceChainToParent(const tClass&, tStatus2&) override;
     tObject* queryChannelExpertInterfaceChainToChild(const tClass&, tStatus2&) override;
@@ -107,7 +113,7 @@ public:
     uint32_t getPrimitiveID() const { return _terminal.primitiveID; }
     bool isFrequencyOutput() const { return _counter >= tCounterNameTable::counterCount; }
     bool isInput();
-    // With the device, for a name of counterTerminal.
+    // The full name of one of the counter's terminals, by a name of counterTerminal.
     tCaseInsensitiveWString getTerminal(const char* name, tStatus2&) const;
     tCaseInsensitiveWString getStartTriggerDestinationTerminal(tStatus2& status) const
     {
@@ -118,6 +124,7 @@ public:
         return getTerminal(nKVTMX5R100::counterTerminal::arm, status);
     }
 
+    // Hands the counter's record to the task, and makes its routes.
     void compile(const nKVTMX5R100::tCounterTiming&, tStatus2&);
     const nKVEXS200::tTerminal& getStreamTerminal() const { return _terminal; }
     void addCommitControlOperations(tOperations&, tStatus2&) const;
@@ -126,7 +133,7 @@ public:
 private:
     class tCompilation;
 
-    // A value is `factor` times the sample plus `offset`, or `factor` over the sample.
+    // How samples become values. A value is `factor` times the sample plus `offset`, or `factor` over the sample.
     struct tScale final : nKVEXS200::iInputExpression
     {
         nKVEXS200::tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
@@ -137,8 +144,11 @@ private:
         bool isReciprocal = false;
     };
 
+    // Makes the attributes of all usages.
     void addAttributes(tStatus2&);
+    // The usage that the user wants, of an input or an output.
     int32_t usage();
+    // Installs defaults and ranges for the usage that the user wants, if it is another than before.
     void installUsage(tStatus2&);
 
     const tCounterChip& _chip;
@@ -148,17 +158,20 @@ private:
 
     tAttributeTable _attributes;
     bool _isInitialized = false;
+    // The usage whose defaults are installed. 0 for none.
     int32_t _installedUsage = 0;
 
+    // A usage needs up to three routes.
     std::array<tCounterRoute, 3> _routes;
     nKVEXS200::tTerminal _terminal;
+    // Whether the task has the record.
     bool _isAdded = false;
     tScale _scale;
 };
 
 using tCounterChannels = tVector<std::unique_ptr<tCounterChannelExpert>>;
 
-// For a timing expert that has one set of attributes, and no other device below it.
+// The base of a timing expert that has one set of attributes, and no other device below it.
 class tUnimplementedMethodsTimingExpert : public nKVEXL200::tContainerlessTimingExpert
 {
 public:
@@ -171,6 +184,7 @@ public:
     }
 };
 
+// The clock and the triggers that all counters of a task share.
 class tCounterTimingExpert : public tUnimplementedMethodsTimingExpert, public nKVEXL200::iAttributeProvider
 {
 public:
@@ -179,9 +193,10 @@ public:
 
     // Only once. Both outlive the expert.
     virtual void initialize(const tCounterChip&, const tCounterChannels&, tStatus2&);
-    // Its own settings are checked when they are compiled.
+    // Does nothing, because the expert's own settings are checked when they are compiled.
     virtual void analyzeTiming(tStatus2&) {}
-    // A derived expert routes the triggers that come at a time.
+    // Chooses the pace, and routes clock and triggers to the counters. A derived expert routes the triggers that come
+    // at a time.
     virtual void compile(tStatus2&);
     const nKVTMX5R100::tCounterTiming& getTiming() const { return _timing; }
 
@@ -204,14 +219,18 @@ public:
     iAttribute* getAttributePtr(uint32_t id, tStatus2& status) override { return queryTimingAttributePtr(id, status); }
 
 protected:
+    // The first channel of the task. Null without channels.
     tCounterChannelExpert* _findFirstChannel() const;
 
     const tCounterChannels* _channels = nullptr;
     tAttributeTable _table;
 
 private:
+    // The value of an attribute that is an enumeration.
     int32_t enumeration(uint32_t id) { return _table.at<int32_t>(id).currentValue; }
+    // Fills _timing from the attributes.
     void chooseTiming(tStatus2&);
+    // Leads a signal that the user names to the same terminal of each counter.
     void leadToCounters(tCounterRoute&, uint32_t sourceID, bool inverted, const char* terminal, tStatus2&);
 
     const tCounterChip* _chip = nullptr;
@@ -219,6 +238,7 @@ private:
     std::array<tCounterRoute, 4> _routes;
 };
 
+// The expert of the chip as a device of the task.
 class tCounterDeviceExpert : public virtual nKVEXL200::iDeviceExpert,
                              public virtual nKVEXL200::iControlProviderExpert,
                              public virtual nKVEXS200::iTerminalProviderExpert,
@@ -238,10 +258,10 @@ public:
 
     // Only once.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
-    // The chip is always at the root.
+    // Refused, because the chip is always at the root.
     void setParentExpert(iDeviceExpert&, tStatus2&) override;
     void addChildExpert(iDeviceExpert&, tStatus2&) override;
-    // "_ctr0" to "_ctr7", "_freqout" and "_freqout1", each only once.
+    // Makes a channel of "_ctr0" to "_ctr7", "_freqout" or "_freqout1", each only once.
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
                                              const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
@@ -270,12 +290,13 @@ protected:
     };
 
     virtual tProduct describeProduct() const = 0;
-    // Not yet initialized. Null after an error.
+    // Makes the timing expert, which isn't initialized yet. Null after an error.
     virtual std::unique_ptr<tCounterTimingExpert> allocateTimingExpert(tStatus2&);
+    // Makes a channel, which isn't initialized yet. Null after an error.
     virtual std::unique_ptr<tCounterChannelExpert> allocateChannelExpert(const tCounterChannelExpert::tParameters&,
                                                                          tStatus2&);
 
-    // False under an error, and with one when initialize hasn't succeeded.
+    // False under an error, and with one when initialize() hasn't succeeded.
     bool _isReady(tStatus2&) const;
 
     tCounterChip _chip;

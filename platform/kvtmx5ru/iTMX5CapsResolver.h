@@ -10,6 +10,7 @@
 namespace nKVTMX5R100
 {
 
+// The class that a driver registers.
 class iTMX5CapsResolver : public tObject
 {
 public:

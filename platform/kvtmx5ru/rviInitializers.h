@@ -16,13 +16,18 @@ struct tCounterNameTable
     static constexpr uint32_t counterCount = 8;
     using tNames = std::array<const char*, counterCount>;
 
-    tNames measured; // also resets the count, and is the index of an encoder
-    tNames counted;  // also input A of an encoder
+    // The signal that is measured. It also resets the count, and is the index of an encoder.
+    tNames measured;
+    // The signal whose edges are counted. It is also input A of an encoder.
+    tNames counted;
+    // Where the counter puts its pulses out.
     tNames output;
-    tNames auxiliary; // count direction, first of two edges, input B of an encoder
+    // The count direction, the first of two edges, or input B of an encoder.
+    tNames auxiliary;
 };
 
-// For counter input and pulse output. The opaque arguments are the timing chip's own affair.
+// Installs defaults and ranges for counter input and pulse output. The opaque arguments are the timing chip's own
+// affair.
 class iCounterRVIInitializer : public tObject
 {
 public:
@@ -35,9 +40,10 @@ public:
     virtual void initializeTimingAttributes(const nKVTMX5RLP100::tTMX5Caps&, iAttributeProvider&, tStatus2&) = 0;
     virtual void initializeChannelAttributes(const void*, const void*, iAttributeProvider&, tStatus2&) = 0;
 
-    // One for each usage type. The kind is a pulseSpecification.
+    // There is such an operation for each usage type.
     virtual void initializeCountEdgesChannel(uint32_t counter, const tCounterNameTable&, iAttributeProvider&,
                                              tStatus2&) = 0;
+    // The kind is a pulseSpecification.
     virtual void initializePulseOutputChannel(uint32_t counter, uint32_t kind, const tCounterNameTable&,
                                               iAttributeProvider&, tStatus2&) = 0;
     virtual void initializePeriodChannel(uint32_t counter, const tCounterNameTable&, iAttributeProvider&,
@@ -54,21 +60,25 @@ public:
                                                 tStatus2&) = 0;
     virtual void initializeAngularEncoderChannel(uint32_t counter, const tCounterNameTable&, iAttributeProvider&,
                                                  tStatus2&) = 0;
+    // The kind is a pulseSpecification.
     virtual void initializePulseInputChannel(uint32_t counter, uint32_t kind, const tCounterNameTable&,
                                              iAttributeProvider&, tStatus2&) = 0;
 };
 
+// What the chip tells of a frequency output.
 struct tFREQOUTChannelParameters
 {
     const char* outputTerminal = nullptr;
 };
 
+// What the chip tells of its timing.
 struct tFREQOUTTimingParameters
 {
-    const void* timingRecord = nullptr; // opaque, but it must be there
+    // The record is opaque, but it must be there.
+    const void* timingRecord = nullptr;
 };
 
-// For the frequency output.
+// Installs defaults and ranges for the frequency output.
 class iFREQOUTRVIInitializer : public tObject
 {
 public:

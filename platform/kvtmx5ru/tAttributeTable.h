@@ -8,10 +8,12 @@
 namespace nKVTMX5X100
 {
 
+// A provider whose attributes are all added first, and then found by ID. It has a list for each type of value.
 class tAttributeTable final : public nKVEXL200::iAttributeProvider
 {
 public:
-    // Only once for each type.
+    // Makes attributes with these IDs. This is allowed only once for each type, because a list that grows would move
+    // its attributes.
     template <class T> void add(nKVEXL200::iTaskFacade& owner, std::initializer_list<uint32_t> ids, tStatus2& status)
     {
         tList<T>& list = std::get<tList<T>>(_lists);
@@ -24,12 +26,13 @@ public:
         }
     }
 
-    // Of one that was added.
+    // The attribute with this ID, which must have been added as a T.
     template <class T> nKVEXL200::tAttribute<T>& at(uint32_t id)
     {
         return *std::ranges::find(std::get<tList<T>>(_lists), id, &nKVEXL200::iAttribute::getID);
     }
 
+    // Visits all attributes.
     template <class Visit> void forEach(Visit visit)
     {
         std::apply([&](auto&... lists) { (std::ranges::for_each(lists, visit), ...); }, _lists);

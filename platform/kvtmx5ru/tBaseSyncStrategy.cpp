@@ -15,18 +15,20 @@ namespace
 
 using tTextList = tVector<tCaseInsensitiveWString>;
 
+// A timing attribute of a chassis. Null when it has none.
 template <class T> tAttribute<T>* attributeOf(const tSyncDevice& device, uint32_t id, tStatus2& status)
 {
     return castTo<tAttribute<T>>(device.timing->queryTimingAttributePtr(id, status));
 }
 
-// Of a chassis that lacks the attribute: `otherwise`.
+// What the user wants of a chassis. For one that lacks the attribute: `otherwise`.
 int32_t desiredValue(const tSyncDevice& device, uint32_t id, int32_t otherwise, tStatus2& status)
 {
     const auto* attribute = attributeOf<int32_t>(device, id, status);
     return attribute ? attribute->userDesiredValue : otherwise;
 }
 
+// The attribute that names the source of a trigger of this type.
 uint32_t getTriggerSourceAttrID(const tTriggerIDs& ids, int32_t type, tStatus2& status)
 {
     switch (type)
@@ -121,6 +123,8 @@ std::optional<tTriggerMaster> tBaseSyncStrategy::determineTriggerMaster(const tT
     return found;
 }
 
+// The line between chassis carries rising edges. Only the master may get its trigger as the user has it, with an edge
+// of its own.
 void tBaseSyncStrategy::setUpDigitalTrigger(const tSyncDevice& device, const tTriggerIDs& ids,
                                             const tCaseInsensitiveWString& source, tStatus2& status)
 {
@@ -132,7 +136,7 @@ void tBaseSyncStrategy::setUpDigitalTrigger(const tSyncDevice& device, const tTr
     if (&device != &master()) switchOffFilter(device, ids.filterEnable, status);
 }
 
-// By either of its two flags.
+// A filter has two flags, the first and the last of its five attributes.
 void tBaseSyncStrategy::switchOffFilter(const tSyncDevice& device, uint32_t enableID, tStatus2& status)
 {
     for (const uint32_t id : {enableID, enableID + 4})

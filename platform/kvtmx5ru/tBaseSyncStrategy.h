@@ -25,11 +25,14 @@ struct tTriggerIDs
 // Where a trigger comes into the task.
 struct tTriggerMaster
 {
+    // The place of that chassis among the task's devices.
     size_t device = 0;
     bool isAnalog = false;
-    tCaseInsensitiveWString source; // a terminal, or the channel of an analog trigger
+    // A terminal, or the channel of an analog trigger.
+    tCaseInsensitiveWString source;
 };
 
+// The base of the library's strategies. Its public operations are also for the parts that a strategy is made of.
 class tBaseSyncStrategy : public nKVSYN100::iSynchronizationStrategy
 {
 public:
@@ -46,53 +49,61 @@ public:
 
     nKVSYN100::iSyncStrategyTaskFacade& task() const { return *_task; }
     tSyncDevices devices() const { return _task->getDevices(); }
+    // The first chassis, which the others follow.
     const tSyncDevice& master() const { return devices().front(); }
     const nKVRTE220::tTerminalUtilities& terminals() const { return *_terminals; }
 
-    // These write a timing attribute. A missing one is wrongInterface.
+    // Writes a timing attribute in the name of the user. A missing one is wrongInterface.
     template <class T>
     void setForUser(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
     {
         if (auto* its = _attributeOf<T>(device, id, status)) its->set(attributeState::setByUser, value, status);
     }
+    // Writes a timing attribute as an expert does. A missing one is wrongInterface.
     template <class T>
     void setForDriver(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
     {
         if (auto* its = _attributeOf<T>(device, id, status)) its->set(attributeState::setByExpert, value, status);
     }
+    // Writes the current value of a timing attribute, past its range. A missing one is wrongInterface.
     template <class T>
     void setCurrent(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
     {
         if (auto* its = _attributeOf<T>(device, id, status)) its->setValueIfChanged(value, status);
     }
 
-    // Both refuse with notSupported, and name the attribute.
+    // Refuses a task without a clock with notSupported, and names the attribute.
     void errorIfOnDemandTiming(tStatus2&) const;
+    // Refuses a task with a pause trigger with notSupported, and names the attribute.
     void errorIfPauseTriggerConfigured(tStatus2&) const;
 
-    // What keeps glitches off a signal belongs where it comes in, not on the line that passes it on.
+    // Switches the filter of a terminal off. What keeps glitches off a signal belongs where it comes in, not on the
+    // line that passes it on.
     void switchOffFilter(const tSyncDevice&, uint32_t enableID, tStatus2&);
 
-    // Nothing without a trigger, and for one at a time, which any chassis can make. The chassis that has the channel
-    // of an analog trigger gets the trigger's type.
+    // Finds the chassis where the trigger comes in. Nothing without a trigger, and for one at a time, which any chassis
+    // can make. The chassis that has the channel of an analog trigger gets the trigger's type.
     std::optional<tTriggerMaster> determineTriggerMaster(const tTriggerIDs&, tStatus2&);
+    // Makes a chassis trigger by an edge on a terminal.
     void setUpDigitalTrigger(const tSyncDevice&, const tTriggerIDs&, const tCaseInsensitiveWString& source, tStatus2&);
-    // A chassis that watches a channel for the master starts by that terminal, as all others do. The trigger's coerced
-    // source stays the channel, which its module has to know.
+    // Makes a chassis that watches a channel for the master start by the terminal, as all others do. The trigger's
+    // coerced source stays the channel, which its module has to know.
     void redirectAnalogTrigger(const tSyncDevice&, const tTriggerIDs&, const tCaseInsensitiveWString& terminal,
                                tStatus2&);
-    // Only that chassis exports the signal, to the terminals that the user gave the task.
+    // Lets only that chassis export the signal, to the terminals that the user gave the task.
     void distributeExportedSignal(uint32_t id, const tSyncDevice& source, tStatus2&);
 
 protected:
-    // False under an error, and with one before initialize.
+    // False under an error, and with one before initialize().
     bool _checkInitialized(tStatus2&) const;
+    // A timing attribute of a chassis. A missing one is wrongInterface.
     template <class T> nKVEXL200::tAttribute<T>* _attributeOf(const tSyncDevice& device, uint32_t id, tStatus2& status)
     {
         return castTo<nKVEXL200::tAttribute<T>>(device.timing->queryTimingAttributePtr(id, status), status);
     }
 
 private:
+    // The place of the chassis that has a terminal, itself or on a module.
     size_t ownerOfTerminal(tWideView terminal, tStatus2&) const;
 
     nKVSYN100::iSyncStrategyTaskFacade* _task = nullptr;

@@ -37,11 +37,13 @@ constexpr tCounterNameTable defaultTerminals{.measured = forAll("PFI1"),
                                              .auxiliary = forAll("PFI2")};
 constexpr const char* frequencyOutputs[] = {"ctr8/Output", "ctr9/Output"};
 
+// Whether the attribute exists whatever the channel is used for.
 bool isOfEveryUsage(uint32_t id)
 {
     return id == channelType || id == ciUsageType || id == coUsageType;
 }
 
+// What the user has set before the usage was changed.
 struct tUserSetting
 {
     bool allocationFailed() const { return wish.allocationFailed(); }
@@ -74,7 +76,7 @@ void tCounterChannelExpert::initialize(const tText& name, iTaskFacade& task, iCh
 
     if (isFrequencyOutput())
     {
-        // It has no other timebase, and no choice of usage.
+        // A frequency output can only make pulses of a frequency, so there is no usage to choose.
         const tFREQOUTChannelParameters parameters{frequencyOutputs[_counter - tCounterNameTable::counterCount]};
         _chip.counterValues->initializePulseOutputChannel(0, pulseSpecification::frequency, defaultTerminals,
                                                           _attributes, status);
@@ -145,6 +147,7 @@ int32_t tCounterChannelExpert::usage()
     return _attributes.at<int32_t>(isInput() ? ciUsageType : coUsageType).currentValue;
 }
 
+// An attribute that no installer has touched doesn't belong to the usage, and counts as missing.
 void tCounterChannelExpert::installUsage(tStatus2& status)
 {
     const int32_t wanted = usage();

@@ -24,6 +24,8 @@ namespace usageCO = values::counterOutputUsageType;
 constexpr int32_t unitOfScale = 10065;
 constexpr int32_t radians = 10273;
 
+// Computes the values of a channel by its tScale. A counter that has measured nothing has 0 for a sample, and the value
+// is 0 then.
 class tCounterScaler final : public nKVSCL100::iInputScaler
 {
 public:
@@ -64,21 +66,27 @@ public:
     tCounterProgram program;
 
 private:
+    // The attributes of a frequency or a period, which are measured alike.
     struct tPeriodIDs
     {
         uint32_t terminal, edge, method, measurementTime, divisor, units;
     };
 
+    // The current value of an attribute of the channel.
     template <class T> T value(uint32_t id) { return e._attributes.at<T>(id).currentValue; }
-    // An edge ID of 0 takes the signal as it is.
+    // Leads a signal to a terminal of the counter. An edge ID of 0 takes the signal as it is.
     void leadIn(uint32_t sourceID, uint32_t edgeID, const char* terminal);
+    // Leads a timebase to the counter, and answers its rate in hertz.
     double leadInTimebase(uint32_t sourceID, uint32_t rateID);
+    // Whether the user wants ticks in place of a physical unit.
     bool wantsTicks(uint32_t unitsID);
+    // Rounds to whole ticks. valueOutOfRange for fewer than the least, and for more than a counter has.
     uint32_t ticksOf(uint32_t id, double ticks, uint32_t least);
     void refuse(uint32_t id) { report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, id); }
 
     void countEdges();
     void decodeEncoder(bool isAngular);
+    // Sets the counter to time something by a timebase. What it times is the function.
     void timeSpan(uint32_t function, uint32_t terminalID, uint32_t edgeID, uint32_t unitsID);
     void measurePeriod(const tPeriodIDs&, bool asFrequency);
     void makePulses(int32_t usage);
@@ -88,6 +96,7 @@ private:
     size_t _routesUsed = 0;
 };
 
+// Fills the program by the channel's usage, and refuses the timing that it can't have.
 void tCounterChannelExpert::tCompilation::run()
 {
     e._scale.samples.streamID = e.getPrimitiveID();
@@ -136,7 +145,6 @@ void tCounterChannelExpert::tCompilation::leadIn(uint32_t sourceID, uint32_t edg
     e._routes[_routesUsed++].leadIn(e._chip, e._attributes.at<tText>(sourceID), inverted, {&input, 1}, status);
 }
 
-// Answers its rate.
 double tCounterChannelExpert::tCompilation::leadInTimebase(uint32_t sourceID, uint32_t rateID)
 {
     leadIn(sourceID, 0, counterTerminal::timebase);
@@ -172,6 +180,7 @@ void tCounterChannelExpert::tCompilation::countEdges()
     if (program.resets) leadIn(countResetTerminal, countResetActiveEdge, counterTerminal::measured);
 }
 
+// A value is counts / countsPerPulse times the way between two pulses, plus the start position.
 void tCounterChannelExpert::tCompilation::decodeEncoder(bool isAngular)
 {
     using namespace values::encoderType;
@@ -199,6 +208,7 @@ void tCounterChannelExpert::tCompilation::timeSpan(uint32_t function, uint32_t t
     e._scale.factor = wantsTicks(unitsID) ? 1 : 1 / timebase;
 }
 
+// The counter times periods in ticks, or counts them within a gate. The scale turns either into seconds or hertz.
 void tCounterChannelExpert::tCompilation::measurePeriod(const tPeriodIDs& ids, bool asFrequency)
 {
     timeSpan(counterFunction::timePeriods, ids.terminal, ids.edge, ids.units);
@@ -220,8 +230,11 @@ void tCounterChannelExpert::tCompilation::measurePeriod(const tPeriodIDs& ids, b
     scale.isReciprocal = !scale.isReciprocal;
 }
 
+// Turns the pulses that the user has given by ticks, times or frequency into ticks. The attributes get what the whole
+// ticks make of them.
 void tCounterChannelExpert::tCompilation::makePulses(int32_t usage)
 {
+    // A level of the output lasts at least this long.
     constexpr uint32_t fewestTicks = 2;
     program.function = counterFunction::makePulses;
     program.idlesHigh = value<int32_t>(pulseOutputIdleLevel) == values::level::high;

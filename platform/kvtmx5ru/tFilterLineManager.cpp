@@ -20,9 +20,11 @@ namespace
 
 const tRegistration<tFilterLineSettings> registration{"nKVTMX5R100::tFilterLineSettings"};
 
-// For a filter that is told no other.
+// The rate in hertz of the timebase that a filter has when it is told no other.
 constexpr double ownTimebaseRate = 80e6;
 
+// Rounds a pulse width up to whole periods of the timebase, since the filter counts these. The small subtraction keeps
+// a width that is whole already, but for an error of the last digits.
 double coercePulseWidth(nKVEXL200::tAttribute<double>& width, double timebaseRate, tStatus2& status)
 {
     const double asked = width.userDesiredValue;
@@ -55,6 +57,7 @@ tFilterLineManager::~tFilterLineManager()
     withDroppedStatus([&](tStatus2& dropped) { _task.freeRuntimePrimitiveID(getPrimitiveID(), dropped); });
 }
 
+// Without the first flag, but with the second, the line brings its signal into step with the clock and filters nothing.
 void tFilterLineManager::addFilterLine(const tTriggerFilterLineSpecification& wanted, tStatus2& status)
 {
     const bool filters = wanted.enable.getValue(status) != 0;

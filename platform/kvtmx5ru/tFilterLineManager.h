@@ -23,20 +23,26 @@ struct tFilterEnd
     void fields(tFields& f) { f(device, line); }
 };
 
+// One filter: which signal it takes, where the signal goes, and how long a pulse has to be.
 struct tFilterLine
 {
     uint32_t line = noLine;
     tCaseInsensitiveWString source;
     tFilterEnd from;
     tFilterEnd to;
-    tFilterEnd timebase;            // none for the chip's fastest one
-    uint32_t attachedAtRunTime = 0; // the engine, and so the destination, is told to the primitive once it is known
-    double minimumPulseWidth = 0;   // seconds; 0 for a line that only synchronises
+    // The clock that the filter measures with. None for the chip's fastest one.
+    tFilterEnd timebase;
+    // Whether the signal goes to a timing engine. That one, and so the destination, is told to the primitive once it is
+    // known.
+    uint32_t attachedAtRunTime = 0;
+    // Shorter pulses don't pass, in seconds. 0 is for a line that only brings the signal into step with the clock.
+    double minimumPulseWidth = 0;
 
     void fields(tFields& f) { f(line, source, from, to, timebase, attachedAtRunTime, minimumPulseWidth); }
     bool allocationFailed() const { return source.allocationFailed(); }
 };
 
+// The record of all filters of a task.
 struct tFilterLineSettings : tSettingsRecord<tFilterLineSettings>
 {
     static tClassKey<tFilterLineSettings> ___classID;
@@ -48,6 +54,7 @@ struct tFilterLineSettings : tSettingsRecord<tFilterLineSettings>
     void fields(tFields& f) { f(device, segment, lines); }
 };
 
+// What an expert tells of a filter that it may need: the attributes that the user can set, and the ends.
 struct tTriggerFilterLineSpecification
 {
     nKVEXL200::tAttribute<tCaseInsensitiveWString>& source;
@@ -63,23 +70,25 @@ struct tTriggerFilterLineSpecification
     uint32_t line;
 };
 
+// The manager of one task on one chassis.
 class tFilterLineManager : public tPlatformAllocated
 {
 public:
     using tControlList = nKVEXL200::iItemAdder<nKVRTL100::tControlOperation>;
 
-    // For a chassis with that many filters in each segment. Null after an error.
+    // Makes the manager for a chassis with that many filters in each segment. Null after an error.
     static std::unique_ptr<tFilterLineManager> create(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& device,
                                                       uint32_t filterCount, tStatus2&);
     ~tFilterLineManager();
 
+    // Tells which half of the backplane has the task's timing engine.
     void setSegment(uint32_t segment) { _record.segment = segment; }
     // A number for one user's filter.
     uint32_t newFilterLine() { return _nextLine++; }
     uint32_t getPrimitiveID() const { return _id; }
 
-    // Unless the filter is off. The pulse width is coerced up to whole periods of the timebase; one that is negative or
-    // not finite is valueOutOfRange.
+    // Adds a filter, unless it is off. The pulse width is coerced up to whole periods of the timebase; one that is
+    // negative or not finite is valueOutOfRange.
     void addFilterLine(const tTriggerFilterLineSpecification&, tStatus2&);
     // Hands the record to the task, unless no filter is on.
     void compile(tStatus2&);

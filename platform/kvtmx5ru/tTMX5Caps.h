@@ -6,11 +6,15 @@
 namespace nKVTMX5RLP100
 {
 
+// The library's catalogue has one for each product with the chip.
 struct tTMX5Caps
 {
-    uint32_t kind = 0;               // 1 in controllers, 0 or 3 in chassis
-    uint32_t busType = 0;            // picks the transfer experts
-    uint32_t triggerFilterLines = 0; // 0: triggers can't be filtered
+    // 1 in controllers, 0 or 3 in chassis.
+    uint32_t kind = 0;
+    // One of busKind. It picks the transfer experts.
+    uint32_t busType = 0;
+    // How many filters there are for triggers. 0 when triggers can't be filtered.
+    uint32_t triggerFilterLines = 0;
 };
 
 }

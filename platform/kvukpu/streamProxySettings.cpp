@@ -13,6 +13,8 @@ PLATFORM_CLASS_KEY(tNetworkProxyPrimitiveSettings);
 namespace
 {
 
+// The state of the simulation: the streams that dispatchers offer, by name. This takes the place of the way between the
+// processes.
 struct tDispatchedStreams : iState
 {
     void listLeftovers(std::vector<std::string>& lines) const override
@@ -31,6 +33,7 @@ template <class Use> void withDispatchedStreams(Use use)
     use(simulation->states.get<tDispatchedStreams>().targets);
 }
 
+// Offers the stream of its target under a name.
 template <class Record> class tDispatcher final : public tSimulatedPrimitive
 {
 public:
@@ -57,6 +60,7 @@ private:
     std::string _name;
 };
 
+// Passes what the task writes on to the stream of its name.
 template <class Record>
 class tProxy final : public tSimulatedPrimitive,
                      public iOutputStreamPrimitiveSupervisor,
@@ -92,6 +96,7 @@ public:
     }
 
 private:
+    // The stream that a dispatcher offers. The proxy looks for it at each write, since it may come and go.
     iOutputStream* _otherEnd(tStatus2& status) const
     {
         const Record* record = castTo<Record>(getSettings(), status);
@@ -108,6 +113,7 @@ private:
     uint32_t _bufferBytes = 0;
 };
 
+// The three classes that belong to one kind of record.
 template <class Record> struct tProxyClasses
 {
     explicit tProxyClasses(std::string_view recordName) : record(recordName) {}

@@ -31,6 +31,7 @@ uint64_t tDMAStreamSettings::bufferScans() const
     return number(tDMASetting::bufferScans).value_or(0);
 }
 
+// A task that starts again and again has no last scan either.
 bool tDMAStreamSettings::isEndless() const
 {
     return number(tDMASetting::endless).value_or(0) != 0 || number(tDMASetting::retriggerable).value_or(0) != 0 ||
@@ -103,6 +104,7 @@ tDMAExpert::~tDMAExpert()
     withDroppedStatus([&](tStatus2& own) { _task.freeRuntimePrimitiveID(getStreamID(), own); });
 }
 
+// A setting that is told again moves to the end of the list.
 void tDMAExpert::set(std::initializer_list<tDMAValue> values, tStatus2& status)
 {
     if (status.isError()) return;

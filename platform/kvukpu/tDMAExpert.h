@@ -14,6 +14,7 @@ namespace nKVUKPDX100
 
 using nKVUKPRL100::tDMASetting;
 
+// A setting and its value. All kinds of numbers travel as 64 bits.
 struct tDMAValue
 {
     template <std::integral Number>
@@ -25,6 +26,7 @@ struct tDMAValue
     uint64_t bits;
 };
 
+// The expert of one stream. A transfer sub-expert of the library makes one, and passes the task's questions on to it.
 class tDMAExpert final : public nKVEXL200::iControlProviderExpert, public nKVEXS200::iTerminalProviderExpert
 {
 public:
@@ -33,23 +35,26 @@ public:
     static tClassKey<tDMAExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
-    // Both take the stream's ID from the task, which has to outlive the expert.
+    // Makes the expert of a stream to the host. It takes the stream's ID from the task, which has to outlive it.
     static std::unique_ptr<tDMAExpert> createInputExpert(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& device,
                                                          tStatus2&);
+    // Makes the expert of a stream to the device. It takes the stream's ID from the task, which has to outlive it.
     static std::unique_ptr<tDMAExpert> createOutputExpert(nKVRTE220::iPrimitiveSettingsManager&, const tGUID& device,
                                                           tStatus2&);
     ~tDMAExpert() override;
 
-    // A setting stays until it is told again.
+    // Tells settings. Each stays until it is told again.
     void set(std::initializer_list<tDMAValue>, tStatus2&);
+    // Tells the address of a network chassis.
     void setAddress(const tNarrowString&, tStatus2&);
 
     // Hands the record to the task, once. A stream without room for a scan is refused.
     void compile(tStatus2&);
 
     uint32_t getStreamID() const { return _terminal.primitiveID; }
-    // The primitives by which the driver reaches the stream's buffer and its channel. Here one plays both.
+    // The primitive by which the driver reaches the stream's buffer. Here the stream's own plays it.
     uint32_t getBufferID() const { return getStreamID(); }
+    // The primitive by which the driver reaches the stream's channel. Here the stream's own plays it.
     uint32_t getChannelID() const { return getStreamID(); }
     // The least and the most bytes that the timing chip moves at a time.
     std::array<uint32_t, 2> getControllerValues() const { return {4, 512}; }
@@ -64,6 +69,7 @@ private:
     explicit tDMAExpert(nKVRTE220::iPrimitiveSettingsManager& task) : _task(task) {}
     static std::unique_ptr<tDMAExpert> create(nKVEXS200::tStreamFlavor, nKVRTE220::iPrimitiveSettingsManager&,
                                               const tGUID& device, tStatus2&);
+    // Adds a command to the stream, if there is one.
     void addOperation(tOperations&, uint32_t code, tStatus2&) const;
 
     nKVRTE220::iPrimitiveSettingsManager& _task;

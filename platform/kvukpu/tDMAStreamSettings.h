@@ -12,34 +12,58 @@ namespace nKVUKPRL100
 inline constexpr std::string_view inputStreamSupervisorClassName = "nKVUKPRL100::tDMAInputStreamSupervisor";
 inline constexpr std::string_view outputStreamSupervisorClassName = "nKVUKPRL100::tDMAOutputStreamSupervisor";
 
+// The settings. Those over USB and the network have other forms than those of the timing chip, so some things can be
+// told in two ways. Numbers of samples are counted in scans.
 enum class tDMASetting : uint32_t
 {
-    // The acquisition. Counts are scans.
+    // The acquisition.
+
+    // The bytes of one scan.
     scanBytes,
-    sampleBytes, // the widest sample of one channel
-    endless,     // over USB and the network; the timing chip is told the acquisitionType
+    // The bytes of the widest sample of one channel.
+    sampleBytes,
+    // Whether the task goes on until it is stopped. The timing chip is told acquisitionType in its place.
+    endless,
+    // One of values::acquisitionType.
     acquisitionType,
+    // Whether every start trigger counts, and not only the first.
     retriggerable,
-    sampleRate, // a double
+    // Scans per second, as a double.
+    sampleRate,
     pretriggerSamples,
     samplesPerChannel,
-    referenceTrigger, // a referenceTriggerWord, for the timing chip a triggerType
-    timestampID,      // the primitive that tells the time of the first scan, and the code that asks it
+    // Whether there is a reference trigger: one of values::referenceTriggerWord, for the timing chip one of
+    // values::triggerType.
+    referenceTrigger,
+    // The primitive that tells the time of the first scan.
+    timestampID,
+    // The control code that asks that primitive.
     timestampCode,
 
     // The host's buffer.
+
+    // The size of the host's buffer.
     bufferScans,
-    blockScans, // transfers are multiples of it
+    // Transfers are multiples of this.
+    blockScans,
     usesBlocks,
-    overwrites, // over USB and the network; the timing chip is told the overwriteMode
+    // Whether new samples may take the place of unread ones. The timing chip is told overwriteMode in its place.
+    overwrites,
+    // One of values::overwriteMode.
     overwriteMode,
+    // The status code that a read reports after scans were lost.
     overflowError,
-    waitKind, // a dmaWaitKind; the timing chip is told the waitMode
+    // What a waiting thread does, one of dmaWaitKind. The timing chip is told waitMode in its place.
+    waitKind,
     sleepMilliseconds,
+    // One of values::waitMode.
     waitMode,
-    sleepSeconds, // a double
+    // How long a waiting thread sleeps at a time, as a double.
+    sleepSeconds,
 
     // How the samples cross the bus.
+
+    // How many channels a scan has.
     channelCount,
     transferKind,
     transferCondition,
@@ -60,26 +84,40 @@ enum class tDMASetting : uint32_t
     networkKind,
     networkFlag,
 
-    // The timing chip's.
+    // What only the timing chip is told.
+
+    // Whether the device admits to being simulated.
     simulated,
     engineID,
     adaptorID,
     firstScan,
     usesAdaptor,
 
-    // Output.
-    regenerates, // over USB and the network; the timing chip is told the regenerationMode
+    // What only outputs are told.
+
+    // Whether the output repeats its buffer. The timing chip is told regenerationMode in its place.
+    regenerates,
+    // One of values::regenerationMode.
     regenerationMode,
-    onboardOnly,   // the buffer is sent once, and the chassis repeats it
-    progressCode,  // asks the primitive of engineID how many scans are out
-    writeOffset,   // scans
-    onboardBytes,  // what may have left the buffer without being out yet
-    primingBytes,  // what the timing chip fetches before it starts
-    leastBytes,    // of one transfer
-    packetFormat,  // of digital output
-    mappedIntoUser // the user writes to the chip's memory
+    // Whether the buffer is sent once, and the chassis repeats it.
+    onboardOnly,
+    // The control code that asks the primitive of engineID how many scans are out.
+    progressCode,
+    // Scans by which writes are offset. All experts tell 0.
+    writeOffset,
+    // The bytes that may have left the buffer without being out yet.
+    onboardBytes,
+    // The bytes that the timing chip fetches before it starts.
+    primingBytes,
+    // The least bytes of one transfer.
+    leastBytes,
+    // How packets of digital output are laid out.
+    packetFormat,
+    // Whether the user writes to the chip's memory.
+    mappedIntoUser
 };
 
+// What a thread does while it waits for samples or for room.
 namespace dmaWaitKind
 {
 inline constexpr uint32_t yield = 2;
@@ -87,10 +125,12 @@ inline constexpr uint32_t sleep = 3;
 inline constexpr uint32_t poll = 4;
 }
 
+// The record. It keeps what it was told as a list, because each kind of chassis tells other settings.
 struct tDMAStreamSettings : tSettingsRecord<tDMAStreamSettings>
 {
     static tClassKey<tDMAStreamSettings> ___classID;
 
+    // One setting and its value.
     struct tEntry
     {
         uint32_t setting = 0;
@@ -98,11 +138,14 @@ struct tDMAStreamSettings : tSettingsRecord<tDMAStreamSettings>
         void fields(tFields& f) { f(setting, bits); }
     };
 
-    // Empty for what wasn't told.
+    // The value of a setting. Empty for what wasn't told.
     std::optional<uint64_t> number(tDMASetting) const;
+    // The value of a setting that is a double. Empty for what wasn't told.
     std::optional<double> real(tDMASetting) const;
 
     // What the stream has to know, by whichever setting it was told.
+
+    // The bytes of one scan.
     uint32_t scanBytes() const;
     uint64_t bufferScans() const;
     bool isEndless() const;
@@ -112,8 +155,10 @@ struct tDMAStreamSettings : tSettingsRecord<tDMAStreamSettings>
     int32_t overflowError() const;
 
     tGUID device;
-    tNarrowString address; // of a network chassis
-    tVector<tEntry> told;  // each setting once, in the order in which they were last told
+    // The address of a network chassis.
+    tNarrowString address;
+    // Each setting once, in the order in which they were last told.
+    tVector<tEntry> told;
     void fields(tFields& f) { f(device, address, told); }
 };
 

@@ -10,6 +10,7 @@ namespace nAllocationScript
 void refuse(uint32_t n);
 bool isRefusalPending();
 
+// What a thread has asked the allocator for so far.
 struct tTotals
 {
     uint64_t requests = 0;
@@ -17,7 +18,7 @@ struct tTotals
 };
 tTotals askedByThisThread();
 
-// Handed out and not yet given back, over all threads.
+// The blocks of all threads that were handed out and not yet given back.
 int64_t blocksInUse();
 
 }

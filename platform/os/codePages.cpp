@@ -25,7 +25,7 @@ size_t utf8Length(char32_t character)
     return character < 0x80 ? 1 : character < 0x800 ? 2 : character < firstPaired ? 3 : 4;
 }
 
-// Each takes the first character off a text that isn't empty.
+// Takes the first character off a text that isn't empty. Nothing for bytes that aren't UTF-8.
 std::optional<char32_t> takeCharacter(std::string_view& text)
 {
     const auto lead = static_cast<uint8_t>(text[0]);
@@ -45,6 +45,7 @@ std::optional<char32_t> takeCharacter(std::string_view& text)
     return character;
 }
 
+// Takes the first character off a text that isn't empty. Nothing for half of a pair.
 std::optional<char32_t> takeCharacter(std::u16string_view& text)
 {
     const char32_t first = text[0];
@@ -57,7 +58,7 @@ std::optional<char32_t> takeCharacter(std::u16string_view& text)
     return firstPaired + ((first - firstHighSurrogate) << 10) + (second - firstLowSurrogate);
 }
 
-// Each answers the number of units.
+// Writes a character as UTF-8, and answers the number of bytes.
 size_t encode(char32_t character, char (&units)[4])
 {
     const size_t length = utf8Length(character);
@@ -67,6 +68,7 @@ size_t encode(char32_t character, char (&units)[4])
     return length;
 }
 
+// Writes a character as one unit or a pair, and answers the number of units.
 size_t encode(char32_t character, char16_t (&units)[4])
 {
     units[0] = static_cast<char16_t>(character);

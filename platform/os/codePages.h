@@ -5,19 +5,23 @@
 #include <span>
 #include <string_view>
 
+// What came of a conversion.
 struct tConversion
 {
     enum class tOutcome
     {
         done,
         bufferTooSmall,
-        cannotConvert // malformed text, or an unknown code page
+        // The text is malformed, or the code page is unknown.
+        cannotConvert
     };
 
     tOutcome outcome;
-    size_t length; // units written; without a destination, units needed
+    // The units that were written or, without a destination, the units that are needed.
+    size_t length;
 };
 
-// A destination whose data() is null only measures. Nothing is terminated, and a NUL is a character like any other.
+// Converts a text. A destination whose data() is null only measures. Nothing is terminated, and a NUL is a character
+// like any other.
 tConversion convertText(uint32_t page, std::string_view source, std::span<char16_t> destination);
 tConversion convertText(uint32_t page, std::u16string_view source, std::span<char> destination);

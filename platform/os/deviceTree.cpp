@@ -4,6 +4,7 @@
 
 constinit tDeviceTree tDeviceTree::_instance;
 
+// Entries link themselves into the list, so that one can be a constant of a library that is being loaded.
 tDeviceTree::tEntry::tEntry(uint32_t kind, iDeviceTreeNode* node) : _kind(kind), _node(node)
 {
     const std::scoped_lock lock(_instance._lock);

@@ -4,7 +4,8 @@
 #include <string>
 #include <vector>
 
+// Writes a line, from any thread.
 [[gnu::format(printf, 1, 2)]] void logEvent(const char* format, ...);
 
-// The lines logged since the last call, oldest first. Only the latest ones are kept.
+// The lines that were logged since the last call, oldest first. Only the latest 32 are kept.
 std::vector<std::string> takeLoggedEvents();

@@ -9,6 +9,7 @@ using std::chrono::nanoseconds;
 namespace
 {
 
+// The clock outside simulations.
 class tMachineClock final : public iClock
 {
 public:
@@ -32,6 +33,7 @@ iClock& clockInUse()
     return machineClock;
 }
 
+// The fraction is the rest of a second in units of 2^-64 seconds, which needs 128 bits on the way.
 tSSTimeAbsolute toAbsoluteTime(nanoseconds since1970)
 {
     const auto seconds = std::chrono::floor<std::chrono::seconds>(since1970);

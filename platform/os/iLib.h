@@ -3,17 +3,18 @@
 
 #include "kvfwku/iRPCClient.h"
 
+// The loaded component. Whoever has loaded it unloads it again.
 class iLib : public tPlatformAllocated
 {
 public:
     virtual ~iLib() = default;
 
-    // Null on an error.
+    // Makes an object of that class in the component, and answers a client that stands for it. Null on an error.
     virtual nKVQRPCServer100::iRPCClient* createObject(std::string_view className, tStatus2&) = 0;
     virtual void destroyObject(nKVQRPCServer100::iRPCClient*, tStatus2&) = 0;
 };
 
-// A URL that names no component gives systemEntryNotFound.
+// Loads the component that the URL names. One that names none gives systemEntryNotFound.
 iLib* libLoad(std::string_view url, tStatus2&);
-// A component that still has objects stays loaded, and gives internalFault.
+// Unloads the component. One that still has objects stays loaded, and gives internalFault.
 void libUnload(iLib*, tStatus2&);

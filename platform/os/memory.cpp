@@ -10,6 +10,7 @@
 namespace
 {
 
+// Counts down to the allocation that a test wants refused. 0 refuses none.
 thread_local uint32_t requestsUntilRefusal = 0;
 thread_local nAllocationScript::tTotals asked;
 std::atomic<int64_t> blocks{0};

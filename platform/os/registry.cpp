@@ -16,6 +16,7 @@ namespace
 
 using tKind = tRegistryValue::tKind;
 
+// Reads a file line by line, however long a line is.
 class tLineReader
 {
 public:
@@ -56,6 +57,7 @@ bool isSameName(std::string_view a, std::string_view b)
     return std::ranges::equal(a, b, {}, lower, lower);
 }
 
+// Takes a prefix off a text, whatever its case. False when the text begins otherwise.
 bool takePrefix(std::string_view& text, std::string_view prefix)
 {
     if (!isSameName(text.substr(0, prefix.size()), prefix)) return false;
@@ -80,6 +82,7 @@ tRegistryValue parseText(std::string_view bytes)
     return value;
 }
 
+// A text stands in quotation marks. Anything else has to be a number.
 tRegistryValue parseValue(std::string_view text)
 {
     if (text.size() >= 2 && text.front() == '"' && text.back() == '"')
@@ -103,7 +106,8 @@ tRegistryValue queryFile(std::string_view key, std::string_view name)
     bool inKey = false;
     for (std::string_view line; reader.read(line);)
     {
-        takePrefix(line, "\xEF\xBB\xBF"); // the byte order mark that some editors put first
+        // Some editors put a byte order mark first.
+        takePrefix(line, "\xEF\xBB\xBF");
         line = trimmed(line);
         const size_t equals = line.find('=');
         // A heading that is malformed still ends the key before it.
@@ -117,6 +121,7 @@ tRegistryValue queryFile(std::string_view key, std::string_view name)
     return value;
 }
 
+// The entries of the simulated installer hold as long as the file has none of that name.
 tRegistryValue queryInstallation(std::string_view key, std::string_view name)
 {
     using namespace nSimulation;

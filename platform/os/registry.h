@@ -13,20 +13,25 @@
 
 inline constexpr char registryVariable[] = "KVMRX_REGISTRY";
 
+// The answer to a question: a number, a text or the reason why there is neither.
 struct tRegistryValue
 {
     enum class tKind
     {
-        absent,     // no file, no such key, or no such name in it
-        unreadable, // the file can't be read, or the entry is malformed
+        // There is no file, no such key, or no such name in it.
+        absent,
+        // The file can't be read, or the entry is malformed.
+        unreadable,
         number,
         text
     };
 
     tKind kind = tKind::absent;
     uint32_t number = 0;
-    tCaseInsensitiveWString text{}; // marked when it got no memory
+    // The text carries the mark of a failed allocation when it got no memory.
+    tCaseInsensitiveWString text{};
 };
 
-// Keys and names compare without regard to case. "Software\Wow6432Node\..." is the same key as "Software\...".
+// Looks an entry up. Keys and names compare without regard to case. "Software\Wow6432Node\..." is the same key as
+// "Software\...".
 tRegistryValue queryRegistry(std::string_view key, std::string_view name);

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <type_traits>
 
+// A text that is only read, and belongs to somebody else. It keeps the owner's mark and its way of comparing.
 template <class Unit, class Comparitor> class tBasicView
 {
 public:
@@ -29,11 +30,13 @@ public:
     constexpr const Unit* begin() const { return _units.data(); }
     constexpr const Unit* end() const { return begin() + size(); }
     constexpr Unit operator[](size_t index) const { return _units[index]; }
+    // The units as a standard view, which compares one by one and has no mark.
     constexpr tUnits units() const { return _units; }
 
+    // Whether the text is incomplete, because its owner got no memory.
     constexpr bool allocationFailed() const { return _failed; }
 
-    // Position and count are cut to the text.
+    // A part of the text. Position and count are cut to it.
     constexpr tBasicView substr(size_t position, size_t count = npos) const
     {
         const tUnits part = _units.substr(position < size() ? position : size(), count);
@@ -61,6 +64,7 @@ private:
     bool _failed = false;
 };
 
+// A text that owns its units, which are followed by a terminator.
 template <class Unit, class Comparitor> class tBasicString
 {
 public:
@@ -75,7 +79,7 @@ public:
     tBasicString(tBasicString&& other) noexcept { swap(other); }
     ~tBasicString();
 
-    // joined({u"/", device, u"/", terminal})
+    // One text of several: joined({u"/", device, u"/", terminal}).
     static tBasicString joined(std::initializer_list<tView> parts);
 
     tBasicString& operator=(const tBasicString& other);
@@ -90,23 +94,25 @@ public:
     const Unit* end() const { return data() + _size; }
     Unit& operator[](size_t index) { return data()[index]; }
     Unit operator[](size_t index) const { return data()[index]; }
-    // These compare one by one, whatever the comparitor, and have no mark.
+    // The units as a standard view, which compares one by one, whatever the comparitor, and has no mark.
     std::basic_string_view<Unit> units() const { return {data(), _size}; }
     tView view() const { return {data(), _size, _failed}; }
     operator tView() const { return view(); }
 
+    // Whether the text is incomplete, because it got no memory.
     bool allocationFailed() const { return _failed; }
 
     void clear() { assign({}); }
     bool reserve(size_t capacity);
     bool resize(size_t size, Unit fill = Unit());
-    // The text may be a part of this string, here and below. A marked text marks the string and gives false.
+    // Takes a new text, which may be a part of this string. A marked text marks the string and gives false.
     bool assign(tView text);
+    // Adds a text at the end. It may be a part of this string.
     bool append(tView text) { return replace(_size, 0, text); }
     bool append(Unit unit) { return append(tView(&unit, 1)); }
     bool insert(size_t position, tView text) { return replace(position, 0, text); }
     void erase(size_t position, size_t count = npos) { replace(position, count, {}); }
-    // Position and count are cut to the string.
+    // Puts a text in the place of a part. Position and count are cut to the string, and the text may be a part of it.
     bool replace(size_t position, size_t count, tView text);
     void swap(tBasicString& other) noexcept;
 
@@ -125,8 +131,10 @@ public:
     }
 
 private:
+    // A text up to this length lives inside the object.
     static constexpr size_t localCapacity = 15;
 
+    // Null while the text lives in _local.
     Unit* _heap = nullptr;
     size_t _size = 0;
     size_t _capacity = localCapacity;
@@ -134,6 +142,7 @@ private:
     bool _failed = false;
 };
 
+// How narrow texts compare: byte by byte. They are names of classes, files and hardware resources.
 struct tExactComparitor
 {
     static int compare(std::string_view a, std::string_view b) { return a.compare(b); }

@@ -3,6 +3,7 @@
 
 #include <string>
 
+// A loaded library.
 class tPlugIn
 {
 public:
@@ -12,12 +13,12 @@ public:
     tPlugIn& operator=(const tPlugIn&) = delete;
 
     bool isLoaded() const { return _handle != nullptr; }
-    // The system's words on why it isn't.
+    // The system's words on why the library isn't loaded.
     const std::string& failure() const { return _failure; }
-    // Null for a symbol that the library doesn't export.
+    // The address of an exported symbol. Null for one that the library doesn't export.
     void* findExport(const char* symbol) const;
 
-    // Whoever loaded it.
+    // Whether the library is loaded, whoever has done that.
     static bool isInProcess(const char* path);
     // The file that a piece of code or static data came from. Null when that can't be told.
     static const char* fileOf(const void* address);

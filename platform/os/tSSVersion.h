@@ -7,10 +7,11 @@
 
 struct tSSVersion
 {
-    // Enough for every word, with the terminator.
+    // The size of a buffer that is enough for every version, with the terminator.
     static constexpr size_t textSize = 16;
 
-    // "22.8.0f212". The letter is the phase: development, alpha, beta or final. Cut to the buffer, and terminated.
+    // Writes a text such as "22.8.0f212", cut to the buffer and terminated. The letter is the phase: development,
+    // alpha, beta or final.
     void toString(char* buffer, size_t size) const;
 
     friend constexpr auto operator<=>(const tSSVersion&, const tSSVersion&) = default;

@@ -6,7 +6,7 @@
 namespace nAllocationScript
 {
 
-// While it exists, no allocation of this thread is refused, or brings a refusal nearer.
+// While this exists, no allocation of its thread is refused, or brings a refusal nearer.
 class tUnscriptedAllocations
 {
 public:

@@ -1,7 +1,9 @@
-// A growable list that reports a lack of memory instead of throwing.
+// A growable list that reports a lack of memory instead of throwing. It serves wherever that lack has to reach the user
+// as a status.
 //
-// An operation that gets no memory answers false, leaves the content as it was and marks the list. The mark travels
-// with copies and moves, and stays until the list gets a whole new value or is cleared.
+// An operation that gets no memory answers false, leaves the content as it was and marks the list. So a caller can
+// append many elements and look at the mark once, by checkAllocation(). The mark travels with copies and moves, and
+// stays until the list gets a whole new value or is cleared.
 #pragma once
 
 #include "os/memory.h"
@@ -12,6 +14,7 @@
 #include <span>
 #include <utility>
 
+// A type that can tell that it got no memory.
 template <class T>
 concept tHasAllocationMark = requires(const T& value)
 {
@@ -25,6 +28,7 @@ template <class T> bool lacksMemory([[maybe_unused]] const T& value)
     return false;
 }
 
+// The list. Its elements lie side by side, and move when it grows.
 template <class T> class tVector
 {
 public:
@@ -67,12 +71,13 @@ public:
     T& back() { return _items[_size - 1]; }
     const T& back() const { return _items[_size - 1]; }
 
-    // Looks at the elements' marks too.
+    // Whether the list or one of its elements got no memory.
     bool allocationFailed() const
     {
         if constexpr (tHasAllocationMark<T>) return _failed || std::any_of(begin(), end(), lacksMemory<T>);
         return _failed;
     }
+    // For an owner that has noticed a lack of memory by other means.
     void markAllocationFailed() { _failed = true; }
 
     void clear()
@@ -99,7 +104,7 @@ public:
         return true;
     }
 
-    // The values must not be this list's own.
+    // Replaces the content. The values must not be this list's own.
     bool assign(std::span<const T> values)
     {
         if (!reserve(values.size())) return false;
@@ -132,7 +137,7 @@ public:
         return true;
     }
 
-    // For a caller that reports the failure itself: the list is still whole, so it isn't marked.
+    // Appends without marking the list, for a caller that reports the failure itself: the list is still whole.
     bool tryAppend(T value)
     {
         const bool failed = _failed;
@@ -141,7 +146,7 @@ public:
         return appended;
     }
 
-    // The values must not be this list's own.
+    // Appends several values. They must not be this list's own.
     bool appendAll(std::span<const T> values)
     {
         if (!makeRoomFor(values.size())) return false;
@@ -158,7 +163,7 @@ public:
         return true;
     }
 
-    // Answers the element that followed.
+    // Removes an element, and answers the one that followed.
     T* erase(const T* position)
     {
         T* gap = _items + (position - _items);
@@ -181,12 +186,13 @@ public:
     }
 
 private:
+    // Doubles the capacity when it isn't enough, so that appending one by one stays fast.
     bool makeRoomFor(size_t count)
     {
         return count <= _capacity - _size || reserve(std::max({_size + count, 2 * _capacity, size_t{4}}));
     }
 
-    // Also takes a larger size, once the elements up to it are constructed.
+    // Ends the elements beyond the size. It also takes a larger size, once the elements up to it are constructed.
     void truncate(size_t size)
     {
         if (size < _size) std::destroy(_items + size, end());

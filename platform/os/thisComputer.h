@@ -7,7 +7,7 @@
 inline constexpr char loopbackHostName[] = "localhost";
 inline constexpr char loopbackAddress[] = "127.0.0.1";
 
-// For narrow and wide views. The spelling has to be exact.
+// Whether the host's name is empty or one of the above. It takes narrow and wide views. The spelling has to be exact.
 template <class View> bool namesThisComputer(View host)
 {
     constexpr std::string_view names[] = {"", loopbackHostName, loopbackAddress};

@@ -35,6 +35,7 @@ std::unique_ptr<tEvent> tEvent::open(tStatus2& status)
     return status.isError() ? nullptr : takeNew(new tEvent, status);
 }
 
+// Looks at the clock again whenever anything has happened, since a simulated one doesn't go by itself.
 bool tEvent::wait(std::chrono::nanoseconds timeout)
 {
     const iClock& clock = clockInUse();

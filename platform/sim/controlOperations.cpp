@@ -10,11 +10,13 @@ namespace
 
 const tAnswer malformed{.status = statuses::internalFault};
 
+// Most operations do nothing to a simulated device.
 tAnswer accept(tDevice&, const tBytes&)
 {
     return {};
 }
 
+// Answers a member of the device as a word.
 template <auto member> tAnswer tell(tDevice& device, const tBytes&)
 {
     return {bytesOf(static_cast<uint32_t>(device.*member))};
@@ -26,6 +28,7 @@ template <class Number> tBytes withAppended(tBytes bytes, const std::vector<Numb
     return bytes;
 }
 
+// Everything that a service remembers of the device hears of the reset, such as the resources that tasks hold.
 tAnswer reset(tDevice& device, const tBytes&)
 {
     device.resetIsDue = false;
@@ -33,6 +36,7 @@ tAnswer reset(tDevice& device, const tBytes&)
     return {};
 }
 
+// An operation to a network chassis carries its address, and is refused at a wrong one.
 template <tAnswer (*perform)(tDevice&, const tBytes&)> tAnswer addressed(tDevice& device, const tBytes& in)
 {
     const int32_t code = in.empty() ? 0 : admitAddressedOperation(device, in);
@@ -60,7 +64,7 @@ tAnswer keepSyncConnections(tDevice& device, const tBytes& in)
     return {};
 }
 
-// A word, the length of the image, the image.
+// Takes a word, the length of the image and the image.
 tAnswer keepFlashImage(tDevice& device, const tBytes& in)
 {
     tStatus2 status;
@@ -72,7 +76,8 @@ tAnswer keepFlashImage(tDevice& device, const tBytes& in)
     return {};
 }
 
-// Seven bytes for the module, the lengths of payload and reply, the payload.
+// Takes seven bytes for the module, the lengths of payload and reply, and the payload. A simulated module sends the
+// payload back.
 tAnswer echoModuleMessage(tDevice&, const tBytes& in)
 {
     tStatus2 status;
@@ -85,6 +90,7 @@ tAnswer echoModuleMessage(tDevice&, const tBytes& in)
     return {reply};
 }
 
+// An operation that devices know, and its name in the log.
 struct tOperation
 {
     uint32_t code;

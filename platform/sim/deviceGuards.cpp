@@ -12,6 +12,7 @@ PLATFORM_CLASS_KEY(tDeviceGuard);
 namespace
 {
 
+// The state of a device: how often it was reset.
 struct tResets : iState
 {
     void deviceWasReset() override { ++count; }
@@ -31,6 +32,7 @@ void reportLoss(const tDevice* device, tStatus2& status)
     report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, device ? device->guid : tGUID());
 }
 
+// Notices a reset of the chassis by comparing the counts. What happened before the task had the chassis doesn't matter.
 class tResetSentinel final : public tDeviceGuard
 {
 public:
@@ -61,6 +63,7 @@ private:
     uint32_t _resetsBefore = 0;
 };
 
+// Notices that the network has lost the chassis.
 class tConnectionGuard final : public tDeviceGuard
 {
 public:

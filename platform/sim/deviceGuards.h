@@ -6,6 +6,8 @@
 namespace nSimulation
 {
 
+// A simulated primitive that watches over one device. A runtime asks each of its guards before it hands out a
+// supervisor.
 class tDeviceGuard : public tSimulatedPrimitive
 {
 public:
@@ -14,7 +16,7 @@ public:
 
     using tSimulatedPrimitive::tSimulatedPrimitive;
 
-    // connectionLost50405 from then on.
+    // Reports connectionLost50405 once the device was reset or lost.
     virtual void checkDevice(tStatus2&) const = 0;
 };
 

@@ -21,7 +21,7 @@ std::u16string widened(const std::string& ascii)
     return {ascii.begin(), ascii.end()};
 }
 
-// The lowest byte first.
+// Writes the bytes of a word with dots between them, the lowest first.
 std::string dotted(uint32_t word)
 {
     std::string text;
@@ -82,6 +82,7 @@ int32_t admitAddressedOperation(tDevice& device, const tBytes& address)
                                                                                          : statuses::reservationLost;
 }
 
+// Each module is found some time after the one before.
 void startModuleDetection(const tGUID& guid)
 {
     tSimulation& simulation = *tSimulation::inUse();

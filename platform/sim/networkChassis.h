@@ -8,7 +8,7 @@
 namespace nSimulation
 {
 
-// Of a device.
+// The state of a chassis that is on the network.
 struct tNetworkChassis : iState, iDeviceTreeNode
 {
     enum tHolder
@@ -22,28 +22,30 @@ struct tNetworkChassis : iState, iDeviceTreeNode
     std::optional<tGUID> getGUIDProperty(uint32_t id) const override;
     void setNodeValue(uint32_t which, uint32_t value, int32_t& code) override;
 
+    // Who has reserved the chassis.
     tHolder holder = nobody;
     // What the last reservation brought along: four versions, two paths and the number of slots.
     std::vector<std::string> reservationInfo;
     uint32_t firmwareVersion = 0;
     // How long the connection library waits for each answer.
     std::chrono::milliseconds answerTime{};
-    // For each module, one after the other.
+    // How long each module takes to be found again after a reset, one after the other.
     std::chrono::milliseconds detectionTime{100};
+    // What was passed on to the chassis by its node in the device tree.
     std::map<uint32_t, uint32_t> nodeValues;
 
     tGUID guid;
-    // Empty for a device that isn't on the network.
+    // Keeps the chassis in the device tree. Empty for a device that isn't on the network.
     std::optional<tDeviceTree::tEntry> treeEntry;
 };
 
-// Of a module: when its chassis's detection thread will have found it again.
+// The state of a module: when its chassis's detection thread will have found it again.
 struct tModuleDetection : iState
 {
     std::optional<std::chrono::nanoseconds> due;
 };
 
-// Of the simulation: the chassis that the connection library was told of, by their identity.
+// The state of the simulation: the chassis that the connection library was told of, by their identity.
 struct tRegisteredChassis : iState
 {
     struct tEntry
@@ -57,14 +59,17 @@ struct tRegisteredChassis : iState
     std::map<std::u16string, tEntry> entries;
 };
 
-// For a chassis that has been added. The store says that this computer held it when its driver last ran.
+// Makes a network chassis of one that has been added. The store says that this computer held it when its driver last
+// ran.
 void putOnNetwork(tSimulation&, tDevice& chassis, uint32_t firmwareVersion);
 
 // The rest is for the platform, under the simulation's lock.
 
+// The address at which the chassis answers, as the bytes of a socket address.
 tBytes socketAddressOf(tSimulation&, const tDevice& chassis);
 // The code for an operation that carries an address. A network chassis answers only at its own, and only its holder.
 int32_t admitAddressedOperation(tDevice&, const tBytes& address);
+// Lets the modules of a chassis be found again, one after the other.
 void startModuleDetection(const tGUID& chassis);
 
 }

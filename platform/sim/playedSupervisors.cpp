@@ -9,7 +9,7 @@ namespace nSimulation
 namespace
 {
 
-// Those that have more to do are simulated, and register their names themselves.
+// The supervisors that need no answers. Those that have more to do are simulated, and register their names themselves.
 constexpr std::string_view driverSupervisors[] = {
     "nKVMRX100::tKMODCartridgeAITimingControllerSupervisor",
     "nKVMRX100::tKMODCartridgeAOScanlistSupervisor",
@@ -39,6 +39,7 @@ constexpr std::string_view driverSupervisors[] = {
     nKVCHC100::kKMODChassisWatchdogManagerSupervisor,
 };
 
+// The state of the simulation: names that a test has added.
 struct tMoreSupervisors : iState
 {
     std::set<std::string, std::less<>> names;

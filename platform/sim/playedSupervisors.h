@@ -9,8 +9,9 @@ namespace nSimulation
 
 class tSimulation;
 
+// Whether the name is that of a supervisor on the driver's side.
 bool isPlayedSupervisor(std::string_view className);
-// One more, for a test with primitives of its own.
+// Makes one more name known, for a test with primitives of its own.
 void playSupervisor(tSimulation&, std::string_view className);
 
 }

@@ -8,7 +8,7 @@ namespace nSimulation
 namespace
 {
 
-// All tasks of a chassis name these alike.
+// Resources that serve a whole chassis. All its tasks name them alike, and none keeps the others out.
 constexpr std::string_view sharedNames[] = {"kMODDMAAdaptor", "TandemEndpointManager", "kMODMultiChangeDetection",
                                             "Removal",        "ImmedDigPrim",          "DOPriming",
                                             "StaticDOPriming"};
@@ -19,6 +19,7 @@ std::string poolOf(std::string_view name)
     return std::string(name == "CDOTiming" ? "AOTiming" : name == "CDITiming" ? "InputSubsystem" : name);
 }
 
+// A resource that is held, and by whom.
 struct tHolding
 {
     std::string name;
@@ -27,6 +28,7 @@ struct tHolding
     uint32_t primitiveID;
 };
 
+// The state of a device: its resources that are held.
 struct tResources : iState
 {
     void listLeftovers(std::vector<std::string>& lines) const override
@@ -36,6 +38,7 @@ struct tResources : iState
     }
     void deviceWasReset() override { holdings.clear(); }
 
+    // Who holds the resource. Null for a free one.
     const tHolding* find(const std::string& name, int32_t index) const
     {
         for (const tHolding& held : holdings)
@@ -43,6 +46,7 @@ struct tResources : iState
         return nullptr;
     }
 
+    // Notes a new holding. False when somebody else holds the resource.
     bool take(tHolding wanted)
     {
         if (wanted.index == tGeneralIdentifier::anyIndex)

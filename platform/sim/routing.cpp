@@ -13,6 +13,7 @@ namespace
 using nKVRTE220::tRouteEnd;
 using nKVRTE220::tRoutingSettings;
 
+// A connection of two terminals.
 struct tConnection
 {
     std::string text() const
@@ -27,7 +28,7 @@ struct tConnection
     tTerminalHold carriesSignal{};
 };
 
-// Those that end on one device.
+// The state of a device: the connections that end on it.
 struct tConnections : iState
 {
     void listLeftovers(std::vector<std::string>& lines) const override
@@ -47,6 +48,7 @@ struct tConnections : iState
     std::vector<tConnection> list;
 };
 
+// Breaks the connections of a primitive, and answers how many there were.
 size_t eraseConnections(tSimulation& simulation, uint32_t primitiveID)
 {
     size_t erased = 0;
@@ -56,6 +58,7 @@ size_t eraseConnections(tSimulation& simulation, uint32_t primitiveID)
     return erased;
 }
 
+// Connects one destination.
 int32_t connectOne(tSimulation& simulation, uint32_t primitiveID, const tRoutingSettings& route, const tRouteEnd& end)
 {
     tDevice* from = simulation.findDevice(route.source.device);
@@ -75,7 +78,7 @@ int32_t connectOne(tSimulation& simulation, uint32_t primitiveID, const tRouting
     return simulation.serve({tRequest::route, to->name, "connect " + wanted.text()}, make).status;
 }
 
-// To all destinations or to none.
+// Connects all destinations or none. Earlier connections of the primitive are broken.
 int32_t connect(tSimulation& simulation, uint32_t primitiveID, const tRoutingSettings& route)
 {
     eraseConnections(simulation, primitiveID);
@@ -89,6 +92,7 @@ int32_t connect(tSimulation& simulation, uint32_t primitiveID, const tRoutingSet
     return code;
 }
 
+// The primitive of a route.
 class tRoutingSupervisor final : public tSimulatedPrimitive
 {
 public:

@@ -9,7 +9,8 @@
 namespace nSimulation
 {
 
-// One line for each, sorted: "/rack/PFI0 -> /rack/Slot1/Timer", followed by " (2)" for signal modifiers other than 0.
+// All connections as text, one line for each, sorted: "/rack/PFI0 -> /rack/Slot1/Timer", followed by " (2)" for signal
+// modifiers other than 0.
 std::vector<std::string> connections();
 
 // Breaks the connections of a routing primitive, even when a script makes this answer an error.

@@ -11,6 +11,7 @@ namespace
 
 constexpr long double unitsPerSecond = tTime::period::den;
 
+// Counts the replacements of signals.
 std::atomic<uint64_t> revision{1};
 
 tTime timeOfUnits(long double units)
@@ -19,6 +20,7 @@ tTime timeOfUnits(long double units)
     return tTime(std::llroundl(std::max<long double>(units, -never.count())));
 }
 
+// A signal that changes its level at listed times.
 class tToggles final : public iDigitalSignal
 {
 public:
@@ -54,6 +56,7 @@ private:
     tDigitalSignal _signal;
 };
 
+// An event whenever one of several signals rises. Two that rise together make one event.
 class tAnyRisingEdge final : public tEvents
 {
 public:
@@ -109,6 +112,7 @@ std::optional<tTime> iDigitalSignal::nextEdge(tEdge edge, tTime from, tTime unti
     return found.count != 0 ? std::optional(found.last) : std::nullopt;
 }
 
+// A period has at least two units, so that there is a time between the edges.
 tPulseTrain::tPulseTrain(tTime firstEdge, long double frequency, tTime highTime)
     : _firstEdge(firstEdge), _frequency(frequency), _period(std::max(unitsPerSecond / frequency, 2.0L)),
       _highTime(highTime)

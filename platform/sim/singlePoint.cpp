@@ -7,6 +7,7 @@ namespace nSimulation
 namespace
 {
 
+// The state of the simulation: the transfers by the names of their objects.
 struct tTransfers : iState
 {
     std::map<std::string, iSinglePointTransfer*, std::less<>> byName;

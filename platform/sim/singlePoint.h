@@ -8,23 +8,25 @@
 namespace nSimulation
 {
 
+// The transfer of a task that handles each sample as its clock ticks.
 class iSinglePointTransfer
 {
 public:
-    // False when the time has run out first.
+    // Waits for the next tick. False when the time has run out first.
     virtual bool waitForSampleClock(uint32_t timeoutMs) = 0;
-    // Null for a transfer in the other direction.
+    // The stream to read from. Null for a transfer in the other direction.
     virtual nKVSCL100::iInputStream* inputStream() { return nullptr; }
+    // The stream to write to. Null for a transfer in the other direction.
     virtual nKVSCL100::iOutputStream* outputStream() { return nullptr; }
 
 protected:
     ~iSinglePointTransfer() = default;
 };
 
-// Under the name of its wait object and that of its stream object, until it withdraws.
+// Makes the transfer known under the name of its wait object or its stream object, until it is withdrawn.
 void publishSinglePointTransfer(std::string_view objectName, iSinglePointTransfer&);
 void withdrawSinglePointTransfer(const iSinglePointTransfer&);
-// Null while its task isn't reserved.
+// The transfer of this name. Null while its task isn't reserved.
 iSinglePointTransfer* findSinglePointTransfer(std::string_view objectName);
 
 }

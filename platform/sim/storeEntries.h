@@ -8,19 +8,19 @@
 namespace nSimulation
 {
 
-// Of the simulation. The ID of a class is the product ID of its members.
+// The state of the simulation: the kinds of accessories. The ID of a class is the product ID of its members.
 struct tAccessoryClasses : iState
 {
     std::map<uint32_t, std::string> names;
 };
 
-// Of a device.
+// The state of a device: the accessories that fit it.
 struct tSupportedAccessories : iState
 {
     std::vector<uint32_t> classIDs;
 };
 
-// Of a device: its texts, and the objects that belong to its entry. All by storeProperty.
+// The state of a device: its texts, and the objects that belong to its entry. Both go by storeProperty.
 struct tEntryParts : iState
 {
     struct tPart
@@ -33,7 +33,7 @@ struct tEntryParts : iState
     std::map<uint32_t, std::vector<tPart>> related;
 };
 
-// Of a device, by storeProperty.
+// The state of a device: its lists of texts, by storeProperty.
 struct tTextLists : iState
 {
     std::map<uint32_t, std::vector<std::u16string>> lists;

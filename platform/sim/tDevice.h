@@ -14,7 +14,7 @@ namespace nSimulation
 
 using tBytes = std::vector<uint8_t>;
 
-// Little-endian and without padding, as in parameter blocks: bytesOf(uint32_t{2}, uint16_t{7}).
+// Numbers as bytes, little-endian and without padding, as in parameter blocks: bytesOf(uint32_t{2}, uint16_t{7}).
 template <class... Numbers> tBytes bytesOf(Numbers... numbers)
 {
     tBytes bytes;
@@ -25,7 +25,7 @@ template <class... Numbers> tBytes bytesOf(Numbers... numbers)
     return bytes;
 }
 
-// The other way. Bytes beyond the end count as 0.
+// Reads a number that bytesOf has written. Bytes beyond the end count as 0.
 template <class Number> Number numberAt(const tBytes& bytes, size_t offset)
 {
     uint64_t number = 0;
@@ -34,7 +34,7 @@ template <class Number> Number numberAt(const tBytes& bytes, size_t offset)
     return static_cast<Number>(number);
 }
 
-// The names of hosts, devices and terminals are ASCII, and compare without case.
+// Compares the names of hosts, devices or terminals, which are ASCII, without case.
 bool isSameName(std::string_view, std::string_view);
 bool isSameName(std::string_view, std::u16string_view);
 std::string lowerCase(std::string_view);
@@ -54,51 +54,56 @@ struct tDriverClasses
     std::string finalizer{};
 };
 
-// Those that tell the store the device's channels. Only a device that hangs on another one has a mapper.
+// The registered names of the objects that tell the store the device's channels. Only a device that hangs on another
+// one has a mapper.
 struct tChannelClasses
 {
     std::string supplier{};
     std::string mapper{};
 };
 
+// A chassis, a module or an accessory.
 struct tDevice
 {
-    // Unique over all hosts: scripts and the log know the device by it.
+    // Unique over all hosts, because scripts and the log know the device by it.
     std::string name{};
     tDeviceKind kind = tDeviceKind::chassis;
     uint32_t productID = 0;
-    // Empty for this computer.
+    // The name of the host. Empty for this computer.
     std::string host{};
-    // Left null, it is made when the device is added.
+    // The identity of the device. It may be left null, and is made when the device is added.
     tGUID guid{};
-    // A module sits in a slot of its chassis, an accessory on a connector of its device. Both count from 0.
+    // What the device hangs on: a module is in a chassis, an accessory on a module or on another accessory.
     tGUID parent{};
+    // The slot of a module, or the connector of an accessory. Both count from 0.
     uint32_t position = 0;
 
     tDriverClasses driver{};
     tChannelClasses channels{};
-    // Of the store's entry, by storeProperty. Those that the members here tell needn't be listed.
+    // Numbers of the store's entry, by storeProperty. Those that the members here tell needn't be listed.
     std::map<uint32_t, uint32_t> properties{};
-    // By the class of the capability, then by storeProperty.
+    // The bytes of the device's capabilities, by the class of the capability and then by storeProperty.
     std::map<tGUID, std::map<uint32_t, tBytes>> capabilities{};
-    // The registered name of the class that describes its terminals.
+    // The registered name of the class that describes the device's terminals.
     std::string topography{};
-    // Local names of terminals, by the name of the group.
+    // Local names of terminals, by the name of their group.
     std::map<std::string, std::vector<std::string>> terminalGroups{};
 
-    // A device that admits to being simulated is spared much of what the library does for a real one.
+    // Whether the device admits to being simulated. It is then spared much of what the library does for a real one.
     bool saysItIsSimulated = false;
     bool wantsDetectionThread = false;
     bool isExemptFromReservation = false;
     bool resetIsDue = false;
-    // How far its own clock is ahead, unless a sync domain steers it.
+    // How far the device's own clock is ahead, unless a sync domain steers it.
     std::chrono::nanoseconds clockOffset{};
     std::vector<uint32_t> dmaBufferSizes{};
     std::vector<uint16_t> temperatureWords{};
-    // As they were last sent.
+    // The last firmware that was sent.
     tBytes flashImage{};
+    // Where its sync cables lead, as it was last told.
     tBytes syncConnections{};
 
+    // What services of the platform remember of the device.
     tStates states{};
 };
 

@@ -1,4 +1,5 @@
-// What the framework's installer has left in the registry of the simulated computer. The registry's file goes first.
+// What the framework's installer has left in the registry of the simulated computer. Entries of the registry's file go
+// before these.
 #pragma once
 
 #include "sim/tStates.h"
@@ -6,12 +7,12 @@
 namespace nSimulation
 {
 
-// Of the simulation.
+// The state of the simulation.
 struct tInstallation : iState
 {
     static constexpr char key[] = "Software\\Korvane\\KV-Acquix\\CurrentVersion";
 
-    // By name.
+    // Texts by the names of their entries.
     std::map<std::string, std::string> texts;
 };
 

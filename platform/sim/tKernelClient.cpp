@@ -8,7 +8,7 @@ namespace nSimulation
 namespace
 {
 
-// A reply without room for the status goes without it.
+// Writes the status of the component into a reply. One without room for the status goes without it.
 void writeStatus(int32_t code, std::span<uint8_t> reply)
 {
     if (reply.size() < nKVQRPCServer100::replyStatusOffset) return;

@@ -7,10 +7,11 @@
 namespace nSimulation
 {
 
+// A connection to a component, or a client of a single object in it.
 class tKernelClient final : public nKVQRPCServer100::iRPCClient
 {
 public:
-    // The hold is that of the connection, or of the loaded component.
+    // The hold is that of the connection, or of the loaded component. It lasts as long as the client.
     tKernelClient(tKernelAddress address, tKernelHold hold) : _address(std::move(address)), _hold(std::move(hold)) {}
 
     int32_t registerClient(std::string_view className) override;
@@ -22,7 +23,7 @@ private:
     struct tObject
     {
         tKernelHold hold;
-        // Any other object takes a call for a message to the dispatcher.
+        // What a call of the object does. Any other object takes a call for a message to the dispatcher.
         std::optional<tSinglePointObject> singlePoint;
     };
 

@@ -11,11 +11,12 @@ namespace
 
 constexpr std::string_view classNames[] = {"nKVMRX100::tKMODCartridgeDetectionThread",
                                            "nKVMRX100::tKMODCartridgeDetectionThreadBrokerDispatcher"};
-// From message 1 on.
+// The names of messages in the log, from message 1 on.
 constexpr const char* messageNames[] = {"create detection thread", "destroy detection thread", "suspend detection",
                                         "resume detection", "attach detection thread"};
 constexpr size_t messageSize = 80;
 
+// What the component does with a message. The block begins with the GUID of the chassis.
 int32_t dispatch(tKernelComponent& component, uint32_t message, std::span<const uint8_t> block)
 {
     using namespace controls::detection;
@@ -41,7 +42,7 @@ int32_t dispatch(tKernelComponent& component, uint32_t message, std::span<const 
     return statuses::notSupported;
 }
 
-// Empty when the component can't be reached.
+// Serves a request to the component of a host. Empty when the component can't be reached.
 std::optional<tAnswer> serve(const tKernelAddress& address, tLogEntry entry,
                              const std::function<tAnswer(tKernelComponent&)>& behaviour)
 {

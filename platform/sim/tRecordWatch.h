@@ -9,7 +9,7 @@
 namespace nSimulation
 {
 
-// Of the simulation.
+// The state of the simulation.
 struct tRecordWatch : iState
 {
     // Gets each record that reaches a simulated primitive, under the simulation's lock.

@@ -1,5 +1,5 @@
-// All hosts share this process. While one of these lives, its thread plays another host: the empty name, the loopback
-// name and the loopback address then lead to that host's store, devices and kernel component.
+// Lets a thread play another host. All hosts share this process; while one of these lives, the empty name, the loopback
+// name and the loopback address lead to that host's store, devices and kernel component.
 #pragma once
 
 #include <string_view>
@@ -7,10 +7,11 @@
 namespace nSimulation
 {
 
+// Made on the thread that is to play the host, and destroyed there.
 class tRunningOn
 {
 public:
-    // The name of a tHost, which has to outlive this.
+    // Takes the name of a tHost, which has to outlive this.
     explicit tRunningOn(std::string_view host);
     ~tRunningOn();
     tRunningOn(const tRunningOn&) = delete;

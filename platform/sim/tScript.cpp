@@ -5,6 +5,7 @@
 namespace nSimulation
 {
 
+// A refusal goes before everything else. A target that has vanished answers nothing that was scripted.
 std::optional<tAnswer> tScript::answerTo(const tLogEntry& entry)
 {
     if (const auto refusal = refusals.extract({entry.request, ++counts[entry.request]}))

@@ -13,20 +13,26 @@
 namespace nSimulation
 {
 
-// Allocations are not among them: see os/allocationScript.h.
+// The kinds of requests that reach the simulation. Allocations are not among them: see os/allocationScript.h.
 enum class tRequest
 {
+    // A control operation to a device.
     deviceOperation,
+    // A control operation to a primitive.
     primitiveOperation,
+    // A step of a supervisor, such as bind.
     runtimeStep,
+    // A question to the configuration store.
     storeLookUp,
+    // A connection of terminals, made or broken.
     route,
-    // The kernel component and the sync domains.
+    // A request to the kernel component of this computer, or to the sync domains.
     service,
-    // Other hosts.
+    // A request to the kernel component of another host.
     rpc
 };
 
+// The bytes and the status code that come back.
 struct tAnswer
 {
     tBytes bytes{};
@@ -48,8 +54,10 @@ struct tLogEntry
     std::thread::id thread{};
 };
 
+// All that was scripted and hasn't come up yet.
 struct tScript
 {
+    // Scripted answers to one request: those in turn first, then the standing one.
     struct tAnswers
     {
         std::deque<tAnswer> inTurn;
@@ -59,11 +67,15 @@ struct tScript
     // Counts the request. Empty when the simulation is to answer it as usual.
     std::optional<tAnswer> answerTo(const tLogEntry&);
 
+    // How many requests of each kind there were.
     std::map<tRequest, uint32_t> counts;
-    // Codes by the kind and the number of the request.
+    // The codes of refusals, by the kind and the number of the request.
     std::map<std::pair<tRequest, uint32_t>, int32_t> refusals;
+    // Answers by the target and the code of the request.
     std::map<std::pair<std::string, uint32_t>, tAnswers> answers;
+    // How long each answer takes, by the target.
     std::map<std::string, std::chrono::nanoseconds> delays;
+    // Targets that can't be reached.
     std::set<std::string, std::less<>> vanished;
 };
 

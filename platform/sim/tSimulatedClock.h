@@ -9,17 +9,18 @@
 namespace nSimulation
 {
 
+// The clock of a simulation, which everybody in the process goes by while that exists.
 class tSimulatedClock final : public iClock
 {
 public:
-    // Not 0, so that a test can let the clock jump back.
+    // The count at the start. It isn't 0, so that a test can let the clock jump back.
     static constexpr std::chrono::nanoseconds firstCount = std::chrono::hours(1);
-    // At the first count: 2024-01-01 UTC.
+    // The time of day at the start: 2024-01-01 UTC.
     static constexpr std::chrono::seconds firstTimeSince1970{1704067200};
     // Even a sleep of no length takes this long, or a loop that yields until a deadline would never end.
     static constexpr std::chrono::nanoseconds shortestSleep = std::chrono::microseconds(1);
 
-    // A negative duration makes it jump back.
+    // Moves the clock on. A negative duration makes it jump back.
     void advance(std::chrono::nanoseconds duration)
     {
         _count += duration.count();

@@ -12,6 +12,7 @@ namespace
 using namespace controls::supervisor;
 using namespace controls::primitive;
 
+// A command and the one that undoes it.
 struct tCodePair
 {
     uint32_t up;
@@ -21,6 +22,7 @@ struct tCodePair
 // In the order of the way down.
 constexpr tCodePair codePairs[] = {{start, stop}, {prepareStart, finishStop}, {commit, uncommit}};
 
+// Commands that a primitive accepts without having anything to do.
 constexpr uint32_t codesWithoutEffect[] = {
     commit,           prepareStart, start,    stop,         finishStop,   uncommit, armAISubsystem, primeOutputsAtStart,
     finishPortCommit, beginBatch,   endBatch, joinWatchdog, leaveWatchdog};
@@ -34,6 +36,7 @@ tLogEntry requestToPrimitive(tRequest kind, std::string_view className, uint32_t
     return {kind, std::string(className), what + (" #" + std::to_string(id)), code};
 }
 
+// A test may look at the record as it arrives.
 void tSimulatedPrimitive::setSettings(const nKVRTL100::iPrimitiveSettings* record, tStatus2& status)
 {
     if (!record) report(status, statuses::wrongInterface);
@@ -47,6 +50,8 @@ void tSimulatedPrimitive::setSettings(const nKVRTL100::iPrimitiveSettings* recor
     if (const auto& onRecord = simulation->states.get<tRecordWatch>().onRecord) onRecord(*record);
 }
 
+// A command that was accepted stands until it is undone, even if a script has answered it in place of the primitive. It
+// is in effect only if the primitive has served it.
 void tSimulatedPrimitive::control(uint32_t code, nKVRTL100::iControlParameterBlock* in,
                                   nKVRTL100::iControlParameterBlock* out, tStatus2& status)
 {

@@ -11,6 +11,7 @@ namespace nSimulation
 namespace
 {
 
+// The newest one.
 constinit std::atomic<tSimulation*> simulationInUse{nullptr};
 
 template <class T, class Matches> T* findIn(std::list<T>& list, Matches matches)
@@ -22,6 +23,8 @@ template <class T, class Matches> T* findIn(std::list<T>& list, Matches matches)
 // The computer on which the simulation began goes by the empty name here.
 constinit thread_local std::string_view hostOfThisThread;
 
+// Whether a name that somebody asks for is that of a known host. The names of this computer mean the host that the
+// thread plays.
 template <class View> bool isHost(std::string_view known, View asked)
 {
     return namesThisComputer(asked) ? isSameName(known, hostOfThisThread) : isSameName(known, asked);

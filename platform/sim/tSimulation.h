@@ -18,6 +18,7 @@
 namespace nSimulation
 {
 
+// A computer with devices.
 struct tHost
 {
     // Empty for this computer.
@@ -25,49 +26,51 @@ struct tHost
     tStates states{};
 };
 
+// All hosts, devices and scripts, and the log. A program without a simulation sees neither hosts nor devices.
 class tSimulation
 {
 public:
-    // The newest one is in use. It must outlive the threads that use it.
+    // The newest simulation is in use. It must outlive the threads that use it.
     tSimulation();
     ~tSimulation();
     tSimulation(const tSimulation&) = delete;
     tSimulation& operator=(const tSimulation&) = delete;
 
-    // Null when there is none. Operations that give something back must then succeed: the library may be unloaded
-    // after the simulation has ended.
+    // Null when there is none. Operations that give something back must then succeed: the library may be unloaded after
+    // the simulation has ended.
     static tSimulation* inUse();
 
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(_lock); }
 
-    // Hosts and devices keep their addresses. This computer is there from the start, and a device brings its host.
-    // This computer is also found by its loopback name and address.
+    // Adds a host, unless it is there. This computer is there from the start, and is also found by its loopback name
+    // and address.
     tHost& addHost(std::string_view name);
+    // Adds a device, and its host if need be. Hosts and devices keep their addresses.
     tDevice& addDevice(tDevice);
     tHost* findHost(std::string_view name);
     tHost* findHost(std::u16string_view name);
     tDevice* findDevice(const tGUID&);
     tDevice* findDevice(std::string_view host, const tGUID&);
     tDevice* findDevice(std::string_view host, std::u16string_view name);
-    // In order of adding.
+    // All devices, in order of adding.
     std::list<tDevice>& devices() { return _devices; }
 
-    // The n-th request of this kind from now, counted from 1, gets the code and has no effect.
+    // Refuses the n-th request of this kind from now, counted from 1, with the code. It has no effect.
     void refuse(tRequest, uint32_t n, int32_t code);
-    // From now on, and without the request's usual effect.
+    // Answers a request like this from now on, without its usual effect.
     void answer(const std::string& target, uint32_t code, tBytes, int32_t status = 0);
-    // One for each of the next requests; then things are as before.
+    // Answers the next requests like this, one after the other. Then things are as before.
     void answerInTurn(const std::string& target, uint32_t code, std::vector<tAnswer>);
-    // Each answer moves the clock on by that much.
+    // Makes each answer of the target move the clock on by that much.
     void delay(const std::string& target, std::chrono::nanoseconds);
-    // Unplugged: the connection is lost for every request from now on.
+    // Unplugs the target: the connection is lost for every request from now on.
     void vanish(const std::string& target);
     bool hasVanished(std::string_view target) const;
     bool isRefusalPending() const;
-    // Calls off all of the above.
+    // Calls off everything that the operations above have scripted.
     void clearScripts();
 
-    // Answers by script, else by the behaviour, which runs under the lock.
+    // Writes a request down, and answers it by script, else by the behaviour, which runs under the lock.
     tAnswer serve(tLogEntry request, const std::function<tAnswer()>& behaviour);
 
     std::vector<tLogEntry> log() const;
@@ -75,7 +78,7 @@ public:
     size_t count(tRequest kind) const { return log(kind).size(); }
     void clearLog();
 
-    // What has been taken and not given back, one line for each thing.
+    // What has been taken and not given back, one line for each thing. It should be empty at the end of a test.
     std::vector<std::string> leftovers() const;
 
     tSimulatedClock clock;
@@ -88,15 +91,17 @@ private:
     std::list<tDevice> _devices;
     tScript _script;
     std::vector<tLogEntry> _log;
+    // The simulation that is in use again when this one ends.
     tSimulation* _previous;
 
 public:
-    // Last, so that a state may still use the rest while it is destroyed.
+    // What services of the platform remember. It stands last, so that a state may still use the rest while it is
+    // destroyed.
     tStates states;
 };
 
-// For a request that the caller then serves itself: writes it down, and answers the script's code, usually 0.
-// Without a simulation nothing is refused.
+// Writes a request down that the caller then serves itself, and answers the script's code, usually 0. Without a
+// simulation nothing is refused.
 int32_t admit(tLogEntry request);
 
 }

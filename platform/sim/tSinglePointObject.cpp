@@ -13,7 +13,9 @@ constexpr std::string_view waitPrefix = "nKVMRX100::tWFNSCSupervisor//";
 constexpr std::string_view inputPrefix = "nKVMRX100::tInputSupervisor//";
 constexpr std::string_view outputPrefix = "nKVMRX100::tOutputSupervisor//";
 
+// The size of the block of every call to a stream object.
 constexpr size_t streamRequestBytes = 40;
+// The calls that stream objects know.
 enum tStreamCall : uint32_t
 {
     transfer,
@@ -22,6 +24,7 @@ enum tStreamCall : uint32_t
     setCopyBuffer
 };
 
+// Keeps the times of a read for the answer.
 struct tScanTimes final : nKVSCL100::iReadCompletion
 {
     void setFirstScanTime(const tSSTimeAbsolute& time, tStatus2&) override { first = time; }
@@ -31,6 +34,7 @@ struct tScanTimes final : nKVSCL100::iReadCompletion
     tSSTimeAbsolute last;
 };
 
+// The caller's buffer comes as its address and its size.
 std::span<uint8_t> readBuffer(nKVOBX100::tByteReader& request, tStatus2& status)
 {
     const uint64_t address = request.readU64(status);

@@ -14,20 +14,22 @@
 namespace nSimulation
 {
 
+// What one service remembers of one owner.
 struct iState
 {
     virtual ~iState() = default;
 
     // Adds a line for each thing that somebody has taken and not given back.
     virtual void listLeftovers(std::vector<std::string>&) const {}
-    // For the state of a device.
+    // Tells the state of a device that the device was reset.
     virtual void deviceWasReset() {}
 };
 
+// All states of one owner, by their types.
 class tStates
 {
 public:
-    // Made on first use. Keep its class in the platform: the state may outlive the library.
+    // Finds a state, and makes it on first use. Keep its class in the platform: the state may outlive the library.
     template <class State> State& get()
     {
         std::unique_ptr<iState>& state = _states[typeid(State)];

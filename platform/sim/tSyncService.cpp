@@ -9,6 +9,7 @@ namespace
 
 constexpr int64_t billion = std::nano::den;
 
+// What the timescale showed when the simulation began, had it not been ahead.
 int64_t secondsAtStart(const tSyncService::tTimescale& timescale)
 {
     return (timescale.epochOffset + tSimulatedClock::firstTimeSince1970).count();

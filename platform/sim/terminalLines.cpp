@@ -10,6 +10,7 @@ namespace
 // Far from the numbers in terminal names, so that code which takes one for the other fails.
 constexpr uint32_t firstLine = 1000;
 
+// The state of a device: the terminals that somebody has asked for, in the order of their numbers.
 struct tTerminalLines : iState
 {
     std::vector<std::string> names;

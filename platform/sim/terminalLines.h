@@ -6,7 +6,8 @@
 namespace nSimulation
 {
 
-// The same for the same name, in any case. It has nothing to do with the digits in the name.
+// The number of a terminal. It is the same for the same name, in any case, and has nothing to do with the digits in the
+// name.
 uint32_t terminalLine(tDevice&, std::string_view localName);
 bool isTerminalInGroup(tDevice&, uint32_t line, std::string_view group);
 

@@ -9,6 +9,7 @@ namespace nSimulation
 namespace
 {
 
+// The state of a device: its terminals by their names.
 struct tTerminals : iState
 {
     std::map<std::string, std::shared_ptr<tSimulatedTerminal>> byName;
@@ -48,6 +49,7 @@ long double tSignalHistory::frequencyAt(tTime time) const
     return _ask(*_stretchAt(time), [&](const iDigitalSignal& signal) { return signal.frequencyAt(time); });
 }
 
+// Adds up the edges of each stretch, as far as it lies between the two times.
 tEdges tSignalHistory::countEdges(tEdge edge, tTime from, tTime until, uint64_t most) const
 {
     tEdges edges;
@@ -99,6 +101,7 @@ bool tSimulatedTerminal::isFedBy(const tSimulatedTerminal& origin) const
     return link == &origin;
 }
 
+// The hold may end after the terminal or the simulation, and then has nothing left to do.
 tTerminalHold tSimulatedTerminal::_add(tFeeds& feeds, tFeed feed)
 {
     const auto place = feeds.insert(feeds.end(), std::move(feed));
@@ -113,6 +116,7 @@ tTerminalHold tSimulatedTerminal::_add(tFeeds& feeds, tFeed feed)
             }};
 }
 
+// Works out anew what the terminal shows from now on.
 void tSimulatedTerminal::_update()
 {
     const tDigitalSignal& input = !_routes.empty() ? _routes.back().signal : _latch ? _latch : _applied;

@@ -130,11 +130,11 @@ public:
 
     void resetTimer(tStatus2& status) override
     {
-        send(controls::primitive::watchdogOperation1, nullptr, statuses::notAvailableWhileStopped, status);
+        send(controls::primitive::resetWatchdogTimer, nullptr, statuses::notAvailableWhileStopped, status);
     }
     void clearExpiration(tStatus2& status) override
     {
-        send(controls::primitive::watchdogOperation2, nullptr, statuses::notAvailableWhileStopped, status);
+        send(controls::primitive::clearWatchdogExpiration, nullptr, statuses::notAvailableWhileStopped, status);
     }
     void retrieve(iAttribute&, tStatus2&) override;
 
