@@ -113,7 +113,7 @@ void tInputModule::_sortChannels()
 }
 
 // The blocks of its slot are whoever holds them, and the front end has to name the same.
-void tInputModule::_readBlocks(iDriverProxyProvider& runtime, const tIdentifierWordsRecord& named, tStatus2& status)
+void tInputModule::_readBlocks(iDriverProxyProvider& runtime, const tModulePartAddress& named, tStatus2& status)
 {
     const auto holder = [&](std::string_view block) {
         return holderOf(*_chassis, block, static_cast<int32_t>(_place.position));

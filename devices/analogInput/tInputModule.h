@@ -78,7 +78,7 @@ private:
         uint32_t upperCode, lowerCode;
     };
 
-    void _readBlocks(nKVRTL100::iDriverProxyProvider&, const nKVMRX100::tIdentifierWordsRecord&, tStatus2&);
+    void _readBlocks(nKVRTL100::iDriverProxyProvider&, const nKVMRX100::tModulePartAddress&, tStatus2&);
     void _sortChannels();
     void _addChannel(const nKVMRX100::tAIScanningFrontEndSettings::tFrontEndChannel&);
     const char* _whyNotClocked(const tEngineTerminals&) const;

@@ -165,10 +165,10 @@ void tOutputModule::start(std::vector<tTerminalHold>& holds) const
     holds.push_back(terminalOf(*_device, "ao/SampleClock").drive(clock));
     holds.emplace_back(_device, [guid = _device->guid, timing = _deltaSigma](void*) {
         tDevice* module = tSimulation::inUse() ? tSimulation::inUse()->findDevice(guid) : nullptr;
-        const size_t known = std::min(timing.idleOutputCodes.size(), timing.calibrationCoefficients.size());
+        const size_t known = std::min(timing.idleOutputCodes.size(), timing.zeroCodes.size());
         for (const uint32_t channel : timing.channelIndices)
             if (module && channel < known && timing.idleOutputCodes[channel] == idleAtZero)
-                analogOutputOf(*module, channel).put(static_cast<uint32_t>(timing.calibrationCoefficients[channel]));
+                analogOutputOf(*module, channel).put(static_cast<uint32_t>(timing.zeroCodes[channel]));
     });
 }
 

@@ -16,7 +16,7 @@ namespace shunt = values::currentShuntLocation;
 
 constexpr int32_t noIndex = -1;
 
-// By range index.
+// The labels stand at the index of their range.
 constexpr tTerminalLabels terminalLabels[] = {
     {u"6", u"3", u"1", u"3"},      // 16 V
     {u"6", u"7", u"1", u"3"},      // current
@@ -49,19 +49,19 @@ constexpr int32_t voltageUsages[] = {usage::voltage,      usage::current, usage:
 constexpr int32_t quarterBridge[] = {bridge::quarterBridge};
 constexpr int32_t quarterOrHalfBridge[] = {bridge::quarterBridge, bridge::halfBridge};
 
-// The rules that the three forms of one accessory share.
+// The rules that the accessories of one family share.
 struct tFamily
 {
     std::span<const tIndexedRange> ranges{};
-    int32_t otherRangesIndex = 7;
-    std::span<const int32_t> usageTypes{}; // empty: any
+    int32_t otherRangesIndex = 7;          // It is for all ranges that aren't listed.
+    std::span<const int32_t> usageTypes{}; // An empty list allows any.
     bool hasShunt = false;
-    std::span<const int32_t> bridges{}; // empty: it completes no bridge
+    std::span<const int32_t> bridges{}; // A family without any completes no bridge.
     std::optional<double> bridgeResistance{};
     std::optional<double> excitation{};
 };
 
-// By tFamilyName.
+// The families stand in the order of tFamilyName.
 constexpr tFamily families[] = {
     {.ranges = everyRange},
     {.ranges = currentRange, .usageTypes = currentUsage, .hasShunt = true},
@@ -71,7 +71,7 @@ constexpr tFamily families[] = {
     {.otherRangesIndex = 2, .usageTypes = voltageUsages},
 };
 
-// Without one the module is wired as through a Q228.
+// Without an accessory the module is wired as through a Q228.
 constexpr tModel noAccessory{0, u"None", tFamilyName::q228};
 
 const tFamily& familyOf(const tModel& model)
@@ -111,7 +111,7 @@ struct tConnection
 
 void checkShunt(const tConnection& connection, const tChannelConfiguration& channel, tStatus2& status)
 {
-    // An "internal" shunt is the one in the accessory.
+    // For the user, an "internal" shunt is the one in the accessory.
     const auto refuse = [&](int32_t location, int32_t allowed) {
         connection.require(attributes::currentShuntLocation, location, {&allowed, 1}, status);
     };

@@ -1,5 +1,5 @@
-// The Q158 takes its signals through an exchangeable accessory, whose product number is the module's mode (0 without
-// one). The accessory decides how a channel is wired and what it may measure.
+// The module Q158 takes its signals through an exchangeable accessory. The accessory decides how a channel is wired and
+// what it may measure. Its product number is the module's mode, which is 0 without one.
 #pragma once
 
 #include "kvaqxfu/tCaseInsensitiveWString.h"
@@ -12,6 +12,7 @@
 namespace nKVMRX100::tKFPXQ158Enums
 {
 
+// Each accessory has three forms, which follow the same rules.
 enum class tFamilyName
 {
     q228,
@@ -22,6 +23,7 @@ enum class tFamilyName
     q233
 };
 
+// One accessory.
 struct tModel
 {
     uint32_t mode;
@@ -41,21 +43,24 @@ inline constexpr tModel models[] = {
     {accessory::q233D, u"KV Q233D", tFamilyName::q233}, {accessory::q233F, u"KV Q233F", tFamilyName::q233},
 };
 
+// What is printed at the pins of a channel.
 struct tTerminalLabels
 {
     tWideView positiveInput{};
     tWideView negativeInput{};
     tWideView positiveExcitation{};
     tWideView negativeExcitation{};
-    tWideView fifth{};
+    tWideView fifth{}; // Only some accessories have a fifth pin.
 };
 
+// Where the resistor is over which a current is measured.
 namespace shuntCode
 {
 inline constexpr uint32_t internal = 1;
 inline constexpr uint32_t external = 2;
 }
 
+// What a user has set for a channel, to be checked against the accessory.
 struct tChannelConfiguration
 {
     int32_t usageType = 0;
@@ -65,7 +70,7 @@ struct tChannelConfiguration
     uint32_t shuntCode = 0;
 };
 
-// Empty where the channel's value will do.
+// What the accessory wants in place of the channel's values. A field is empty where the channel's value will do.
 struct tRequiredValues
 {
     std::optional<double> bridgeResistance{};
@@ -74,12 +79,14 @@ struct tRequiredValues
 
 tWideView getModeName(uint32_t mode, tStatus2&);
 
-// -1 for an unknown mode, without an error. The range may be null.
+// The position of the range in the module's wiring table. It is -1 for an unknown mode, without an error. The range may
+// be null.
 int32_t getRangeIndex(uint32_t mode, const tKFPXScaledRange*, tStatus2&);
 
 // Without an excitation its two labels are left as they are.
 void getTerminalLabels(uint32_t mode, const tKFPXScaledRange*, double excitation, tTerminalLabels&, tStatus2&);
 
+// Reports a usage type that the accessory can't serve.
 void checkMeasurementType(tWideView channelName, uint32_t mode, int32_t usageType, tStatus2&);
 
 // Reports a wrong bridge or shunt. For a wrong resistance or excitation it only answers the right one: reporting those

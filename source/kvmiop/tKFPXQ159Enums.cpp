@@ -12,6 +12,7 @@ namespace
 
 using rangeUnit::amperes, rangeUnit::ohms, rangeUnit::volts, rangeUnit::voltsPerVolt;
 
+// The modes in which the module measures each quantity.
 constexpr uint32_t current[] = {0};
 constexpr uint32_t resistance[] = {2};
 constexpr uint32_t bridge[] = {3, 10, 14, 16, 17, 18};
@@ -21,6 +22,7 @@ constexpr uint32_t voltage[] = {8};
 
 constexpr std::nullopt_t any = std::nullopt;
 
+// A range with the settings for which it is wired. Where one is `any`, it doesn't matter.
 struct tWiring
 {
     std::span<const uint32_t> modes;

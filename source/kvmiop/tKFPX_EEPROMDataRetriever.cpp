@@ -10,6 +10,7 @@ namespace nKVMDP100
 namespace
 {
 
+// Offsets from the start of the EEPROM.
 namespace header
 {
 constexpr uint16_t knownFormat = 0x0101;
@@ -19,6 +20,7 @@ constexpr uint32_t trailerPointer = 22;
 constexpr uint32_t end = 48;
 }
 
+// Offsets from the start of the trailer.
 namespace trailer
 {
 constexpr uint32_t byteCount = 0;
@@ -27,6 +29,7 @@ constexpr uint32_t sectionSize = 8;
 constexpr uint32_t section = 10;
 }
 
+// Offsets from the start of the calibration area.
 namespace area
 {
 constexpr uint32_t firstPassword = 2;
@@ -38,7 +41,7 @@ constexpr uint32_t checksum = 38;
 constexpr uint32_t externalBlock = 40;
 }
 
-constexpr uint32_t secondMarkerOffset = 2;
+constexpr uint32_t secondMarkerOffset = 2; // It counts from the header's checksum.
 
 constexpr tEEPROMBlockLayout shortBlock{.time = 0, .temperature = 8, .checksum = 9, .data = 11};
 constexpr tEEPROMBlockLayout blockWithReference{
@@ -48,7 +51,7 @@ constexpr tEEPROMAreaLayout areaLayouts[] = {{eepromFormat::areaFormat1, shortBl
                                              {eepromFormat::areaFormat3, blockWithReference, shortBlock}};
 constexpr tEEPROMAreaLayout noAreaLayout{0, {}};
 
-// What shifting out the top byte adds to a checksum.
+// Table for a CRC with this polynomial: what shifting out the top byte adds to the sum.
 template <class Sum, uint32_t polynomial>
 constexpr auto remainders = [] {
     constexpr uint32_t bits = 8 * sizeof(Sum);
@@ -68,6 +71,7 @@ uint32_t readNumber(std::span<const uint8_t> bytes, size_t size, tStatus2& statu
     return status.isError() ? 0 : static_cast<uint32_t>(numberIn(bytes.first(size)));
 }
 
+// Calibration data have a checksum of one byte, all else has two.
 bool hasLongChecksum(tEEPROMSection section)
 {
     using enum tEEPROMSection;
@@ -86,7 +90,7 @@ int32_t readI32(std::span<const uint8_t> bytes, tStatus2& status)
     return static_cast<int32_t>(readNumber(bytes, sizeof(int32_t), status));
 }
 
-// Each byte enters with a zero behind it.
+// Each byte enters the sum with a zero behind it.
 uint16_t checksum16(std::span<const uint8_t> bytes, uint16_t sum)
 {
     for (const uint8_t byte : bytes)
@@ -128,6 +132,7 @@ void tKFPX_EEPROMDataRetriever::parseHeader(tStatus2& status)
     if (readU16At(header::format, status) != header::knownFormat) reportUnreadableEEPROM(status);
     _contents = {.hasHeader = true};
     _findTrailer(status);
+    // A module without a calibration area has its trailer right behind the header.
     if (_contents.trailerAddress > header::end) _findCalibrationArea(status);
     _verifyHeaderChecksum(status);
     if (status.isError()) _contents = {};
@@ -135,6 +140,7 @@ void tKFPX_EEPROMDataRetriever::parseHeader(tStatus2& status)
 
 void tKFPX_EEPROMDataRetriever::_findTrailer(tStatus2& status)
 {
+    // An EEPROM of the usual layout ends with the trailer, and that with the checksum and a marker.
     const uint32_t usualTrailer = _eepromSize >= 32 ? _eepromSize - 32 : absent;
     const uint32_t usualChecksum = _eepromSize >= 4 ? _eepromSize - 4 : absent;
     const auto pointer = [&](tEEPROMField field, uint32_t usual) {
@@ -153,6 +159,7 @@ void tKFPX_EEPROMDataRetriever::_findCalibrationArea(tStatus2& status)
 {
     _contents.areaStart = header::end;
     const auto* layout = std::ranges::find(areaLayouts, readU16At(header::end, status), &tEEPROMAreaLayout::format);
+    // A later format can't be read, but the header is still good.
     if (layout == std::end(areaLayouts)) return;
 
     _contents.areaLayout = layout;
@@ -167,6 +174,7 @@ template <class Sum>
 Sum tKFPX_EEPROMDataRetriever::_checksumOf(uint32_t address, uint32_t size, Sum (*add)(std::span<const uint8_t>, Sum),
                                            Sum sum, tStatus2& status) const
 {
+    // An image may be large, so it is read in pieces.
     uint8_t piece[64];
     for (uint32_t done = 0; done < size && !status.isError(); done += sizeof piece)
     {
@@ -185,7 +193,7 @@ void tKFPX_EEPROMDataRetriever::_verifyHeaderChecksum(tStatus2& status) const
     const uint32_t trailerBytes = readField(tEEPROMField::trailerByteCount, status);
     uint16_t sum =
         _checksumOf<uint16_t>(header::firstMarker, header::end - header::firstMarker, checksum16, 0xFFFF, status);
-    // The count of an image that may be wrong must not lead out of it.
+    // The count in a damaged image must not lead out of it.
     if (_overridesErrors && uint64_t{_contents.trailerAddress} + trailerBytes > _eepromSize) return;
     sum = _checksumOf(_contents.trailerAddress, trailerBytes, checksum16, sum, status);
     if (sum != readField(tEEPROMField::headerChecksum, status)) reportUnreadableEEPROM(status);
@@ -242,7 +250,7 @@ uint32_t tKFPX_EEPROMDataRetriever::getFieldAddress(tEEPROMField field, tStatus2
     return at(absent, 0);
 }
 
-// Two early models have a single byte there, and their trailer's section starts in what would be the other.
+// Two early models have a single byte for the size, and their trailer's section starts in what would be the other.
 bool tKFPX_EEPROMDataRetriever::_hasOneByteSectionSize(tStatus2& status) const
 {
     return (_contents.modelCode == eepromFormat::singleByteTrailerModel1 ||
@@ -311,7 +319,7 @@ void tKFPX_EEPROMDataRetriever::verifySection(tEEPROMSection section, tStatus2& 
             report(status, statuses::checksumMismatch2).item(reportItem::deviceGUID, _device);
         return;
     }
-    // Over a section and its own checksum it comes to 0.
+    // A sum over a section and its own checksum comes to 0.
     if (_checksumOf<uint8_t>(place.address, place.size + 1, checksum8, 0xFF, status) != 0)
         report(status, statuses::checksumMismatch1).item(reportItem::deviceGUID, _device);
 }
@@ -335,7 +343,7 @@ tEEPROMLocation locateConstants(std::span<const uint8_t> image, const tGUID& dev
     reader.overrideLoadingErrors(readsDamagedEEPROMs(status));
     reader.parseHeader(status);
     const tEEPROMLocation place = reader.locateSection(constants, status);
-    // Also with the override: there is no place to fall back on.
+    // This holds with the override too: there is no place to fall back on.
     if (!place.isInCalibrationArea || uint64_t{place.address} + place.size >= image.size())
         report(status, statuses::eepromUnreadable).item(reportItem::deviceGUID, device);
     reader.verifySection(constants, status);

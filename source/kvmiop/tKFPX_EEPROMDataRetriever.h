@@ -1,7 +1,7 @@
-// The EEPROM of a module, read from a copy in memory: a header with its identity, a calibration area, and a trailer
-// with the header's checksum. The area starts with the passwords; then come a block for the external calibration and
-// one for self-calibration, each with its date and its calibration data. Numbers have their most significant byte
-// first.
+// The layout of a module's EEPROM, read from a copy in memory. It has a header with the module's identity, a
+// calibration area, and a trailer with the header's checksum. The area starts with the passwords. Then come a block for
+// the external calibration and one for self-calibration, each with its date and its calibration data. Numbers have
+// their most significant byte first.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -13,18 +13,20 @@
 namespace nKVMDP100
 {
 
-// Two words of the header, which tell what the module is.
+// This word of the header tells which variant of its product the module is.
 inline constexpr uint32_t moduleIDAddress = 6;
+// This word of the header has the number in the name of the module's product.
 inline constexpr uint32_t modelNumberAddress = 10;
 
-// Too few bytes are eepromUnreadable.
+// Each reads a number from the start of the bytes. Too few bytes are eepromUnreadable.
 uint16_t readU16(std::span<const uint8_t>, tStatus2&);
 int32_t readI32(std::span<const uint8_t>, tStatus2&);
 
+// CRCs of 16 and 8 bits. A sum over several pieces goes on from the sum so far.
 uint16_t checksum16(std::span<const uint8_t>, uint16_t soFar = 0xFFFF);
 uint8_t checksum8(std::span<const uint8_t>, uint8_t soFar = 0xFF);
 
-// An EEPROM has the most significant byte first.
+// All the bytes as one number, the most significant first.
 constexpr uint64_t numberIn(std::span<const uint8_t> bytes)
 {
     uint64_t number = 0;
@@ -32,6 +34,7 @@ constexpr uint64_t numberIn(std::span<const uint8_t> bytes)
     return number;
 }
 
+// Where a retriever reads an image from.
 class iKFPX_EEPROMData
 {
 public:
@@ -39,6 +42,7 @@ public:
     virtual void read(uint32_t offset, uint32_t count, uint8_t* buffer, tStatus2&) const = 0;
 };
 
+// An image that has its own copy of the bytes.
 class tKFPXVectorEEPROMData final : public iKFPX_EEPROMData
 {
 public:
@@ -49,9 +53,11 @@ private:
     tVector<uint8_t> _bytes;
 };
 
+// The offset or address of what a layout doesn't have.
 inline constexpr uint32_t absent = 0xFFFFFFFF;
 
-// Offsets within a block. Its metadata run from its start to their checksum; one byte of checksum follows the data.
+// Where the items of a calibration block stand, as offsets within it. The metadata run from the block's start to their
+// checksum. One byte of checksum follows the data.
 struct tEEPROMBlockLayout
 {
     uint32_t time = absent;
@@ -61,14 +67,15 @@ struct tEEPROMBlockLayout
     uint32_t data = absent;
 };
 
+// There are several formats of the calibration area. The first word of an area tells its format.
 struct tEEPROMAreaLayout
 {
     uint16_t format;
-    tEEPROMBlockLayout block; // external and self-calibration alike
+    tEEPROMBlockLayout block; // External and self-calibration have the same layout.
     tEEPROMBlockLayout thirdBlock{};
 };
 
-// All are words of 16 bits. Nothing is known of the spare ones but where they are.
+// The 16-bit words of the layout. Nothing is known of the spare ones but where they are.
 enum class tEEPROMField : uint32_t
 {
     headerChecksum,
@@ -93,6 +100,7 @@ enum class tEEPROMField : uint32_t
     headerSpare8
 };
 
+// The texts of the layout.
 enum class tEEPROMText : uint32_t
 {
     firstPassword,
@@ -101,7 +109,7 @@ enum class tEEPROMText : uint32_t
     calibrationText
 };
 
-// The parts of the calibration area, each with a checksum behind it.
+// The parts of the calibration area. Each has a checksum behind it.
 enum class tEEPROMSection : uint32_t
 {
     texts,
@@ -120,17 +128,18 @@ struct tEEPROMLocation
     bool isInCalibrationArea = false;
 };
 
+// Finds the fields and sections of one image. Call parseHeader first.
 class tKFPX_EEPROMDataRetriever
 {
 public:
-    // Offsets in the calibration area.
-    static constexpr uint32_t areaItemOffset = 32; // four bytes
+    // Four bytes of the calibration area stand at this offset. Nothing more is known of them.
+    static constexpr uint32_t areaItemOffset = 32;
 
-    // All is absent before parseHeader, and after it has failed.
+    // What parseHeader has found. Before it, and after it has failed, everything is absent.
     struct tContents
     {
         bool hasHeader = false;
-        const tEEPROMAreaLayout* areaLayout = nullptr; // null for an unknown format too
+        const tEEPROMAreaLayout* areaLayout = nullptr; // It is also null for an unknown format.
         uint32_t areaStart = absent;
         uint32_t calibrationDataLength = 0;
         uint32_t externalCalibrationBlock = absent;
@@ -141,11 +150,12 @@ public:
         uint32_t modelCode = 0;
     };
 
-    // The image has to outlive it. That of a module in an offline chassis is never parsed.
+    // The image has to outlive the retriever. That of a module in an offline chassis is never parsed.
     tKFPX_EEPROMDataRetriever(const iKFPX_EEPROMData* image, uint32_t eepromSize, bool offline, const tGUID& device,
                               tStatus2&);
 
-    // From then on nothing is reported as unreadable, and a pointer that leads nowhere counts as the usual one.
+    // With an override, nothing is reported as unreadable any more, and a pointer that leads nowhere counts as the
+    // usual one.
     void overrideLoadingErrors(bool overrides) { _overridesErrors = overrides; }
 
     void parseHeader(tStatus2&);
@@ -156,11 +166,12 @@ public:
     uint16_t readField(tEEPROMField, tStatus2&) const;
     tEEPROMLocation getSectionLocation(tEEPROMText, tStatus2&) const;
 
-    // Without its checksum.
+    // The place of a section, without its checksum.
     tEEPROMLocation locateSection(tEEPROMSection, tStatus2&) const;
     // A checksum that differs is only a warning, which nothing overrides.
     void verifySection(tEEPROMSection, tStatus2&) const;
 
+    // Does nothing with an override.
     void reportUnreadableEEPROM(tStatus2&) const;
 
 private:
@@ -185,8 +196,8 @@ private:
 // sound one must not go by that.
 bool readsDamagedEEPROMs(tStatus2&);
 
-// Where a whole image has the constants that are in use: those of the last self-calibration, which an external
-// calibration replaces too.
+// Where a whole image has the constants that are in use. These are the ones of the last self-calibration, which an
+// external calibration replaces too.
 tEEPROMLocation locateConstants(std::span<const uint8_t> image, const tGUID& device, tStatus2&);
 
 }

@@ -1,4 +1,4 @@
-// Keeps the kernel component's code for the detection of modules loaded, from `load` until it is destroyed.
+// Keeps the kernel component's code for the detection of modules loaded, from load until it is destroyed.
 #pragma once
 
 #include "kvobxu/tGUID.h"

@@ -13,8 +13,10 @@ namespace
 {
 
 constexpr char sourceFile[] = "source\\kvmior\\deferredRoutingUtilities";
+// The answers are views, so the numbers are kept as text.
 constexpr std::u16string_view digits[] = {u"0", u"1", u"2", u"3", u"4", u"5", u"6", u"7"};
 
+// The line is the place that an unknown index is reported at.
 tWideView nameAt(std::span<const std::u16string_view> names, uint16_t index, uint32_t line, tStatus2& status)
 {
     if (index >= names.size()) report(status, statuses::unknownValue, sourceFile, line);
@@ -23,6 +25,7 @@ tWideView nameAt(std::span<const std::u16string_view> names, uint16_t index, uin
 
 tWideView askEngineName(tObject* subsystem, decltype(getInputTimingEngineName) nameOf, tStatus2& status)
 {
+    // The driver answers the index in 16 bits and the kind in 8.
     uint8_t bytes[3] = {};
     tFixedSizeControlParameterBlock answer(bytes, sizeof bytes, status);
     controlPrimitive(subsystem, controls::primitive::getTimingEngine, nullptr, &answer, status);

@@ -14,9 +14,11 @@ namespace
 const tRegistration<tInputStreamProxy> input{"nKVMRX100::tInputStreamProxy"};
 const tRegistration<tOutputStreamProxy> output{"nKVMRX100::tOutputStreamProxy"};
 
-// The structs below are the blocks of the calls, byte for byte.
+// The structs below are the blocks of the calls, byte for byte. The kernel component reads them as little-endian
+// numbers.
 static_assert(std::endian::native == std::endian::little);
 
+// What a stream is called for. Both directions use the same numbers.
 enum tCall : uint32_t
 {
     transfer,
@@ -28,11 +30,12 @@ struct tInputRequest
 {
     uint32_t scans = 0;
     uint32_t timeoutMs = 0;
+    // The component reads or writes the caller's buffer directly.
     uint64_t address = 0;
     uint64_t bytes = 0;
     uint32_t wantsTimes = 0;
     uint32_t copyBufferSize = 0;
-    int32_t callersCode = 0;
+    int32_t callersCode = 0; // The component is told of a warning that the caller brings.
     uint32_t unused = 0;
 };
 
@@ -72,6 +75,7 @@ Reply call(std::optional<tKernelObject>& object, tCall code, Request request, tS
 {
     if (!object) report(status, statuses::missingObject);
     std::array<uint8_t, sizeof(Reply)> reply{};
+    // This is read before the call can change it.
     request.callersCode = status.code();
     if (object) object->invoke(code, std::bit_cast<std::array<uint8_t, sizeof request>>(request), reply, status);
     return std::bit_cast<Reply>(reply);

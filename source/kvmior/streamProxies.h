@@ -10,7 +10,7 @@
 namespace nKVMRX100
 {
 
-// One that was created by name is connected to nothing, and answers missingObject.
+// A proxy that was created by name is connected to nothing, and answers missingObject.
 class tInputStreamProxy final : public nKVSCL100::iInputStream, public nKVSCL100::iCrossEnvCopyBuffer
 {
 public:
@@ -28,12 +28,14 @@ public:
     uint32_t read(uint32_t scans, uint32_t timeoutMs, std::span<uint8_t> buffer, nKVSCL100::iReadCompletion*,
                   tStatus2&) override;
     uint32_t getAvailableScans(tStatus2&) override;
+    // The component copies samples through a buffer, which has to hold all that is moved at once.
     void setCopyBufferSize(uint32_t, tStatus2&) override;
 
 private:
     std::optional<tKernelObject> _object;
 };
 
+// A proxy that was created by name is connected to nothing, and answers missingObject.
 class tOutputStreamProxy final : public nKVSCL100::iOutputStream, public nKVSCL100::iCrossEnvCopyBuffer
 {
 public:

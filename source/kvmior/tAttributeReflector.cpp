@@ -13,7 +13,7 @@ const tRegistration<tAttributeReflector> registration{"nKVMRX100::tAttributeRefl
 
 constexpr uint32_t notAnsweredLine = 231;
 
-// Stands in for the chassis of a module that hasn't been told its own.
+// It stands in for the chassis of a module that hasn't been told its own.
 constexpr tProductDescriptor noChassis;
 
 bool busValue(const tQuestion& q)
@@ -66,7 +66,7 @@ constexpr tAnswer answers[] = {
     {attributes::deviceTimeTickDenominator, [](const tQuestion& q) { return q.send(timeTick(q.device, 1)); }},
 };
 
-// No attribute stands in two tables.
+// No attribute stands in two tables, so their order doesn't matter.
 const tAnswer* findAnswer(const tProductDescriptor& product, uint32_t id)
 {
     for (const tAnswers table : {tAnswers(answers), analogInputAnswers(product), analogOutputAnswers(product),

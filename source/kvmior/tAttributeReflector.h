@@ -1,5 +1,5 @@
-// Tells the framework what a chassis or module can do: its rates, ranges and choices. Every answer comes afresh from
-// the catalogue, without a word to the hardware.
+// Answers questions about a chassis or module outside any task: its rates, ranges and choices. Every answer comes
+// afresh from the catalogue, without a word to the hardware.
 #pragma once
 
 #include "kvaqxfu/deviceQuestions.h"
@@ -18,11 +18,11 @@ public:
     // can end with neither a value nor an error.
     void getAttribute(uint32_t id, tWideView channel, nKVVLU100::iValueReceiver&, tStatus2&) override;
 
-    // The driver client sets these before the first question. None is owned.
+    // The driver client sets these fields before the first question. None of them is owned.
     const tProductDescriptor* deviceRecord = nullptr;
-    nKVTDM100::iDeviceAttributes* timingChipReflector = nullptr; // answers for the chassis's counters
-    const tProductDescriptor* chassisRecord = nullptr;           // of a module: where it sits
-    uint32_t slot = 0;                                           // the physical index
+    nKVTDM100::iDeviceAttributes* timingChipReflector = nullptr; // It answers for the chassis's counters.
+    const tProductDescriptor* chassisRecord = nullptr;           // A module has that of its chassis here.
+    uint32_t slot = 0;                                           // This is the module's physical index.
 };
 
 }

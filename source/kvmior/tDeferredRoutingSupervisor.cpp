@@ -1,5 +1,6 @@
-// Completes the routes whose terminals have a "?" in their names. Once the device has handed out engines and lines, it
-// asks which they are and compiles the routes into a runtime of its own; its commit and uncommit are theirs.
+// Completes the routes whose terminals have a "?" in their names. Experts name this supervisor in a task whose timing
+// engine or sync-pulse line the device picks only when the task is reserved. At configure the supervisor asks which it
+// is, and compiles the routes into a runtime of its own. Its commit makes the routes, and its uncommit takes them down.
 #include "kvmior/primitiveQuestions.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/resourceNames.h"
@@ -14,6 +15,7 @@ namespace nKVMRX100
 namespace
 {
 
+// Leaves it to a derived class to find the names that take the place of the "?".
 class tDeferredRoutingSupervisor : public tSupervisor<tDeferredRoutingSettings>
 {
 public:
@@ -28,6 +30,7 @@ public:
     // The routes belong to their experts too, and the task's next runtime will compile them again.
     ~tDeferredRoutingSupervisor() override
     {
+        // The routes belong to their experts too, and the task's next runtime will compile them again.
         for (const tPlacedRoute& placed : _placed) placed.route->leave(_private.manager());
     }
 
@@ -44,6 +47,7 @@ protected:
 private:
     using tRemovalManager = tSettingsManager<tKMODCartridgeRemovalSettings>;
 
+    // What takes the place of the "?" in sources and in destinations.
     struct tNames
     {
         bool operator==(const tNames&) const = default;
@@ -52,6 +56,7 @@ private:
         tWideView destination;
     };
 
+    // A route that was compiled, with the operations that make it and take it down.
     struct tPlacedRoute
     {
         tSharedRoute route;
@@ -66,6 +71,7 @@ private:
 
     void _onUnbind(tStatus2&) override { _sourcePrimitive = _destinationPrimitive = nullptr; }
 
+    // A task that is started again comes through here again, perhaps with another engine.
     void _onConfigure(tStatus2& status) override
     {
         if (!_private.check(status)) return;
@@ -73,16 +79,18 @@ private:
         bool namesChanged = false;
         for (const tSharedRoute& route : _settings().routes)
         {
+            // An empty name is never taken for an answer, so it is asked for again with each route.
             if (names.source.empty() || names.destination.empty())
             {
                 names.source = _getSourceName(_sourcePrimitive, status);
                 names.destination = _getDestinationName(_destinationPrimitive, status);
                 namesChanged |= names != _previousNames;
             }
+            // Routes that were resolved for the task's last start need their "?" back.
             if (namesChanged) route->restoreWildcardTerminals(status);
             place(route, names, status);
         }
-        // After a failure some routes still have the old names.
+        // After a failure some routes still have the old names. So the next time all are resolved anew.
         _previousNames = status.isError() ? tNames() : names;
         for (const auto& removal : _removals) removal->commit(tUpdateMode::plain, status);
         _private.bringUp(status);
@@ -101,6 +109,7 @@ private:
         return true;
     }
 
+    // The driver ends the routes when somebody pulls out one of the modules.
     void watchForRemovals(tStatus2& status)
     {
         _removals.clear();
@@ -115,7 +124,7 @@ private:
         }
     }
 
-    // Does what the route's expert has asked for.
+    // Compiles the route if its expert has asked for that.
     void place(const tSharedRoute& route, const tNames& names, tStatus2& status)
     {
         tPlacedRoute* placed = entryOf(route, status);
@@ -135,7 +144,7 @@ private:
         return nullptr;
     }
 
-    // All of them or none.
+    // Makes all routes or none.
     void commitRoutes(iControlParameterBlock* in, iControlParameterBlock* out, tStatus2& status)
     {
         for (size_t made = 0; made < _placed.size(); ++made)
@@ -170,7 +179,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tDeferredRoutingSupervisor>(this, key); }
 
 private:
-    // Asked like a time trigger; nothing else is known of it.
+    // This kind is asked like a time trigger, and nothing else is known of it.
     static constexpr uint32_t secondTimeTriggerKind = 6;
 
     tWideView _getSourceName(tObject* primitive, tStatus2& status) override

@@ -1,5 +1,6 @@
 // In a hardware-timed single-point task the user moves one scan for each tick of the sample clock, and waits for the
-// next in between. Stream and wait live in the kernel component; these supervisors connect the task to them.
+// next tick in between. Both the stream and the wait live in the kernel component. These supervisors connect the task
+// to them.
 #include "kvfwku/parameterBlocks.h"
 #include "kvmior/records/iWaitForNextSampleClockSupervisor.h"
 #include "kvmior/records/userSideRecords.h"
@@ -15,6 +16,7 @@ namespace
 
 constexpr char sourceFile[] = "source\\kvmior\\tHWTSPUserSupervisor";
 
+// What both directions share. The record says which stream it connects to.
 class tHWTSPUserSupervisor : public tSupervisor<tHWTSPUserControllerSettings>, public iWaitForNextSampleClockSupervisor
 {
 public:
@@ -49,9 +51,10 @@ protected:
     std::optional<tOutputStreamProxy> _output;
 
 private:
+    // A failure leaves no half of the connection: without the wait there is no stream.
     void _onBind(iDriverProxyProvider&, tStatus2& status) override
     {
-        disconnect(status);
+        disconnect(status); // Another bind without unbind would leak the component.
         _component = loadKernelComponent(status);
         if (!_component) return;
         _wait.emplace(*_component, _settings().waitObjectName, status);
@@ -73,12 +76,14 @@ private:
         if (code != controls::primitive::getWaitInterface) return false;
         if (!tParameterBlockValidateHelper::validate(out, status)) return true;
         tStatus2 writing;
+        // The task gets the address of the interface itself, since both live in this process.
         out->writeU64(reinterpret_cast<uintptr_t>(static_cast<iWaitForNextSampleClockSupervisor*>(this)), writing);
         if (writing.isError()) status.merge(writing);
         tParameterBlockValidateHelper::checkAccess(writing.code(), status);
         return true;
     }
 
+    // The line is the place that a call without a connection is reported at.
     void callWaitObject(uint32_t code, std::span<const uint8_t> in, uint32_t line, tStatus2& status)
     {
         if (_wait)
@@ -87,6 +92,7 @@ private:
             report(status, statuses::notBound, sourceFile, line);
     }
 
+    // The objects live in the component, so they have to go first.
     void disconnect(tStatus2& status)
     {
         _wait.reset();

@@ -14,9 +14,9 @@ namespace
 constexpr char loaderClassName[] = "nKVMRX100::tKMODCartridgeDetectionThreadLoader";
 constexpr char dispatcherClassName[] = "nKVMRX100::tKMODCartridgeDetectionThreadBrokerDispatcher";
 constexpr tNarrowView thisComputer;
-constexpr size_t messageSize = 80;
+constexpr size_t messageSize = 80; // The GUID fills only a part of it.
 
-// Each message has a dispatcher of its own, so no lock is needed.
+// Each message has a dispatcher object of its own, so no lock is needed.
 void send(tNarrowView host, uint32_t message, const tGUID& chassis, tStatus2& status)
 {
     checkAllocation(host, status);
@@ -33,7 +33,8 @@ void send(tNarrowView host, uint32_t message, const tGUID& chassis, tStatus2& st
 
 tKMODCartridgeDetectionThreadBroker& tKMODCartridgeDetectionThreadBroker::instance()
 {
-    // Made after the registration of its loaders' class, so at unload it ends while they can still be destroyed.
+    // The broker is made after the registration of its loaders' class. So at unload it ends first, while the loaders
+    // can still be destroyed.
     static tKMODCartridgeDetectionThreadBroker broker;
     return broker;
 }
@@ -59,7 +60,7 @@ void tKMODCartridgeDetectionThreadBroker::attachDetectionThread(const tGUID& cha
 void tKMODCartridgeDetectionThreadBroker::destroyDetectionThread(const tGUID& chassis, tStatus2& status)
 {
     send(thisComputer, controls::detection::destroyDetectionThread, chassis, status);
-    // A thread that may still run keeps its code.
+    // A thread that may still run keeps its code: after an error this does nothing.
     remove(chassis, status);
 }
 
@@ -89,6 +90,7 @@ void tKMODCartridgeDetectionThreadBroker::enter(const tGUID& chassis, tReach rea
     }
 
     iKMODCartridgeDetectionThread*& loader = find(chassis)->loader;
+    // A chassis that starts again gets a new loader.
     destroyObjectByClass(std::exchange(loader, nullptr), status);
     if (reach == tReach::network) return;
     loader = newInstanceOf<iKMODCartridgeDetectionThread>(loaderClassName, status).release();
@@ -103,7 +105,7 @@ void tKMODCartridgeDetectionThreadBroker::remove(const tGUID& chassis, tStatus2&
     if (!entry) return;
     destroyObjectByClass(entry->loader, status);
     _entries.erase(entry);
-    // The broker lives until the unload; without a chassis it holds no memory.
+    // The broker lives until the unload. Without a chassis it holds no memory.
     if (_entries.empty()) _entries = {};
 }
 

@@ -1,5 +1,5 @@
 // Modules that are plugged into a chassis are noticed by a thread of the kernel component, one for each chassis. The
-// broker tells the component when such a thread is wanted, and when it must hold still. Any thread may use it.
+// broker tells the component when such a thread is wanted, and when it must hold still. Any thread may use the broker.
 #pragma once
 
 #include "kvmior/iKMODCartridgeDetectionThread.h"
@@ -17,22 +17,25 @@ public:
     static tKMODCartridgeDetectionThreadBroker& instance();
     ~tKMODCartridgeDetectionThreadBroker();
 
-    // For a local chassis, and for one on the network. Even after a failure destroyDetectionThread is owed.
+    // Has a thread made for a local chassis. Even after a failure destroyDetectionThread is owed.
     void createDetectionThread(const tGUID& chassis, tStatus2&);
+    // The same for a chassis on the network, whose code isn't kept loaded here.
     void attachDetectionThread(const tGUID& chassis, tStatus2&);
-    // Also takes a chassis that has no thread.
+    // A chassis that has no thread is taken too.
     void destroyDetectionThread(const tGUID& chassis, tStatus2&);
 
-    // Around a change of the chassis's runtime. The host is that of its driver proxy: empty for this computer.
+    // The thread holds still between these two, such as while its chassis is reset. The host is that of the chassis's
+    // driver proxy: empty for this computer.
     void beginRuntimeChange(tNarrowView host, const tGUID& chassis, tStatus2&);
     void endRuntimeChange(tNarrowView host, const tGUID& chassis, tStatus2&);
+    // This goes to the component of this computer.
     void endRuntimeChangeForChassis(const tGUID& chassis, tStatus2&);
 
 private:
     struct tEntry
     {
         tGUID chassis;
-        iKMODCartridgeDetectionThread* loader = nullptr; // owned; a network chassis has none
+        iKMODCartridgeDetectionThread* loader = nullptr; // It is owned. A network chassis has none.
     };
 
     enum class tReach
@@ -41,11 +44,12 @@ private:
         network
     };
 
+    // Notes the chassis, and loads the thread's code for a local one.
     void enter(const tGUID& chassis, tReach, tStatus2&);
     void remove(const tGUID& chassis, tStatus2&);
     tEntry* find(const tGUID& chassis);
 
-    std::mutex _lock;
+    std::mutex _lock; // It guards the entries.
     tVector<tEntry> _entries;
 };
 

@@ -1,3 +1,5 @@
+// Keeps the kernel component's code for the detection of modules loaded. The detection thread broker creates one for
+// each local chassis.
 #include "kvmior/iKMODCartridgeDetectionThread.h"
 #include "kvobxu/tClass.h"
 #include "kvobxu/tKernelClassLoader.h"

@@ -1,4 +1,4 @@
-// The temperature sensors on a chassis's own board. One operation of its driver reads them all.
+// The temperature sensors on a chassis's own board. The chassis's driver client hands this out.
 #pragma once
 
 #include "kvaqxfu/deviceQuestions.h"
@@ -13,12 +13,13 @@ public:
     static inline tClassKey<tKMODChassisTempSensorController> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceTempSensor>(this, key); }
 
+    // Until this is called there is nothing to read.
     void attach(std::unique_ptr<nKVRTL120::tDriverProxy> chassis, uint8_t sensorCount);
     bool isAttached() const { return _chassis != nullptr; }
 
     tObject* getInterface(const tClass&, tStatus2&) override;
     void getSensors(tVector<nKVTDM100::tTempSensor>&, tStatus2&) override;
-    // After a failed operation there is a NaN for each sensor.
+    // One operation of the driver reads all sensors. After a failure there is a NaN for each.
     void readTemperatures(tVector<double>&, tStatus2&) override;
 
 private:

@@ -1,4 +1,5 @@
-// An object in the kernel component of this computer.
+// An object in the kernel component of this computer, which is the driver's part of the library. It is created by name,
+// and takes numbered calls with bytes in and out.
 #pragma once
 
 #include "os/iLib.h"
@@ -6,15 +7,15 @@
 namespace nKVMRX100
 {
 
-// Null after an error. It goes back through libUnload.
+// Null after an error. Whoever loads the component has to give it back through libUnload.
 iLib* loadKernelComponent(tStatus2&);
 
 class tKernelObject
 {
 public:
-    // Keeps the component loaded for as long as the object lives.
+    // This keeps the component loaded for as long as the object lives.
     tKernelObject(tNarrowView name, tStatus2&);
-    // The component has to outlive the object.
+    // Here the component has to outlive the object.
     tKernelObject(iLib& component, tNarrowView name, tStatus2&);
     ~tKernelObject();
     tKernelObject(const tKernelObject&) = delete;

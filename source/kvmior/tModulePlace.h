@@ -1,4 +1,5 @@
-// Where a module is, as the store knows it: all that is needed to address its blocks outside a task.
+// Where a module is, as the configuration store knows it. That is all that is needed to address its blocks outside a
+// task.
 #pragma once
 
 #include "kvmiop/talsa/tModuleSlot.h"
@@ -8,17 +9,19 @@ namespace nKVMRX100
 
 struct tModulePlace : tModuleSlot
 {
-    tNarrowString host; // empty for this computer
+    tNarrowString host; // It is empty for this computer.
     tGUID module;
     const tProductDescriptor* product = nullptr;
 
-    // The chassis's names for a terminal of the module's segment, and for one of its slot: "Segment2/Slot1/Timer".
+    // The chassis's name for a terminal of the module's backplane segment, such as "Segment2/ai/SampleClock". A chassis
+    // with a single segment leaves its name out.
     tNarrowString segmentTerminal(tNarrowView name) const;
+    // The chassis's name for a terminal of the module's slot, such as "Segment2/Slot1/Timer".
     tNarrowString slotTerminal(tNarrowView name) const;
 };
 
-// Without a product, that of the module's entry counts. Unless the status ends with an error, both products are
-// there, and the chassis has slots.
+// Without a product, the one in the module's entry of the store counts. Unless the status ends with an error, both
+// products are there, and the chassis has slots.
 tModulePlace findModulePlace(tNarrowView host, const tGUID& module, const tProductDescriptor* product, tStatus2&);
 
 }

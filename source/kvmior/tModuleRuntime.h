@@ -1,5 +1,5 @@
 // A runtime of the library's own for one module. Whatever is done with a module outside a task, the same few blocks of
-// its digital engine have to be there: this adds them, and takes them up and down.
+// its digital engine have to be there. This adds them, and takes them up and down.
 #pragma once
 
 #include "kvmior/records/moduleBlocks.h"
@@ -10,9 +10,11 @@
 namespace nKVMRX100
 {
 
+// A task that finds the module taken meanwhile reports this to its user.
 inline constexpr tInterfaceOwner calibrationAsOwner{ownerCode::calibration, u"KMOD Calibration"};
 
-// Only for a place that was found. Nothing but the destructor may be used when the construction has failed.
+// It can only be made for a place that was found. When its construction has failed, nothing but the destructor may be
+// used.
 class tModuleRuntime : public tPrivateRuntime
 {
 public:
@@ -20,23 +22,24 @@ public:
 
     const tModulePlace& place() const { return _place; }
     const tModuleSupervisors& supervisors() const { return *_place.product->moduleCaps->supervisors; }
-    // For fillBlock.
+    // The module as the fillBlock functions take it.
     tSlottedModule module() const;
-    // For the name of an owner.
+    // The product's name, for jobs that name themselves as the owner of the interface after it.
     tCaseInsensitiveWString productName() const;
 
-    // They go up in the order of adding. Records that differ with the job come filled in.
+    // Each of these adds one block, and the runtime takes them up in the order of adding. A record that differs with
+    // the job comes filled in.
     void addBatch(tStatus2&);
     void addMisc(tKMODCartridgeMiscSettings&, tStatus2&);
     void addProcessor(const tModuleFirmware*, tStatus2&);
-    // With the firmware for timed work in this chassis.
+    // The processor gets the firmware for timed work in this chassis.
     void addProcessor(tStatus2&);
     void addInterface(tKMODCartridgeSPISettings&, tStatus2&);
     void addInterface(tKMODCartridgeHSISettings&, tStatus2&);
     void addSPI(const tInterfaceOwner&, tStatus2&);
-    // Nothing in a chassis without a watchdog.
+    // This does nothing in a chassis without a watchdog.
     void addWatchdogManager(tStatus2&);
-    // From a terminal of the chassis. The route has to end before the runtime.
+    // The source is a terminal of the chassis. The route has to end before the runtime.
     void addRoute(nKVRTE220::tRouteSpecifier&, tNarrowView source, const tGUID& device, tNarrowView destination,
                   tStatus2&);
 
@@ -45,8 +48,9 @@ public:
     uint32_t processorID() const { return _processorID; }
     uint32_t interfaceID() const { return _interfaceID; }
 
-    // The same code to each, in one batch.
+    // Sends the same code to each block, in one batch.
     void sendBatch(uint32_t code, std::initializer_list<uint32_t> blocks, tStatus2&);
+    // Takes up the interface, the misc block and the processor, in one batch.
     void commitBlocks(tStatus2&);
     void uncommitBlocks(tStatus2&);
 

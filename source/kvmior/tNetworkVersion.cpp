@@ -12,7 +12,7 @@ void tNetworkVersion::getVersion(uint32_t& version, tStatus2& status)
 
 void tNetworkVersion::getProductName(tNarrowString& name, tStatus2& status)
 {
-    // So short a text needs no memory.
+    // So short a text fits into the string itself, and needs no memory.
     if (checkAllocation(name, status)) name.assign("VI-VAZ");
 }
 

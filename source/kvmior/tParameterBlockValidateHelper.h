@@ -1,4 +1,5 @@
-// The checks on the parameter blocks of a control operation, which come from somebody else.
+// Checks the parameter blocks of a control operation. They come from the caller, who may have left one out or made it
+// too small.
 #pragma once
 
 #include "kvfwku/parameterBlocks.h"
@@ -8,10 +9,10 @@ namespace nKVMRX100
 
 struct tParameterBlockValidateHelper
 {
-    // Refuses a missing block. True when the status is free of errors afterwards.
+    // A missing block is refused. The answer is true when the status is free of errors afterwards.
     static bool validate(const nKVRTL100::iControlParameterBlock*, tStatus2&);
-    // Takes the code of a read or write: a block that was too short for it is an error. Other codes are left to the
-    // caller.
+    // Takes the status code of a read or write on a block, and makes an error of the warning that the block was too
+    // short. Other codes are left to the caller.
     static void checkAccess(int32_t accessCode, tStatus2&);
 };
 

@@ -1,4 +1,5 @@
-// Stands in for a task where we build a runtime ourselves, so that routes land in the same change list as our records.
+// Plays the task towards routes, where we build a runtime ourselves. So routes land in the same change list as our
+// records.
 #pragma once
 
 #include "kvfwku/tRuntime.h"
@@ -13,7 +14,7 @@ public:
     static inline tClassKey<tPrimitiveSettingsManager> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override;
 
-    // Owns neither runtime nor change list.
+    // It owns neither the runtime nor the change list.
     tPrimitiveSettingsManager(tWideView hostName, nKVRTL110::iRuntime& runtime,
                               nKVRTL100::iRuntimeSpecificationChangeList& changeList)
         : _hostName(hostName), _runtime(runtime), _changeList(changeList)

@@ -17,17 +17,18 @@ template <class Work> void tSupervisorBase::step(uint32_t code, tStatus2& status
     _tracker.onTransition(code, status);
 }
 
-void tSupervisorBase::stepDown(uint32_t code, tStatus2& status, void (tSupervisorBase::*work)(tStatus2&))
+template <class Work> void tSupervisorBase::stepDown(uint32_t code, tStatus2& status, Work work)
 {
     if (status.isError() && !_traits.goesDownUnderError) return;
     if (!status.isError()) _tracker.beforeTransition(code, status);
-    (this->*work)(status);
+    work();
     _tracker.onTransition(code, status);
 }
 
 void tSupervisorBase::initialize(const nKVRTL100::iPrimitiveSettings* settings, void*, tStatus2& status)
 {
     step(transition::initialize, status, [&] {
+        // The flags tell the tracker which undo codes a reset owes.
         for (const uint32_t code : _traits.codes) _tracker.setFlagForCode(code, true, status);
         status.merge(std::exchange(_unreported, {}));
         setSettings(settings, status);
@@ -51,17 +52,17 @@ void tSupervisorBase::configure(tStatus2& status)
 
 void tSupervisorBase::unconfigure(tStatus2& status)
 {
-    stepDown(transition::unconfigure, status, &tSupervisorBase::_onUnconfigure);
+    stepDown(transition::unconfigure, status, [&] { _onUnconfigure(status); });
 }
 
 void tSupervisorBase::unreserve(tStatus2& status)
 {
-    stepDown(transition::unreserve, status, &tSupervisorBase::_onUnreserve);
+    stepDown(transition::unreserve, status, [&] { _onUnreserve(status); });
 }
 
 void tSupervisorBase::unbind(tStatus2& status)
 {
-    stepDown(transition::unbind, status, &tSupervisorBase::_onUnbind);
+    stepDown(transition::unbind, status, [&] { _onUnbind(status); });
 }
 
 void tSupervisorBase::control(uint32_t code, iControlParameterBlock* in, iControlParameterBlock* out, tStatus2& status)

@@ -1,5 +1,6 @@
 // Chassis that share a timescale start together at a time that is picked anew for every start. One coordinator picks
-// it and tells the driver, in the ticks of each chassis's clock; another tells the sync pulse that has to come before.
+// it, and tells the driver in the ticks of each chassis's clock. The other tells the driver of the sync pulse, which
+// has to come before.
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/numbers.h"
 #include "kvmior/primitiveQuestions.h"
@@ -18,15 +19,17 @@ namespace
 
 constexpr char sourceFile[] = "source\\kvmior\\tUserModeTimeTriggerCoordinatorSupervisor";
 
+// When an event is due on one chassis.
 struct tTickTarget
 {
-    // A tick lasts the first over the second, in nanoseconds.
+    // A tick lasts tickNumerator / tickDenominator nanoseconds.
     uint32_t tickNumerator;
     uint32_t tickDenominator;
     uint64_t ticks;
 };
 
-// In doubles and in this order, because other chassis compute the same.
+// So many ticks of the clock go into a time. The sum is made of doubles and in this order, because other chassis
+// compute the same.
 uint64_t ticksOf(uint64_t seconds, uint32_t nanoseconds, const tTickTarget& clock)
 {
     const double a = clock.tickNumerator, b = clock.tickDenominator;
@@ -34,6 +37,7 @@ uint64_t ticksOf(uint64_t seconds, uint32_t nanoseconds, const tTickTarget& cloc
     return whole(static_cast<double>(seconds) * 1e9 * b / a) + whole(std::ceil(b * nanoseconds / a));
 }
 
+// What both coordinators share: when the targets are computed and sent.
 template <class Record> class tCoordinator : public tSupervisor<Record>
 {
 public:
@@ -41,12 +45,13 @@ public:
         : tSupervisor<Record>({.codes = {commit, prepareStart}, .sourceFile = sourceFile, .refusalLine = 204})
     {}
 
-    // As they were last sent.
+    // The targets as they were last sent.
     tVector<tTickTarget> targets;
 
 protected:
     using tBlock = nKVRTL100::iControlParameterBlock;
 
+    // Fills the empty targets.
     virtual void _computeTargets(tStatus2&) = 0;
 
     void _onBind(nKVRTL100::iDriverProxyProvider& provider, tStatus2& status) override
@@ -55,7 +60,8 @@ protected:
     }
     void _onUnbind(tStatus2&) override { _driver = nullptr; }
 
-    // The first start has the targets of the commit.
+    // A commit already sends targets, and the first start after it uses them. Each later start gets new ones, since the
+    // time of the others has passed.
     bool _onControl(uint32_t code, tBlock*, tBlock*, tStatus2& status) override
     {
         if (!_driver) report(status, statuses::missingObject, sourceFile, 175);
@@ -86,6 +92,7 @@ private:
     bool _hasStarted = false;
 };
 
+// Picks the time: as long from now as the record says.
 class tTriggerCoordinator final : public tCoordinator<tUserModeTimeTriggerCoordinatorSettings>
 {
 public:
@@ -108,6 +115,8 @@ private:
     }
 };
 
+// Takes the targets of the other coordinator, less the lead that the sync pulse needs. So the other one has to be told
+// each code first.
 class tSyncPulseCoordinator final : public tCoordinator<tUserModeTimeSyncPulseCoordinatorSettings>
 {
 public:

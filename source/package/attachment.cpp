@@ -1,5 +1,5 @@
-// This file is linked last. So the package is attached after every class has registered, and detached before the
-// first one goes.
+// Attaches the package when the library is loaded, and detaches it when it goes. This file is linked last, so all
+// classes have registered before, and are still there after.
 #include "package/tPackageEntry.h"
 
 namespace

@@ -20,7 +20,7 @@ constexpr uint32_t failureLevel = 10;
 int32_t ssMain(tPackageEvent event)
 {
     if (event != tPackageEvent::initialize) return 0;
-    // Only a debugger sees these.
+    // Only a debugger sees these texts.
     char current[tSSVersion::textSize], oldestCompatible[tSSVersion::textSize];
     tSSVersion{versionWord::currentVersion}.toString(current, sizeof current);
     tSSVersion{versionWord::oldestCompatibleVersion}.toString(oldestCompatible, sizeof oldestCompatible);
@@ -57,6 +57,7 @@ bool tPackageEntry::enterStage(tPackageEvent event)
     log(event);
     const int32_t code = _handler(event);
     if (code >= 0) return true;
+    // The log names the file that was loaded.
     const char* file = tPlugIn::fileOf(buildText);
     nKVKIWANO_1_0::formatNarrow(_moduleName, "%s", file ? file : "Unknown");
     logFailure(".\\source\\package\\windows\\tmplW32:84 - ", "DLL_PROCESS_ATTACH", code);

@@ -1,4 +1,5 @@
-// Takes the library through its two stages when it is loaded, and back through those that succeeded when it goes.
+// Takes the library through its two stages, initialize and start, when it is loaded. When it goes, the package goes
+// back through those that succeeded.
 #pragma once
 
 #include "os/packageEvents.h"
@@ -6,7 +7,8 @@
 namespace nKVMRX100
 {
 
-// The library's handler. It has nothing to set up and never fails: the classes register themselves.
+// The library's handler of these events. It has nothing to set up and never fails, because the classes register
+// themselves.
 int32_t ssMain(tPackageEvent);
 
 class tPackageEntry
@@ -14,7 +16,7 @@ class tPackageEntry
 public:
     explicit constexpr tPackageEntry(tPackageHandler handler) : _handler(handler) {}
 
-    // Both answer false, and log why, when the handler gives an error.
+    // This and attachThread answer false, and log why, when the handler gives an error.
     bool attachProcess();
     bool attachThread();
     void detachThread();
@@ -29,7 +31,7 @@ private:
     tPackageHandler _handler;
     bool _initialized = false;
     bool _started = false;
-    char _moduleName[260] = {}; // filled when a stage fails
+    char _moduleName[260] = {}; // It is filled when a stage fails.
 };
 
 }

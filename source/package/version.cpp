@@ -16,6 +16,7 @@ constexpr char sourceFile[] = "objects/codegen/kvmrx/version";
 constexpr tSSVersion current{versionWord::currentVersion};
 constexpr tSSVersion oldestCompatible{versionWord::oldestCompatibleVersion};
 
+// 0 when the two ranges overlap.
 int32_t overlapCode(tSSVersion newest, tSSVersion oldest)
 {
     if (newest < oldest) return statuses::versionRangeInverted;
@@ -31,6 +32,7 @@ std::array<char, tSSVersion::textSize> textOf(tSSVersion version)
     return text;
 }
 
+// The framework's checks decide whether a mismatch is logged.
 void logMismatch(tSSVersion newest, tSSVersion oldest, int32_t code, const char* component)
 {
     using namespace nKVDIAG100;

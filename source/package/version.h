@@ -6,12 +6,12 @@
 namespace nKVMRX100
 {
 
-// Neither reads nor writes the code.
+// Neither function reads or writes the code.
 [[gnu::visibility("default")]] tSSVersion getCurrentVersion(int32_t& code);
 [[gnu::visibility("default")]] tSSVersion getOldestCompatibleVersion(int32_t& code);
 
-// An error, which is logged too, unless the caller's range overlaps the library's. Both include their ends. The
-// caller's name may be null.
+// Gives the code of an error, which is logged too, unless the range of versions that the caller can use overlaps the
+// library's. Both ranges include their ends. The caller's name may be null.
 [[gnu::visibility("default")]] void compareVersion(const tSSVersion& newest, const tSSVersion& oldest, int32_t& code,
                                                    const char* component);
 

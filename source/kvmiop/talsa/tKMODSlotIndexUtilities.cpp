@@ -26,7 +26,7 @@ uint32_t toPhysicalSlotIndex(const tProductDescriptor& chassis, uint32_t logical
     if (!backplane) return 0;
     const uint64_t segment = logicalSlot / backplane->slotsPerSegment;
     const uint64_t position = segment * backplane->slotStride + logicalSlot % backplane->slotsPerSegment;
-    // A module that has no slot ends here too.
+    // The store gives a module without a slot a number that ends here too.
     if (position >= backplane->slotPositions)
     {
         report(status, statuses::internalFault, "source\\kvmiop\\talsa\\tKMODSlotIndexUtilities", 35);

@@ -1,5 +1,6 @@
-// Users and the store number the slots that take a module. The backplane also numbers the positions between two
-// segments, which take none. Only these two functions know the difference.
+// Slots are numbered in two ways. Users and the store have logical numbers, which count only the slots that take a
+// module. The backplane has physical ones, which also count the positions between two segments. These two functions
+// turn the one into the other, and nothing else has to know the difference.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -8,9 +9,9 @@
 namespace nKVMEX100::tKMODSlotIndexUtilities
 {
 
-// Always a position that the chassis has; 0 after an error.
+// The answer is always a position that the chassis has. It is 0 after an error.
 uint32_t toPhysicalSlotIndex(const nKVMRX100::tProductDescriptor& chassis, uint32_t logicalSlot, tStatus2&);
-// -1 after an error.
+// The answer is -1 after an error.
 int32_t toLogicalSlotIndex(const nKVMRX100::tProductDescriptor& chassis, uint32_t physicalSlot, tStatus2&);
 
 }

@@ -1,4 +1,4 @@
-// In which chassis a module sits, and where, as the store knows it.
+// In which chassis a module sits, and where, as the configuration store knows it.
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"
@@ -14,14 +14,15 @@ namespace nKVMRX100
 
 struct tModuleSlot
 {
+    // The catalogue's facts about the slot.
     const tSlotCaps& slot() const { return chassisProduct->chassisCaps->slotTable[slotIndex]; }
 
     tGUID chassis;
     const tProductDescriptor* chassisProduct = nullptr;
-    uint32_t slotIndex = 0; // physical
+    uint32_t slotIndex = 0; // This is the physical index.
 };
 
-// Empty after an error. Otherwise the chassis has slots, and this one among them.
+// The answer is empty after an error. Otherwise the chassis has slots, and this one among them.
 tModuleSlot findModuleSlot(const nKVDVC100::tDVHConfiguration&, const tGUID& module, tStatus2&);
 
 }

@@ -15,7 +15,7 @@ tKFPXContentMap::tKFPXContentMap(std::span<const uint8_t> image, const tGUID& de
 {
     _reader.overrideLoadingErrors(mayBeDamaged);
     _reader.parseHeader(status);
-    // Also with the override: there is no place to fall back on.
+    // This holds for damaged images too: there is no place to fall back on.
     const tEEPROMLocation last = _reader.locateSection(tSection::selfCalibrationData, status);
     if (!last.isInCalibrationArea || uint64_t{last.address} + last.size >= image.size()) _reportUnreadable(status);
 }
@@ -38,6 +38,7 @@ tEEPROMItem tKFPXContentMap::locateBlock(uint32_t area, tStatus2& status) const
     if (status.isError()) return {};
     const uint32_t external = _reader.contents().externalCalibrationBlock;
     const uint32_t own = _reader.contents().internalCalibrationBlock;
+    // Both areas have the same size, and the external one comes first.
     return {isExternal ? external : own, own - external,
             isExternal ? tSection::externalMetadata : tSection::selfCalibrationMetadata};
 }
@@ -55,6 +56,7 @@ tEEPROMItem tKFPXContentMap::locate(uint32_t item, uint32_t area, tStatus2& stat
         return status.isError() ? tEEPROMItem() : tEEPROMItem{block.address + offset, size, block.section};
     };
 
+    // Four bytes of the calibration area, of which nothing more is known.
     constexpr uint32_t areaItem = 15507;
     const tEEPROMBlockLayout& layout = _reader.contents().areaLayout->block;
     switch (item)
@@ -63,7 +65,7 @@ tEEPROMItem tKFPXContentMap::locate(uint32_t item, uint32_t area, tStatus2& stat
     case eepromItem::calibrationTemperature: return inBlock(layout.temperature, 1);
     case eepromItem::calibrationReference: return inBlock(layout.reference, 4);
     case eepromItem::calibrationText: return text(tEEPROMText::calibrationText);
-    // The usual one stands behind the other.
+    // The password that users change stands behind the other one.
     case eepromItem::secondPassword: return text(tEEPROMText::firstPassword);
     case eepromItem::password: return text(tEEPROMText::secondPassword);
     case areaItem: return {_reader.contents().areaStart + _reader.areaItemOffset, 4, tSection::texts};

@@ -1,5 +1,5 @@
 // Where the items of a calibration stand in an image of a module's EEPROM. A write can move them, so a map is made for
-// one use. Every place that it answers lies within the image.
+// one use only. Every place that it answers lies within the image.
 #pragma once
 
 #include "kvmiop/tKFPX_EEPROMDataRetriever.h"
@@ -7,11 +7,12 @@
 namespace nKVMRX100
 {
 
+// The place of an item.
 struct tEEPROMItem
 {
     uint32_t address = 0;
     uint32_t size = 0;
-    nKVMDP100::tEEPROMSection section{}; // whose checksum covers it
+    nKVMDP100::tEEPROMSection section{}; // The checksum of this section covers the item.
 };
 
 class tKFPXContentMap final : nKVMDP100::iKFPX_EEPROMData
@@ -19,30 +20,30 @@ class tKFPXContentMap final : nKVMDP100::iKFPX_EEPROMData
 public:
     using tSection = nKVMDP100::tEEPROMSection;
 
-    // Those that the library writes to.
+    // The library writes to these sections.
     static constexpr tSection sections[] = {tSection::texts, tSection::externalMetadata, tSection::externalData,
                                             tSection::selfCalibrationMetadata, tSection::selfCalibrationData};
 
-    // The image has to outlive the map. One without a whole calibration area is eepromUnreadable. The map of an image
-    // that may be damaged finds what it can, and checks nothing.
+    // The image has to outlive the map. One without a whole calibration area is eepromUnreadable. With mayBeDamaged the
+    // map finds what it can, and checks nothing.
     tKFPXContentMap(std::span<const uint8_t> image, const tGUID& device, bool mayBeDamaged, tStatus2&);
     tKFPXContentMap(const tKFPXContentMap&) = delete;
 
-    // Item and area by eepromItem. Both areas share the texts.
+    // Item and area are values of eepromItem. Both areas share the texts.
     tEEPROMItem locate(uint32_t item, uint32_t area, tStatus2&) const;
-    // So many bytes from an offset in the area's calibration data.
+    // The place of so many bytes, from an offset in the area's calibration data on.
     tEEPROMItem locateData(size_t offset, uint32_t size, uint32_t area, tStatus2&) const;
-    // The whole area, checksums included.
+    // The place of the whole area, checksums included.
     tEEPROMItem locateBlock(uint32_t area, tStatus2&) const;
 
+    // Where the checksum of a section stands, and what it should be.
     struct tChecksum
     {
         tEEPROMItem place;
         uint16_t value = 0;
     };
-    // What it should be.
     tChecksum checksumOf(tSection, tStatus2&) const;
-    // A checksum that differs is a warning.
+    // A checksum that differs is only a warning.
     void verify(tSection section, tStatus2& status) const
     {
         if (!_mayBeDamaged) _reader.verifySection(section, status);

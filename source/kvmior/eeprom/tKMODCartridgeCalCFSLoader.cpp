@@ -12,7 +12,7 @@ namespace nKVMRX100::tKMODCartridgeCalCFSLoader
 namespace
 {
 
-// Empty where the store has no place for it.
+// The answer is empty where the store has no place for an image.
 std::optional<tVector<uint8_t>> storedImageOf(const tGUID& module, tWideView host, tStatus2& status)
 {
     const auto configuration = readStoreOf(host, status);
@@ -29,6 +29,7 @@ std::optional<tVector<uint8_t>> storedImageOf(const tGUID& module, tWideView hos
     return image;
 }
 
+// An error where the image can't be read, and a warning where one of its checksums is wrong.
 tStatus2 examine(std::span<const uint8_t> image, const tGUID& module)
 {
     tStatus2 finding;
@@ -60,6 +61,7 @@ void load(const tGUID& module, tNarrowView host, tMIOEEPROMRuntimeManager& eepro
 
     const tStatus2 finding = examine(image, module);
     if (!finding.isError()) status.merge(finding);
+    // A sound image always goes into the store. A damaged one does so only when the store has nothing better.
     if (finding.code() == 0 || examine(*stored, module).code() != 0)
     {
         nKVRSC100::tStorageSession session(wideHost, status);

@@ -1,4 +1,5 @@
-// Tasks take a module's calibration constants from the configuration store, which has a copy of its EEPROM.
+// Tasks take a module's calibration constants from the configuration store, which has a copy of its EEPROM. This brings
+// the copy up to date: when the module's driver starts, and after a calibration.
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"
@@ -13,7 +14,7 @@ class tMIOEEPROMRuntimeManager;
 namespace nKVMRX100::tKMODCartridgeCalCFSLoader
 {
 
-// Reads the open EEPROM into `image`, and from there into the store. A damaged image doesn't replace a sound one; where
+// Reads the open EEPROM into `image`, and from there into the store. A damaged image doesn't replace a sound one. Where
 // only a checksum of its calibration area is wrong, that is a warning.
 void load(const tGUID& module, tNarrowView host, tMIOEEPROMRuntimeManager&, const tProductDescriptor&,
           tVector<uint8_t>& image, tStatus2&);

@@ -44,7 +44,7 @@ tMIOEEPROMRuntimeManager::~tMIOEEPROMRuntimeManager()
 
 void tMIOEEPROMRuntimeManager::initialize(nKVRTL120::tDriverProxy& module, tStatus2& status)
 {
-    // Only shows that the driver is there: the EEPROM of a simulated module is reached like any other.
+    // This only shows that the driver is there: the EEPROM of a simulated module is reached like any other.
     askIsSimulated(module, status);
     if (status.isError()) return;
     _device = module.getDeviceGUID();

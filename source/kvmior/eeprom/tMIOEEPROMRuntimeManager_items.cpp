@@ -1,4 +1,4 @@
-// What the bytes mean: dates, texts, constants, and the checksums over them.
+// What the bytes of an EEPROM mean: dates, texts, constants, and the checksums over them.
 #include "kvkiwano/timeValues.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmiorlp/inputConstants.h"
@@ -21,6 +21,7 @@ uint64_t wholeSecondsOf(tSSTimeAbsolute time, tStatus2& status)
     return static_cast<uint64_t>(time.seconds);
 }
 
+// A number that has to fit into so many bits with its sign.
 int32_t signedValueOf(const iValue& value, uint32_t bits, tStatus2& status)
 {
     const auto number = value.convertTo<int32_t>(status);
@@ -28,6 +29,7 @@ int32_t signedValueOf(const iValue& value, uint32_t bits, tStatus2& status)
     return number;
 }
 
+// The index of the range that the context names, else of the first.
 size_t rangeOf(const tCalibrationContext& context, const tCalibrationCaps& calibration, tStatus2& status)
 {
     if (!context.contains(attributes::aiRangeHigh)) return 0;
@@ -160,7 +162,7 @@ void tMIOEEPROMRuntimeManager::writeTextItem(uint32_t item, tWideView text, tSta
 tCaseInsensitiveWString tMIOEEPROMRuntimeManager::readTextItem(uint32_t item, tStatus2& status)
 {
     tCaseInsensitiveWString text;
-    // The last unit is the terminator, whatever stands there.
+    // The last character is the terminator, whatever stands there.
     for (auto rest = _readItem(item, status); rest.size() > 2; rest = rest.subspan(2))
     {
         const auto unit = static_cast<char16_t>(numberIn(rest.first(2)));
@@ -200,6 +202,7 @@ void tMIOEEPROMRuntimeManager::_writeConstant(const tCalibrationContext& context
     if (kind == kinds::offset)
         write(entry * constantsEntryBytes, 4, value.convertTo<int32_t>(status));
     else if (kind == kinds::gain)
+        // An entry has the offset in its first four bytes, and the gain in the next four.
         write(entry * constantsEntryBytes + 4, 4, value.convertTo<uint32_t>(status));
     else if (kind == kinds::offsetInOutputCodes && ao && ao->soundAndVibration)
         write(ao->channelCount * constantsEntryBytes + entry * zeroCodeBytes, zeroCodeBytes,
@@ -211,6 +214,7 @@ void tMIOEEPROMRuntimeManager::_writeConstant(const tCalibrationContext& context
 void tMIOEEPROMRuntimeManager::commitWrites(tStatus2& status)
 {
     if (!_checkOpen(status)) return;
+    // A blank EEPROM has no layout yet, and so no checksums to refresh.
     tStatus2 layout;
     _contentMap(layout);
     if (!layout.isError())

@@ -1,4 +1,5 @@
-// The driver classes of products that are no longer supported: they let the driver start, and refuse the device.
+// The driver classes of products that are no longer supported (EOL is end of life). They let the driver start, and
+// refuse the device as soon as somebody wants to use it.
 #include "kvfwku/driverInterfaces.h"
 
 using nKVRTL120::tDriverProxy;

@@ -1,4 +1,4 @@
-// The converters of analog output modules, and the order in which a task writes to them.
+// The converters of analog output modules, and the ways to give them values without a buffer.
 #pragma once
 
 #include "kvmior/records/recordParts.h"
@@ -6,7 +6,7 @@
 namespace nKVMRX100
 {
 
-// The converters of one module.
+// The converters of one module: their ranges, and how they are updated.
 struct tAORefactorDACSettings : tSettingsRecord<tAORefactorDACSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\aoRefactor\\tAORefactorDACSettings";
@@ -14,13 +14,13 @@ struct tAORefactorDACSettings : tSettingsRecord<tAORefactorDACSettings>
 
     struct tChannelRecord
     {
-        uint32_t address = 0; // slot << 5 | channel
-        int32_t timingMode = 0;
+        uint32_t address = 0;   // This is slot << 5 | channel.
+        int32_t timingMode = 0; // It is one of outputRouteMode.
         int32_t bipolar = 1;
         int32_t channelFlag = 0;
-        int32_t referenceCode = 0;
-        int32_t offsetCode = 7;
-        int32_t rateClass = 0;
+        int32_t referenceCode = 0; // The reference decides how wide the converter's range is.
+        int32_t offsetCode = 7;    // The offset moves that range.
+        int32_t rateClass = 0;     // 1 is the only one of its module, 2 is fast, 3 is slow.
         tGeneralIdentifier resource;
         void fields(tFields& f)
         {
@@ -36,7 +36,8 @@ struct tAORefactorDACSettings : tSettingsRecord<tAORefactorDACSettings>
     void fields(tFields& f) { f(channels, miscID, processorID, spiID, usesSPI); }
 };
 
-// The converters of a task on a chassis: for each channel its address, and the record of its module.
+// The converters of a task on a chassis. Its two lists belong together: they have the address of each channel, and the
+// record of its module.
 struct tMultiAO_DACSettings : tSettingsRecord<tMultiAO_DACSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\aoRefactor\\tMultiAO_DACSettings";
@@ -47,16 +48,17 @@ struct tMultiAO_DACSettings : tSettingsRecord<tMultiAO_DACSettings>
     void fields(tFields& f) { f(addresses, dacIDs); }
 };
 
+// The order in which the samples of a module's channels arrive.
 struct tKMODCartridgeAOScanlistSettings : tSettingsRecord<tKMODCartridgeAOScanlistSettings>
 {
     tVector<uint32_t> scanList;
     tGeneralIdentifier resource;
-    uint32_t interfaceID = 0; // the module's SPI or high-speed interface
+    uint32_t interfaceID = 0; // This is the module's SPI or high-speed interface.
     uint32_t usesSPI = 1;
     void fields(tFields& f) { f(scanList, resource, interfaceID, usesSPI); }
 };
 
-// Output of single values, on demand.
+// Puts out single values on demand, without a clock.
 struct tAOImmedTransferSettings : tSettingsRecord<tAOImmedTransferSettings>
 {
     struct tTransferRecord
@@ -69,7 +71,7 @@ struct tAOImmedTransferSettings : tSettingsRecord<tAOImmedTransferSettings>
     };
 
     uint32_t format = 0;
-    uint32_t usesTimingController = 0;
+    uint32_t usesTimingController = 0; // An output engine then updates all channels at once.
     uint32_t reserved = 0;
     tTransferRecord transfer;
     void fields(tFields& f) { f(format, usesTimingController, reserved, transfer); }

@@ -1,4 +1,4 @@
-// What the counters of a module measure, and on which of its lines.
+// What the counters of a module measure, and on which of its lines. Times are in ticks of the module's timebase.
 #pragma once
 
 #include "kvmior/records/recordParts.h"
@@ -6,57 +6,61 @@
 namespace nKVMRX100
 {
 
-// How a counter's input tells high from low.
+// How a counter's input tells high from low, and which pulses it passes over.
 struct tCounterInputLevels
 {
-    int32_t filterState = 2;  // 1 on, 2 off
-    uint32_t filterCount = 0; // in units of 8 timebase ticks
-    int32_t threshold = 0;    // in steps of 1/128
+    int32_t filterState = 2;  // 1 is on, 2 is off.
+    uint32_t filterCount = 0; // It counts steps of 8 timebase ticks.
+    int32_t threshold = 0;    // It counts steps of 1/128.
     uint32_t hysteresis = 0;
     void fields(tFields& f) { f(filterState, filterCount, threshold, hysteresis); }
 };
 
+// A line of the module in one of its roles for a counter.
 struct tCounterInput
 {
     int32_t terminalConfiguration = 0;
     int32_t logicLevel = 1;
     int32_t pfiLine = 0;
-    int32_t inverted = 0; // falling edge, or low level
+    int32_t inverted = 0; // It then acts on the falling edge, or at the low level.
     tCounterInputLevels levels;
     void fields(tFields& f) { f(terminalConfiguration, logicLevel, pfiLine, inverted, levels); }
 };
 
+// The signal that sets a counter back to its reset count.
 struct tCounterResetInput
 {
     int32_t terminalConfiguration = 0;
     int32_t logicLevel = 1;
-    int32_t source = 8; // 0 to 7 a counter's terminal count, 8 to 15 a PFI line, or counterResetSource
+    // 0 to 7 are the terminal counts of the counters and 8 to 15 the PFI lines. counterResetSource has the rest.
+    int32_t source = 8;
     tCounterInputLevels levels;
     int32_t fallingEdge = 0;
     uint32_t resetCount = 0;
     void fields(tFields& f) { f(terminalConfiguration, logicLevel, source, levels, fallingEdge, resetCount); }
 };
 
+// One counter. A measurement fills only what it needs.
 struct tCounterConfiguration
 {
-    uint32_t isLast = 0;
+    uint32_t isLast = 0; // It marks the end of the list of counters.
     uint32_t reserved1 = 0;
-    uint32_t index = 0; // of the counter; in the record of a chassis, of its slot
+    uint32_t index = 0; // This is the number of the counter. A chassis has that of its slot.
     uint32_t reserved2 = 0;
-    int32_t mode = 0; // counterMode
+    int32_t mode = 0; // It is one of counterMode.
     tCounterInput primaryInput;
-    tCounterInput secondInput; // direction, or the encoder's index
-    tCounterInput thirdInput;  // pause, or the encoder's input B
+    tCounterInput secondInput; // This is the direction, or the encoder's index.
+    tCounterInput thirdInput;  // This is the pause, or the encoder's input B.
     int32_t countsUp = 0;
-    int32_t externalDirection = 0;
+    int32_t externalDirection = 0; // The second input then decides it.
     uint32_t initialCount = 0;
     uint32_t resetEnabled = 0;
     tCounterResetInput resetInput;
-    uint32_t divisor = 0;
-    uint32_t measurementTicks = 0;
-    uint32_t timeoutTicks = 0;
-    int32_t decoding = 2; // 0 X1, 1 X2, 2 X4
-    int32_t indexPhase = 3;
+    uint32_t divisor = 0;          // A frequency is measured over so many periods.
+    uint32_t measurementTicks = 0; // A measurement takes at most so long.
+    uint32_t timeoutTicks = 0;     // After so long without an edge, the input counts as still.
+    int32_t decoding = 2;          // 0 is X1, 1 is X2, 2 is X4.
+    int32_t indexPhase = 3;        // The index counts only at 2 * A + B, with the levels of both inputs.
     uint32_t indexEnabled = 0;
     uint32_t reportsStatus = 0;
     uint32_t pauseEnabled = 0;
@@ -70,11 +74,12 @@ struct tCounterConfiguration
     }
 };
 
+// The counters of one module, with what they share.
 struct tCounterConfigurationList
 {
     tVector<tCounterConfiguration> counters;
-    uint32_t sharedThreshold = 0; // with 11 fraction bits
-    uint32_t armStartTerminal = 0;
+    uint32_t sharedThreshold = 0;  // It has 11 fraction bits. Some modules have one threshold for all inputs.
+    uint32_t armStartTerminal = 0; // A PFI line arms the counters, the chassis (9), or another module (10).
     uint32_t armStartRisingEdge = 0;
     int32_t armStartFilterState = 2;
     uint32_t armStartFilterCount = 0;
@@ -84,10 +89,11 @@ struct tCounterConfigurationList
     }
 };
 
+// Sets up the counters of a module.
 struct tKMODCartridgeCICounterSettings : tSettingsRecord<tKMODCartridgeCICounterSettings>
 {
     tCounterConfigurationList configuration;
-    tIdentifierWordsRecord module;
+    tModulePartAddress module;
     void fields(tFields& f) { f(configuration, module); }
 };
 

@@ -1,5 +1,5 @@
-// The digital lines of modules: their direction and filters, their first values, and the detection of changes on them.
-// In a set of lines, bit n stands for line n.
+// The digital lines of modules and chassis: their direction and filters, their first values, and the detection of
+// changes on them. In a set of lines, bit n stands for line n.
 #pragma once
 
 #include "kvdgru/tImmedDigSettings.h"
@@ -8,7 +8,7 @@
 namespace nKVMRX100
 {
 
-// The value is the filter's index.
+// Names one filter of a module's lines, by its index.
 struct tKMODCartridgeLineFilterIdentifier : nKVRTL100::tValueIdentifier<tKMODCartridgeLineFilterIdentifier>
 {
     static inline tClassKey<tKMODCartridgeLineFilterIdentifier> ___classID;
@@ -17,6 +17,7 @@ struct tKMODCartridgeLineFilterIdentifier : nKVRTL100::tValueIdentifier<tKMODCar
     uint32_t value = 0;
 };
 
+// Names one change detector by its index.
 struct tChangeDetectionResourceIdentifier : nKVRTL100::tValueIdentifier<tChangeDetectionResourceIdentifier>
 {
     static inline tClassKey<tChangeDetectionResourceIdentifier> ___classID;
@@ -25,13 +26,16 @@ struct tChangeDetectionResourceIdentifier : nKVRTL100::tValueIdentifier<tChangeD
     uint32_t value = 0;
 };
 
+// The one filter that all lines of a module share.
 struct tKMODCartridgeLineFilterSettings : tSettingsRecord<tKMODCartridgeLineFilterSettings>
 {
-    uint32_t filterCount = 0; // half the filter's ticks of the timebase, less one
+    // A filter of n ticks of the timebase has n / 2 - 1 here.
+    uint32_t filterCount = 0;
     tGeneralIdentifier resource;
     void fields(tFields& f) { f(filterCount, resource); }
 };
 
+// Says which lines of a parallel module are driven by the module, and which by what is connected to them.
 struct tKMODCartridgeDIODirectionSettings : tSettingsRecord<tKMODCartridgeDIODirectionSettings>
 {
     struct tDirectionRecord
@@ -42,13 +46,13 @@ struct tKMODCartridgeDIODirectionSettings : tSettingsRecord<tKMODCartridgeDIODir
         uint32_t inputLines = 0;
         uint32_t outputLines = 0;
         uint32_t tristatedLines = 0;
-        uint32_t undrivenLines = 0; // inputs, and tristated outputs
-        uint32_t drivenLines = 0;
+        uint32_t undrivenLines = 0; // These are the inputs and the tristated outputs.
+        uint32_t drivenLines = 0;   // These are the other outputs.
         int32_t ownerCode = 0;
         tCaseInsensitiveWString ownerName;
         uint32_t channelFlag = 0;
         tGUID chassis;
-        uint32_t isEightLinePort = 0;
+        uint32_t isEightLinePort = 0; // The module has a single port of 8 lines, which go both ways.
         void fields(tFields& f)
         {
             f(miscID, processorID, resource, inputLines, outputLines, tristatedLines, undrivenLines, drivenLines,
@@ -61,12 +65,14 @@ struct tKMODCartridgeDIODirectionSettings : tSettingsRecord<tKMODCartridgeDIODir
     void fields(tFields& f) { f(reserved, direction); }
 };
 
-// Reads and writes one port on demand.
+// One port of a chassis, which is read and written on demand, or takes its samples from a stream. Each parallel module
+// has its lines in such a port, and a serial module has ports of its own.
 struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettings, nKVDGR110::tImmedDigSettings>
 {
     static constexpr bool baseFirst = true;
     static constexpr uint32_t notStreamed = 0, streamedIn = 1, streamedOut = 2;
 
+    // The lines of the port that belong to one module.
     struct tSlotLines
     {
         uint32_t slot = 0;
@@ -89,12 +95,12 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
     tVector<tSlotLines> linesBySlot;
     tCaseInsensitiveWString ownerName;
     int32_t ownerCode = 0;
-    // Of a module that serves its lines itself, over its serial link.
+    // Only a serial module has this, and the two fields below. It takes the values of its lines over its serial link.
     uint32_t spiID = 0;
-    uint32_t moduleValueSteps = 0;
-    tVector<uint32_t> linePeriodTicks;
+    uint32_t moduleValueSteps = 0;     // This value is for the whole module, in steps of 1/100000.
+    tVector<uint32_t> linePeriodTicks; // Each line has a period, in ticks of 1/50 s.
     uint32_t streamDirection = notStreamed;
-    tGeneralIdentifier moduleResource;
+    tGeneralIdentifier moduleResource; // This too is only for a serial module.
     uint32_t onDemand = 1;
     uint32_t usesOnlyOnboardMemory = 0;
     tBackplaneLayout backplane;
@@ -106,18 +112,19 @@ struct tKMODChassisImmedDigSettings : tSettingsRecord<tKMODChassisImmedDigSettin
     }
 };
 
-// Gives outputs their first values before they are driven.
+// Gives outputs their first values before they are driven, so that they don't jump.
 struct tVardoChassisDOPrimingSettings : tSettingsRecord<tVardoChassisDOPrimingSettings>
 {
-    static constexpr uint32_t parallelPorts = 1, serialPorts = 7; // the modes
+    // These are the two modes. They depend on how the modules of the task are connected.
+    static constexpr uint32_t parallelPorts = 1, serialPorts = 7;
 
     struct tPrimingRecord
     {
-        uint32_t dynamic = 0;
-        uint32_t direct = 0;
+        uint32_t dynamic = 0; // Only a task with a clock has 1.
+        uint32_t direct = 0;  // The timing chip drives the lines itself, not their module.
         uint32_t slotMask = 0;
         uint32_t mode = 0;
-        tVector<uint32_t> slotLines; // one set for each slot of the mask
+        tVector<uint32_t> slotLines; // It has one set for each slot of the mask, from the lowest on.
         tGeneralIdentifier resource;
         void fields(tFields& f) { f(dynamic, direct, slotMask, mode, slotLines, resource); }
     };
@@ -128,10 +135,11 @@ struct tVardoChassisDOPrimingSettings : tSettingsRecord<tVardoChassisDOPrimingSe
     void fields(tFields& f) { f(adaptorID, timingControllerID, priming); }
 };
 
+// Takes a sample whenever one of the chosen lines changes. This is for a device that watches all of its ports together.
 struct tChangeDetectionSettings : tSettingsRecord<tChangeDetectionSettings>
 {
-    uint32_t immediateSourceID = noRuntimePrimitiveID;
-    uint32_t dmaSourceID = noRuntimePrimitiveID;
+    uint32_t immediateSourceID = noRuntimePrimitiveID; // Without a buffer, the sample is read through this port.
+    uint32_t dmaSourceID = noRuntimePrimitiveID;       // With a buffer, the sample goes into this transfer.
     uint32_t exportedSignalLine = specialValue::none;
     tGeneralIdentifier resource;
     uint32_t risingEdgeLines = 0;
@@ -147,7 +155,7 @@ struct tChangeDetectionSettings : tSettingsRecord<tChangeDetectionSettings>
     }
 };
 
-// The same on the timing chip, for one port.
+// The change detector of one slot of a chassis with the timing chip.
 struct tTMX5ChangeDetectionSettings : tSettingsRecord<tTMX5ChangeDetectionSettings>
 {
     struct tDetectionRecord
@@ -172,7 +180,7 @@ struct tTMX5ChangeDetectionSettings : tSettingsRecord<tTMX5ChangeDetectionSettin
     void fields(tFields& f) { f(detection, resource, reserved); }
 };
 
-// Makes one event of the changes that several modules detect.
+// Makes one event of the changes that the detectors of several slots report.
 struct tKMODMultiCartridgeChangeDetectionSettings : tSettingsRecord<tKMODMultiCartridgeChangeDetectionSettings>
 {
     struct tModuleSetRecord
@@ -180,12 +188,12 @@ struct tKMODMultiCartridgeChangeDetectionSettings : tSettingsRecord<tKMODMultiCa
         tGeneralIdentifier resource;
         uint32_t exportedSignalLine = specialValue::none;
         tVector<uint32_t> changeDetectionIDs;
-        uint32_t combiningID = noRuntimePrimitiveID;
+        uint32_t combiningID = noRuntimePrimitiveID; // It reads all ports of the task at once.
         uint32_t enabled = 1;
         void fields(tFields& f) { f(resource, exportedSignalLine, changeDetectionIDs, combiningID, enabled); }
     };
 
-    uint32_t programmedIO = 0;
+    uint32_t programmedIO = 0; // The samples then have no buffer.
     uint32_t sampleBytes = 0;
     uint32_t finite = 0;
     uint64_t samplesPerChannel = 0;

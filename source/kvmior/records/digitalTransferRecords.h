@@ -1,4 +1,4 @@
-// The transfers of the chassis's digital engine: CDI is its input, CDO its output.
+// The transfers of the generic digital experts. CDI is digital input, CDO digital output.
 #pragma once
 
 #include "kvmior/records/recordParts.h"
@@ -6,6 +6,7 @@
 namespace nKVMRX100
 {
 
+// Samples of digital lines go into a buffer on the host.
 struct tCDI_DMATransferSettings : tSettingsRecord<tCDI_DMATransferSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDI_DMATransferSettings";
@@ -14,10 +15,11 @@ struct tCDI_DMATransferSettings : tSettingsRecord<tCDI_DMATransferSettings>
     uint32_t dmaBufferID = noRuntimePrimitiveID;
     uint32_t dmaChannelID = noRuntimePrimitiveID;
     int32_t finite = 0;
-    tGeneralIdentifier endpoint; // only over USB
+    tGeneralIdentifier endpoint; // Only a transfer over USB has one.
     void fields(tFields& f) { f(resource, dmaBufferID, dmaChannelID, finite, endpoint); }
 };
 
+// Samples for digital lines come from a buffer on the host.
 struct tCDO_DMATransferSettings : tSettingsRecord<tCDO_DMATransferSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDO_DMATransferSettings";
@@ -25,13 +27,14 @@ struct tCDO_DMATransferSettings : tSettingsRecord<tCDO_DMATransferSettings>
     tGeneralIdentifier resource;
     uint32_t dmaBufferID = noRuntimePrimitiveID;
     uint32_t dmaChannelID = noRuntimePrimitiveID;
-    int32_t endMode = 0; // 0 endless, 1 finite, 2 repeats what is on board
+    int32_t endMode = 0; // 0 never ends, 1 ends after the count, 2 repeats what is on board.
     int32_t endCount = 0;
-    int32_t fifoThreshold = 0;
-    tGeneralIdentifier endpoint; // only over USB
+    int32_t fifoThreshold = 0;   // It follows from the outputDataTransferCondition and the size of the FIFO.
+    tGeneralIdentifier endpoint; // Only a transfer over USB has one.
     void fields(tFields& f) { f(resource, dmaBufferID, dmaChannelID, endMode, endCount, fifoThreshold, endpoint); }
 };
 
+// The fields that both records of a FIFO share.
 struct tDigitalFIFOTransfer
 {
     int32_t reserved1 = 0;
@@ -40,6 +43,7 @@ struct tDigitalFIFOTransfer
     void fields(tFields& f) { f(reserved1, reserved2, resource); }
 };
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tCDI_FIFOSettings : tSettingsRecord<tCDI_FIFOSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDI_FIFOSettings";
@@ -48,6 +52,7 @@ struct tCDI_FIFOSettings : tSettingsRecord<tCDI_FIFOSettings>
     void fields(tFields& f) { f(transfer); }
 };
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tCDO_FIFOSettings : tSettingsRecord<tCDO_FIFOSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDO_FIFOSettings";
@@ -56,6 +61,7 @@ struct tCDO_FIFOSettings : tSettingsRecord<tCDO_FIFOSettings>
     void fields(tFields& f) { f(transfer); }
 };
 
+// The fields that both records of an immediate transfer share.
 struct tDigitalImmediateTransfer
 {
     std::array<uint32_t, 2> reserved1{0xFFFFFFFF, 0};
@@ -64,6 +70,7 @@ struct tDigitalImmediateTransfer
     void fields(tFields& f) { f(reserved1, reserved2, reserved3); }
 };
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tCDIImmediateTransferSettings : tSettingsRecord<tCDIImmediateTransferSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDIImmediateTransferSettings";
@@ -74,6 +81,7 @@ struct tCDIImmediateTransferSettings : tSettingsRecord<tCDIImmediateTransferSett
     void fields(tFields& f) { f(transfer, reserved, resource); }
 };
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tCDOImmediateTransferSettings : tSettingsRecord<tCDOImmediateTransferSettings>
 {
     static constexpr const char* sourceFile = "source\\kvmior\\cdio\\tCDOImmediateTransferSettings";

@@ -1,5 +1,6 @@
-// The one call that goes from an expert straight to a supervisor: a wait between two samples has no time for a control
-// operation. The supervisor of a single-point transfer answers its address to getWaitInterface.
+// Lets an expert wait for the sample clock of a hardware-timed single-point task. It is the one call that goes from an
+// expert straight to a supervisor, because a wait between two samples has no time for a control operation. The
+// supervisor of the transfer answers its address to the operation getWaitInterface.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -10,7 +11,7 @@ namespace nKVMRX100
 class iWaitForNextSampleClockSupervisor
 {
 public:
-    // With the timeout that was given last.
+    // This waits with the timeout that waitWithTimeout was given last.
     virtual void waitForNextSampleClock(tStatus2&) = 0;
     virtual void waitWithTimeout(uint32_t milliseconds, tStatus2&) = 0;
 

@@ -1,5 +1,5 @@
 // An input subsystem ties the timing engine, the modules and the data transfer of one analog or counter input task
-// together. Chassis and modules have records of their own for it.
+// together. The chassis has the record that does so, and each module only claims its own subsystem.
 #pragma once
 
 #include "kvmior/records/counterRecords.h"
@@ -9,18 +9,19 @@ namespace nKVMRX100
 {
 
 // What the engine has to know of the samples that it sends.
-struct tWordsAndFlagRecord
+struct tScanFormat
 {
     std::array<uint32_t, 3> reserved{1, 0, 0};
-    uint32_t widestSampleBytes = specialValue::none; // of one channel
-    uint32_t bytesPerScan = specialValue::none;      // of all channels together
+    uint32_t widestSampleBytes = specialValue::none; // Each channel takes up to so much.
+    uint32_t bytesPerScan = specialValue::none;      // All channels together take so much.
     uint8_t segment = 0;
     uint32_t bothSegments = 0;
-    int32_t overflowError = statuses::inputOverflow; // what the driver reports when samples are lost
+    int32_t overflowError = statuses::inputOverflow; // The driver reports this when samples are lost.
     void fields(tFields& f) { f(reserved, widestSampleBytes, bytesPerScan, segment, bothSegments, overflowError); }
 };
 
-struct tCountAndWordsRecord
+// A part of the counter subsystem of which only the defaults are known.
+struct tCounterEvents
 {
     uint64_t reserved1 = 0;
     std::array<uint32_t, 4> reserved2{0, 100, 0, 0};
@@ -29,29 +30,30 @@ struct tCountAndWordsRecord
     void fields(tFields& f) { f(reserved1, reserved2, reserved3, reserved4); }
 };
 
-// The resources and records that the subsystem of a chassis works with.
+// The resources that the subsystem of a chassis claims, and the other records that its supervisor works with.
 struct tTalsaAISubsystemData
 {
-    tGeneralIdentifier subsystem;
+    tGeneralIdentifier subsystem; // The index is that of the timing engine.
     tGeneralIdentifier inputSubsystem;
     uint32_t usesAdaptors = 0;
     tGeneralIdentifier ownSegmentAdaptor;
     uint32_t isController = 0;
     tGeneralIdentifier otherSegmentAdaptor;
     uint32_t controllerTransferValue = 0;
-    tGeneralIdentifier endpoint;
+    tGeneralIdentifier endpoint; // Only a DMA transfer has one.
     uint32_t dmaBufferID = noRuntimePrimitiveID;
     uint32_t dmaChannelID = noRuntimePrimitiveID;
     uint32_t simulated = 0;
     uint32_t exportedSignalLine = specialValue::none;
     tVector<uint32_t> moduleTimingControllerIDs;
-    tVector<uint32_t> frontEndOrCounterIDs; // for each module, the record that describes its channels
+    // This has one record for each module: the one that describes its channels.
+    tVector<uint32_t> frontEndOrCounterIDs;
     uint32_t streamFPGAID = noRuntimePrimitiveID;
     uint32_t hasWatchdog = 0;
     uint32_t bothSegments = 0;
-    uint32_t engineMask = 0;
+    uint32_t engineMask = 0; // The task may get any engine whose bit is set.
     uint32_t dataID = noRuntimePrimitiveID;
-    uint32_t transferBeforeTiming = 0;
+    uint32_t transferBeforeTiming = 0; // The transfer then starts before the engine.
     void fields(tFields& f)
     {
         f(subsystem, inputSubsystem, usesAdaptors, ownSegmentAdaptor, isController, otherSegmentAdaptor,
@@ -61,10 +63,10 @@ struct tTalsaAISubsystemData
     }
 };
 
-// How every subsystem record begins.
+// The fields with which every subsystem record begins.
 struct tSubsystemMode
 {
-    int32_t transferKind = -1; // dataTransfer
+    int32_t transferKind = -1; // It is one of dataTransfer.
     uint32_t segment = 0;
     uint32_t startsWithoutTrigger = 1;
     void fields(tFields& f) { f(transferKind, segment, startsWithoutTrigger); }
@@ -78,19 +80,22 @@ struct tEndpointUse
     void fields(tFields& f) { f(isUsed, widthBits); }
 };
 
+// The analog input of a chassis.
 struct tTalsaAISubsystemSettings : tSettingsRecord<tTalsaAISubsystemSettings>
 {
     struct tSubsystemRecord
     {
         tSubsystemMode mode;
         uint32_t clockedWithoutTrigger = 1;
-        tWordsAndFlagRecord control;
+        tScanFormat control;
         tTimingEngineBlock timing;
+        // Over USB so many requests are kept pending, because nobody knows how many scans will come before the
+        // reference trigger.
         uint32_t usbPretriggerRequests = 0;
-        tWordAndBytesRecord ownSegmentStream;
-        tWordAndBytesRecord otherSegmentStream;
+        tSegmentStream ownSegmentStream;
+        tSegmentStream otherSegmentStream;
         tEndpointUse endpoint;
-        uint32_t slotMask = 0;
+        uint32_t slotMask = 0; // These slots hold delta-sigma modules.
         void fields(tFields& f)
         {
             f(mode, clockedWithoutTrigger, control, timing, usbPretriggerRequests, ownSegmentStream, otherSegmentStream,
@@ -103,18 +108,22 @@ struct tTalsaAISubsystemSettings : tSettingsRecord<tTalsaAISubsystemSettings>
     void fields(tFields& f) { f(subsystem, data); }
 };
 
+// The counter input of a chassis, with modules that have counters of their own.
 struct tTalsaCISubsystemSettings : tSettingsRecord<tTalsaCISubsystemSettings>
 {
     struct tSubsystemRecord
     {
         tSubsystemMode mode;
-        tWordsAndFlagRecord control;
+        tScanFormat control;
+        // The chassis only has to know the slot of each counter. What it measures is in the record of its module.
         tCounterConfigurationList counters;
         tTimingEngineBlock timing;
+        // Over USB so many requests are kept pending, because nobody knows how many scans will come before the
+        // reference trigger.
         uint32_t usbPretriggerRequests = 0;
-        tWordAndBytesRecord otherSegmentStream;
-        tCountAndWordsRecord events;
-        tWordAndBytesRecord ownSegmentStream;
+        tSegmentStream otherSegmentStream;
+        tCounterEvents events;
+        tSegmentStream ownSegmentStream;
         tEndpointUse endpoint;
         void fields(tFields& f)
         {
@@ -128,7 +137,7 @@ struct tTalsaCISubsystemSettings : tSettingsRecord<tTalsaCISubsystemSettings>
     void fields(tFields& f) { f(subsystem, data); }
 };
 
-// The two records of modules only claim the module's subsystem.
+// Claims the subsystem of an analog input module.
 struct tAISubsystemSettings : tSettingsRecord<tAISubsystemSettings>
 {
     tSubsystemMode mode;
@@ -138,6 +147,7 @@ struct tAISubsystemSettings : tSettingsRecord<tAISubsystemSettings>
     void fields(tFields& f) { f(mode, clockedWithoutTrigger, subsystem, inputSubsystem); }
 };
 
+// Claims the subsystem of a counter module.
 struct tCISubsystemSettings : tSettingsRecord<tCISubsystemSettings>
 {
     tSubsystemMode mode;

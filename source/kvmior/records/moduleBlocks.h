@@ -11,16 +11,17 @@ namespace nKVMRX100
 
 struct tProductDescriptor;
 
+// A module in its slot, as the fillBlock functions need to know it.
 struct tSlottedModule
 {
     const tProductDescriptor& product;
     const tProductDescriptor& chassisProduct;
     tGUID chassis;
-    uint32_t slotIndex; // physical
-    uint32_t batchID;
+    uint32_t slotIndex; // This is the physical index.
+    uint32_t batchID;   // The batch's record has or will get this ID.
 };
 
-// What another task is told when it finds the module's interface taken.
+// Who uses a module's interface. Another task that finds it taken reports both to its user.
 struct tInterfaceOwner
 {
     uint32_t code = 0;
@@ -31,13 +32,14 @@ void fillBlock(tTandemBatchSettings&, const tSlottedModule&);
 void fillBlock(tKMODCartridgeFIFOSettings&, const tSlottedModule&, tStatus2&);
 void fillBlock(tKMODCartridgeMiscSettings&, const tSlottedModule&, tStatus2&);
 void fillBlock(tKMODCartridgeProcessorSettings&, const tSlottedModule&, tStatus2&);
-// Leaves out parameter2, which only input tasks send.
+// This leaves out parameter2, which only input tasks send.
 void fillBlock(tKMODCartridgeSPISettings&, const tSlottedModule&, const tInterfaceOwner&, tStatus2&);
-// Leaves out the parameters, which differ between the directions.
+// This leaves out the parameters, which input and output tasks have in different places.
 void fillBlock(tKMODCartridgeHSISettings&, const tSlottedModule&, const tInterfaceOwner&, tStatus2&);
 
-// Both for a module with analog outputs. Without streamed channels, each value travels in a frame of its own.
+// For a module with analog outputs.
 void fillOutputModes(tKMODCartridgeMiscSettings&, const tProductDescriptor&, bool isStreamed);
+// For a module with analog outputs. Without streamed channels, each value travels in a frame of its own.
 void fillOutputLink(tKMODCartridgeHSISettings&, const tProductDescriptor&, bool isTimed, size_t streamedChannels);
 
 // Without an image the record stays as it is.

@@ -1,4 +1,7 @@
-// The digital engine of a module is set up block by block, with one record for each.
+// Between a chassis and the module in a slot stands a small digital engine that speaks the module's language. It is set
+// up block by block, with one record for each. A task commits the blocks in one batch, in the order misc, serial link,
+// processor, FIFO. Analog, digital and counter modules all have the same blocks, so some fields mean something else for
+// each of them.
 #pragma once
 
 #include "kvmior/records/recordParts.h"
@@ -9,29 +12,34 @@ namespace nKVMRX100
 // Collects the messages to the other blocks, and sends them together.
 struct tTandemBatchSettings : tSettingsRecord<tTandemBatchSettings>
 {
-    uint32_t batchSize = 0;
+    uint32_t batchSize = 0; // The bus of the chassis decides it.
     void fields(tFields& f) { f(batchSize); }
 };
 
+// The buffer for the samples of one module.
 struct tKMODCartridgeFIFOSettings : tSettingsRecord<tKMODCartridgeFIFOSettings>
 {
     int32_t isOutput = 0;
-    int32_t interfaceKind = 1; // 0 for a module with a high-speed interface, else fifoInterface
-    uint16_t frameBytes = 0;
-    uint8_t sampleBits = 16;
+    int32_t interfaceKind = 1; // It is one of fifoInterface, or 0 for a high-speed interface.
+    uint16_t frameBytes = 0;   // This is the size of a whole scan of the module.
+    uint8_t sampleBits = 16;   // This is the width of the widest sample.
     uint32_t reserved = 0;
     tGenericTandemRuntimeData runtimeData;
     void fields(tFields& f) { f(isOutput, interfaceKind, frameBytes, sampleBits, reserved, runtimeData); }
 };
 
+// What the engine has to know of the module's kind and of its converters.
 struct tKMODCartridgeMiscSettings : tSettingsRecord<tKMODCartridgeMiscSettings>
 {
     uint32_t kindCode = 0;
-    int32_t firstMode = 0; // what the two modes select depends on the module's function
+    // What this selects depends on the module's function.
+    int32_t firstMode = 0;
+    // This too depends on the module's function: an output module puts out a current where it is 1, and a voltage where
+    // it is 0.
     int32_t secondMode = 0;
     int32_t simultaneousSampling = 0;
     uint32_t resolutionBits = 10;
-    int32_t streamMode = 0;
+    int32_t streamMode = 0; // Analog input and TEDS have 2, streamed output has 3, all else 0.
     tGenericTandemRuntimeData runtimeData;
     void fields(tFields& f)
     {
@@ -39,12 +47,14 @@ struct tKMODCartridgeMiscSettings : tSettingsRecord<tKMODCartridgeMiscSettings>
     }
 };
 
+// The timer by which some modules pace a task of their chassis.
 struct tKMODCartridgeTimerSettings : tSettingsRecord<tKMODCartridgeTimerSettings>
 {
     tGenericTandemRuntimeData runtimeData;
     void fields(tFields& f) { f(runtimeData); }
 };
 
+// The address of the processor block, which alone is told whether its chassis has a watchdog.
 struct tKMODCartridgeProcessorRuntimeData : tGenericTandemRuntimeData
 {
     static inline tClassKey<tKMODCartridgeProcessorRuntimeData> ___classID;
@@ -54,11 +64,13 @@ struct tKMODCartridgeProcessorRuntimeData : tGenericTandemRuntimeData
     void fields(tFields& f) { f(resource, batchID, hasWatchdog); }
 };
 
+// The sequencer that runs the module's firmware. Which program it gets depends on the module, on the kind of chassis,
+// and on whether a clock paces the work.
 struct tKMODCartridgeProcessorSettings : tSettingsRecord<tKMODCartridgeProcessorSettings>
 {
     struct tProgramRecord
     {
-        tVector<uint32_t> words;
+        tVector<uint32_t> words; // Each word of the program has 18 bits.
         uint32_t entryWord = 0x3FFFF;
         uint32_t mask = 0;
         std::array<uint32_t, 2> reserved{};
@@ -70,8 +82,8 @@ struct tKMODCartridgeProcessorSettings : tSettingsRecord<tKMODCartridgeProcessor
     void fields(tFields& f) { f(firmware, runtimeData); }
 };
 
-// Here and in the high-speed interface, parameterN is word N of that interface in the module's caps. The owner is what
-// another task is told when it finds the interface taken.
+// The serial link to a module. A field called parameterN, here and in the high-speed interface, is word N of that
+// interface in the module's caps: a module only understands a link that is set up with its own words.
 struct tKMODCartridgeSPISettings : tSettingsRecord<tKMODCartridgeSPISettings>
 {
     struct tBusRecord
@@ -84,6 +96,7 @@ struct tKMODCartridgeSPISettings : tSettingsRecord<tKMODCartridgeSPISettings>
         tBackplaneLayout backplane;
         void fields(tFields& f) { f(parameter3, parameter0, parameter1, parameter4, parameter2, backplane); }
     };
+    // Who uses the link. Another task that finds it taken reports the owner's code and name to its user.
     struct tClientRecord
     {
         tGeneralIdentifier resource;
@@ -100,6 +113,7 @@ struct tKMODCartridgeSPISettings : tSettingsRecord<tKMODCartridgeSPISettings>
     void fields(tFields& f) { f(bus, client); }
 };
 
+// The high-speed interface, which fast modules have in place of the serial link.
 struct tKMODCartridgeHSISettings : tSettingsRecord<tKMODCartridgeHSISettings>
 {
     struct tInputParameters
@@ -142,6 +156,7 @@ struct tKMODCartridgeHSISettings : tSettingsRecord<tKMODCartridgeHSISettings>
         tBackplaneLayout backplane;
         void fields(tFields& f) { f(isInput, isOutput, input, output, reserved, backplane); }
     };
+    // Who uses the interface. Another task that finds it taken reports the owner's code and name to its user.
     struct tClientRecord
     {
         tGeneralIdentifier resource;
@@ -156,6 +171,7 @@ struct tKMODCartridgeHSISettings : tSettingsRecord<tKMODCartridgeHSISettings>
     void fields(tFields& f) { f(link, client); }
 };
 
+// One of the lines by which a chassis makes a module act, such as to update its outputs.
 struct tKMODCartridgeActionBitSettings : tSettingsRecord<tKMODCartridgeActionBitSettings>
 {
     tGeneralIdentifier resource;
@@ -164,6 +180,7 @@ struct tKMODCartridgeActionBitSettings : tSettingsRecord<tKMODCartridgeActionBit
     void fields(tFields& f) { f(resource, batchID, bitMask); }
 };
 
+// The data memory of a slot's engine. It is written outside tasks, to bring the outputs of a module to zero.
 struct tKMODCartridgeDataMemorySettings : tSettingsRecord<tKMODCartridgeDataMemorySettings>
 {
     tGeneralIdentifier resource;
@@ -172,18 +189,21 @@ struct tKMODCartridgeDataMemorySettings : tSettingsRecord<tKMODCartridgeDataMemo
     void fields(tFields& f) { f(resource, batchID, value); }
 };
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tKMODCartridgeDetectionSettings : tSettingsRecord<tKMODCartridgeDetectionSettings>
 {
     tGeneralIdentifier resource;
     void fields(tFields& f) { f(resource); }
 };
 
+// Watches whether a module stays in its slot.
 struct tKMODCartridgeRemovalSettings : tSettingsRecord<tKMODCartridgeRemovalSettings>
 {
-    tGeneralIdentifier resource; // names the module that is watched
+    tGeneralIdentifier resource;
     void fields(tFields& f) { f(resource); }
 };
 
+// The memory in a module that holds its identity and its calibration.
 struct tEEPROMSettings : tSettingsRecord<tEEPROMSettings>
 {
     tGeneralIdentifier resource;
@@ -191,6 +211,7 @@ struct tEEPROMSettings : tSettingsRecord<tEEPROMSettings>
     void fields(tFields& f) { f(resource, spiPrimitiveID); }
 };
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tKMODCartridgeBaseEEPROMSettings : tSettingsRecord<tKMODCartridgeBaseEEPROMSettings>
 {
     std::array<uint32_t, 4> reserved{0, 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF};

@@ -1,4 +1,4 @@
-// The framework creates a record by name on the far side of a stream, and for every clone.
+// The framework creates a record by its name: on the far side of a stream, and for every clone.
 #include "kvmior/records/analogInputRecords.h"
 #include "kvmior/records/analogOutputRecords.h"
 #include "kvmior/records/counterRecords.h"

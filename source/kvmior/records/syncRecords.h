@@ -6,6 +6,7 @@
 namespace nKVMRX100
 {
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tKMODCartridgeSyncPulseSettings : tSettingsRecord<tKMODCartridgeSyncPulseSettings>
 {
     std::array<uint32_t, 2> reserved{};
@@ -13,16 +14,18 @@ struct tKMODCartridgeSyncPulseSettings : tSettingsRecord<tKMODCartridgeSyncPulse
     void fields(tFields& f) { f(reserved, resource); }
 };
 
+// Sends the sync pulse of a chassis, at which its delta-sigma modules start their converters.
 struct tKMODChassisSyncPulseGeneratorSettings : tSettingsRecord<tKMODChassisSyncPulseGeneratorSettings>
 {
-    uint32_t generatesPulse = 0;
+    uint32_t generatesPulse = 0; // 0 waits for a command to send it.
     uint32_t engineIndex = 0;
-    tGeneralIdentifier resource; // its index is the sync-pulse line
-    uint32_t lineIsUnresolved = 1;
-    uint32_t delayMilliseconds = 0;
+    tGeneralIdentifier resource;    // Its index is that of the sync-pulse line.
+    uint32_t lineIsUnresolved = 1;  // The driver then picks a line that is free.
+    uint32_t delayMilliseconds = 0; // The modules have so long to settle.
     void fields(tFields& f) { f(generatesPulse, engineIndex, resource, lineIsUnresolved, delayMilliseconds); }
 };
 
+// Notices when the delta-sigma output modules of a task have settled after the sync pulse.
 struct tTandemKMODCartridgeSyncPulseChangeDetectionSettings
     : tSettingsRecord<tTandemKMODCartridgeSyncPulseChangeDetectionSettings>
 {
@@ -32,7 +35,7 @@ struct tTandemKMODCartridgeSyncPulseChangeDetectionSettings
     void fields(tFields& f) { f(slotMask, resource, timingControllerID); }
 };
 
-// The cables at a module's sync connectors: one entry in each list for every cable.
+// The cables at a module's sync connectors. Its three lists belong together: each has one entry for every cable.
 struct tKMODSyncConnectionSettings : tSettingsRecord<tKMODSyncConnectionSettings>
 {
     tVector<tGUID> peers;
@@ -41,14 +44,16 @@ struct tKMODSyncConnectionSettings : tSettingsRecord<tKMODSyncConnectionSettings
     void fields(tFields& f) { f(peers, ownConnectors, peerConnectors); }
 };
 
+// Triggers at a time, by the clock of a chassis that keeps time.
 struct tChassisPeltoTimeTriggerSettings : tSettingsRecord<tChassisPeltoTimeTriggerSettings>
 {
     struct tTriggerRecord
     {
         tGeneralIdentifier resource;
         tGUID device;
-        uint32_t coordinatorID = noRuntimePrimitiveID; // when there is one, it supplies the time
-        uint32_t tickNumerator = 0;
+        // Where there is a coordinator, it supplies the time, and triggerTicks isn't used.
+        uint32_t coordinatorID = noRuntimePrimitiveID;
+        uint32_t tickNumerator = 0; // A tick of the clock lasts numerator / denominator nanoseconds.
         uint32_t tickDenominator = 0;
         void fields(tFields& f) { f(resource, device, coordinatorID, tickNumerator, tickDenominator); }
     };
@@ -58,9 +63,10 @@ struct tChassisPeltoTimeTriggerSettings : tSettingsRecord<tChassisPeltoTimeTrigg
     void fields(tFields& f) { f(triggerTicks, trigger); }
 };
 
+// Notes the time of an event, such as the first sample of a task.
 struct tChassisPeltoTimestampSettings : tSettingsRecord<tChassisPeltoTimestampSettings>
 {
-    uint32_t recordFlag = 1; // chosen by the timing expert
+    uint32_t recordFlag = 1; // Only tasks of the timing chip's counters have 0 here.
     tGeneralIdentifier resource;
     void fields(tFields& f) { f(recordFlag, resource); }
 };
@@ -70,8 +76,8 @@ struct tKMODDeferredFilterRouteSettings : tSettingsRecord<tKMODDeferredFilterRou
 {
     uint32_t filterPrimitiveID = noRuntimePrimitiveID;
     uint32_t timingEnginePrimitiveID = noRuntimePrimitiveID;
-    tVector<tCaseInsensitiveWString> terminalNames; // with "?" in place of the engine
-    tVector<uint32_t> filterIDs;                    // one for each name
+    tVector<tCaseInsensitiveWString> terminalNames; // They have "?" in place of the engine.
+    tVector<uint32_t> filterIDs;                    // There is one for each name.
     tGUID deviceGUID;
     uint32_t usesInputTimingEngine = 1;
     void fields(tFields& f)
@@ -83,21 +89,23 @@ struct tKMODDeferredFilterRouteSettings : tSettingsRecord<tKMODDeferredFilterRou
 // When the chassis of a task start: so long after the commit, by the timescale that they share.
 struct tTimeCoordinatorFields
 {
-    uint32_t driverID = noRuntimePrimitiveID; // is told the ticks
+    uint32_t driverID = noRuntimePrimitiveID; // This primitive is told the ticks.
     tCaseInsensitiveWString timescale;
     uint64_t seconds = 0;
     uint32_t nanoseconds = 0;
-    // Of each chassis's clock: a tick lasts the first over the second, in nanoseconds.
+    // Both lists have an entry for each chassis: a tick of its clock lasts numerator / denominator nanoseconds.
     tVector<uint32_t> tickNumerators;
     tVector<uint32_t> tickDenominators;
     void fields(tFields& f) { f(driverID, timescale, seconds, nanoseconds, tickNumerators, tickDenominators); }
 };
 
+// Picks the time at which all chassis start.
 struct tUserModeTimeTriggerCoordinatorSettings : tSettingsRecord<tUserModeTimeTriggerCoordinatorSettings>,
                                                  tTimeCoordinatorFields
 {};
 
-// Its time is the lead on the other coordinator's, and its lists aren't used.
+// Sends the sync pulse ahead of that start. Its seconds are the lead on the time of the other coordinator, whose lists
+// it takes too.
 struct tUserModeTimeSyncPulseCoordinatorSettings : tSettingsRecord<tUserModeTimeSyncPulseCoordinatorSettings>,
                                                    tTimeCoordinatorFields
 {

@@ -5,7 +5,8 @@ namespace nKVMRX100
 namespace
 {
 
-// Of a route without terminals and texts.
+// A route without terminals and texts has so many bytes. By it a count from a damaged stream is found out before memory
+// is taken for it.
 constexpr size_t smallestRouteBytes = 60;
 
 template <class T> void appendOnce(tVector<T>& list, const T& item, tStatus2& status)
@@ -52,7 +53,7 @@ void tDeferredRoutingSettings::readExternal(iObjectReader& in, tStatus2& status)
         const tSharedRoute route = tSharedRoute::create(status);
         if (!route) return;
         route->readExternal(in, status);
-        // No expert is there to ask for it.
+        // No expert is there to ask for the route.
         route->requestCommit();
         if (!status.isError() && !routes.tryAppend(route)) report(status, statuses::outOfMemory);
     }

@@ -1,5 +1,5 @@
-// A route as data, until a route specifier can be made of it. For a route whose terminals have a "?" in their names
-// that is only at run time: the expert and the supervisor that completes the route then share this object.
+// A route as data, until a route specifier can be made of it. Where its terminals have a "?" in their names, that is
+// only at run time: the expert and the supervisor that completes the route then share this object.
 #pragma once
 
 #include "kvfwku/tFields.h"
@@ -24,9 +24,10 @@ template <class T> struct tPendingValue
     bool isSet = false;
 };
 
+// The settings of a tRouteSpecifier beside its terminals, under the same names.
 struct tRouteOptions
 {
-    static constexpr int32_t noAttribute = -1;
+    static constexpr int32_t noAttribute = -1; // An attribute that was attached before is detached by this.
 
     tPendingValue<uint32_t> signalModifiers;
     tPendingValue<tNarrowString> preferredTriggerGroup;
@@ -44,7 +45,7 @@ struct tRouteOptions
     }
 };
 
-// What makes a compiled route and what takes it down; empty where it needs no command.
+// The control operations that make a compiled route and take it down. One is empty where the route needs no command.
 struct tRouteOperations
 {
     std::optional<nKVRTL100::tControlOperation> commit;
@@ -57,27 +58,28 @@ public:
     static inline tClassKey<tRouteSpecifierProxy> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iExternalizable>(this, key); }
 
-    // All of these count from the next compile on.
+    // The terminals and options count from the next compile on.
     void setSource(tWideView, tStatus2&);
     void setDestination(tWideView, tStatus2&);
     void setDestinations(std::span<const tCaseInsensitiveWString>, tStatus2&);
     tPendingValue<tGUID> defaultDevice;
     tRouteOptions options;
 
-    // Puts the texts in place of the first "?" of the source and of each destination, and takes that back.
+    // Puts the texts in place of the first "?" of the source and of each destination.
     void resolveWildcardTerminals(tWideView inSource, tWideView inDestinations, tStatus2&);
+    // Puts the "?" back, so that the route can be resolved with other texts.
     void restoreWildcardTerminals(tStatus2&);
 
     // Makes the route specifier now, so that no supervisor has to.
     void createRouteSpecifier(nKVRTE220::iPrimitiveSettingsManager&, tStatus2&);
-    // Null unless that was done.
+    // The route specifier that createRouteSpecifier has made, else null.
     nKVRTE220::tRouteSpecifier* liveSpecifier() const { return _created ? _specifier.get() : nullptr; }
 
-    // What an expert leaves for the supervisor to do.
+    // An expert asks by this for the route to be compiled at run time. The supervisor looks whether it was asked.
     void requestCommit() { _commitRequested = true; }
     bool isCommitRequested() const { return _commitRequested; }
 
-    // A route stays with the manager of its first compile, until it leaves it.
+    // The manager of the first compile keeps the route: another one can compile it only after leave.
     tRouteOperations compileRoute(nKVRTE220::iPrimitiveSettingsManager&, tStatus2&);
     tRouteOperations operations(tStatus2&) const;
     void releaseRoute(tStatus2&);
@@ -91,9 +93,10 @@ public:
 private:
     friend class tSharedRoute;
 
+    // A terminal's name as it was given, and as it is with its "?" resolved.
     struct tTerminal
     {
-        // Only the current name travels.
+        // The far side of a stream gets the current name, and takes it as the given one.
         void fields(tFields& f) { f(current, isSet); }
         bool allocationFailed() const { return given.allocationFailed() || current.allocationFailed(); }
 
@@ -109,16 +112,16 @@ private:
     tVector<tTerminal> _destinations;
     std::unique_ptr<nKVRTE220::tRouteSpecifier> _specifier;
     const nKVRTE220::iPrimitiveSettingsManager* _manager = nullptr;
-    bool _created = false;
-    bool _commitRequested = false;
-    uint32_t _owners = 0;
+    bool _created = false;         // True if createRouteSpecifier made the specifier.
+    bool _commitRequested = false; // True while the route waits to be compiled at run time.
+    uint32_t _owners = 0;          // So many tSharedRoutes refer to this.
 };
 
-// Owns a proxy together with its copies, which all belong to one task and its thread.
+// Owns a proxy together with its copies. They all belong to one task and its thread, so their count needs no lock.
 class tSharedRoute
 {
 public:
-    // Empty after an error.
+    // The answer is empty after an error.
     static tSharedRoute create(tStatus2&);
 
     tSharedRoute() = default;
@@ -131,7 +134,7 @@ public:
     tRouteSpecifierProxy* operator->() const { return _route; }
     bool operator==(const tSharedRoute&) const = default;
 
-    // A record streams its routes itself.
+    // A route isn't a field of its record: tDeferredRoutingSettings streams its routes itself.
     void fields(tFields&) {}
 
 private:

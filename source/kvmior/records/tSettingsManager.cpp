@@ -37,7 +37,7 @@ void tSettingsRegistration::commit(tUpdateMode mode, tStatus2& status)
 void tSettingsRegistration::endBinding(tStatus2& status)
 {
     if (_added) _manager->removePrimitiveSettings(_id, _environment, status);
-    // The ID is forgotten here, so it has to go back even when withdrawing failed.
+    // The ID is forgotten below, so it has to go back even when withdrawing the record has failed.
     if (_id != nKVRTL100::noRuntimePrimitiveID)
         withOwnStatus(status, [&](tStatus2& own) { _manager->freeRuntimePrimitiveID(_id, own); });
     _id = nKVRTL100::noRuntimePrimitiveID;

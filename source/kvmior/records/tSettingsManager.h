@@ -10,14 +10,15 @@
 namespace nKVMRX100
 {
 
-// The framework lets a record be updated in two ways, and every record keeps to one of them. No supervisor hears of it.
+// The framework lets a record be updated in two ways, and every record keeps to one of them. No supervisor is told
+// which it was.
 enum class tUpdateMode : uint32_t
 {
     plain = 0,
     usual = 1
 };
 
-// The manager for a record that is owned elsewhere. Its keeper, such as a task, has to outlive it.
+// Registers a record that is owned elsewhere. The keeper of the records, such as a task, has to outlive this.
 class tSettingsRegistration : public tPlatformAllocated
 {
 public:
@@ -27,13 +28,14 @@ public:
     // Withdraws the record, and gives its ID back.
     virtual ~tSettingsRegistration();
 
-    // Takes an ID and stamps the record with it. An earlier ID goes back, and its record with it.
+    // Takes an ID and stamps the record with it. If it had an ID before, that goes back, and the record is withdrawn.
     void initialize(nKVRTL100::iPrimitiveSettings& record, nKVRTE220::iPrimitiveSettingsManager&,
                     const nKVRTL100::tEnvironmentID&, tNarrowString supervisorClassName, tStatus2&);
-    // Adds the record until that has succeeded, and updates it from then on.
+    // The first successful call adds the record, and all later ones update it.
     void commit(tStatus2& status) { commit(tUpdateMode::usual, status); }
     void commit(tUpdateMode, tStatus2&);
 
+    // Other records name this one by its ID, which it has from initialize on.
     uint32_t getSettingsID() const { return _id; }
     bool isAdded() const { return _added; }
 
@@ -48,6 +50,7 @@ private:
     bool _added = false;
 };
 
+// A record together with its registration.
 template <class Record> class tSettingsManager : public tSettingsRegistration
 {
 public:

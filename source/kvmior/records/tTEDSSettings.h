@@ -1,4 +1,4 @@
-// The way to the electronic data sheets of the sensors on a device.
+// The way to the electronic data sheets (TEDS) of the sensors on a device.
 #pragma once
 
 #include "kvfwku/tSettingsRecord.h"
@@ -8,7 +8,7 @@ namespace nKVMRX100
 
 struct tTEDSSettings : tSettingsRecord<tTEDSSettings>
 {
-    // The blocks of a module through which its sensors are reached.
+    // A module's sensors are reached through its blocks, which these four IDs name. Other devices have none.
     uint32_t miscID = noRuntimePrimitiveID;
     uint32_t processorID = noRuntimePrimitiveID;
     uint32_t spiID = noRuntimePrimitiveID;

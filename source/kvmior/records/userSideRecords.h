@@ -1,4 +1,4 @@
-// The records of supervisors that run in this process and work through primitives of the driver's side.
+// The records of supervisors that run in the user's process, and work through primitives of the driver's side.
 #pragma once
 
 #include "kvfwku/tSettingsRecord.h"
@@ -7,17 +7,17 @@
 namespace nKVMRX100
 {
 
-// One destination that hears the sync pulse while its task is committed, and a trigger while it runs.
+// One terminal of a module's timer that hears the sync pulse while its task is committed, and a trigger while it runs.
 struct tSyncPulseAndTriggerRoutingSettings : tSettingsRecord<tSyncPulseAndTriggerRoutingSettings>
 {
     static constexpr char supervisorName[] = "nKVMRX100::tSyncPulseAndTriggerRoutingSupervisor";
 
     tGUID device;
-    uint32_t generatorID = noRuntimePrimitiveID; // of the sync pulse: knows its line
-    uint32_t subsystemID = noRuntimePrimitiveID; // knows the timing engine
-    uint32_t timerID = noRuntimePrimitiveID;     // of the module's slot
-    tCaseInsensitiveWString committedSource;     // "?" stands for the sync-pulse line
-    tCaseInsensitiveWString runningSource;       // "?" stands for the engine
+    uint32_t generatorID = noRuntimePrimitiveID; // The generator of the sync pulse knows its line.
+    uint32_t subsystemID = noRuntimePrimitiveID; // The subsystem knows the task's timing engine.
+    uint32_t timerID = noRuntimePrimitiveID;     // This is the timer in the module's slot.
+    tCaseInsensitiveWString committedSource;     // A "?" stands for the sync-pulse line.
+    tCaseInsensitiveWString runningSource;       // A "?" stands for the timing engine.
     tCaseInsensitiveWString destination;
     uint32_t sendsSyncPulse = 1;
     void fields(tFields& f)
@@ -26,17 +26,19 @@ struct tSyncPulseAndTriggerRoutingSettings : tSettingsRecord<tSyncPulseAndTrigge
     }
 };
 
+// Whose clocks are watched while a task over several chassis runs.
 struct tKMODChassisSyncMonitorSettings : tSettingsRecord<tKMODChassisSyncMonitorSettings>
 {
     static constexpr char supervisorName[] = "nKVMRX100::tKMODChassisSyncMonitorSupervisor";
 
-    uint32_t driverID = noRuntimePrimitiveID; // the primitive that is told of a loss
+    uint32_t driverID = noRuntimePrimitiveID; // This primitive is told of a loss.
     tCaseInsensitiveWString syncDomainName;
-    uint32_t isInitiallyCoherent = 1;
+    uint32_t isInitiallyCoherent = 1; // With 0 a loss is reported at once.
     void fields(tFields& f) { f(driverID, syncDomainName, isInitiallyCoherent); }
 };
 
-// The names are those of objects in the kernel component.
+// The user's end of a hardware-timed single-point transfer. It names the objects of the kernel component that have the
+// other end.
 struct tHWTSPUserControllerSettings : tSettingsRecord<tHWTSPUserControllerSettings>
 {
     static constexpr char inputSupervisorName[] = "nKVMRX100::tInputHWTSPUserSupervisor";
@@ -49,17 +51,20 @@ struct tHWTSPUserControllerSettings : tSettingsRecord<tHWTSPUserControllerSettin
     void fields(tFields& f) { f(isInput, waitObjectName, inputStreamName, outputStreamName); }
 };
 
+// How the ticks of a timestamp become a time.
 struct tTimestampCorrelationSettings : tSettingsRecord<tTimestampCorrelationSettings>
 {
     static constexpr char supervisorName[] = "nKVMRX100::tTimestampCorrelationSupervisor";
 
-    uint32_t driverID = noRuntimePrimitiveID; // the primitive that takes the timestamps
-    tCaseInsensitiveWString firstTimescale;   // the two that the correlator converts between
-    tCaseInsensitiveWString secondTimescale;
+    uint32_t driverID = noRuntimePrimitiveID; // This primitive takes the timestamps.
+    tCaseInsensitiveWString firstTimescale;   // The chassis's clock runs by this one.
+    tCaseInsensitiveWString secondTimescale;  // The host's clock runs by this one.
+    // The answer is a time of the sync domain, or else one of the host.
     uint32_t timescale = values::timescale::domainTime;
-    uint32_t tickMultiplier = 0; // a tick lasts multiplier / divisor nanoseconds
+    uint32_t tickMultiplier = 0; // A tick lasts multiplier / divisor nanoseconds.
     uint32_t tickDivisor = 0;
-    uint64_t timeSeconds = 0; // a time that the supervisor only keeps and tells
+    // The supervisor only keeps this time, and tells it on request.
+    uint64_t timeSeconds = 0;
     uint64_t timeFraction = 0;
     void fields(tFields& f)
     {

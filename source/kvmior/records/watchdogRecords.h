@@ -6,6 +6,7 @@
 namespace nKVMRX100
 {
 
+// What becomes of a counter's output.
 namespace counterExpiration
 {
 inline constexpr uint8_t low = 0;
@@ -13,13 +14,14 @@ inline constexpr uint8_t high = 1;
 inline constexpr uint8_t unchanged = 2;
 }
 
+// The timer itself, with the states of the chassis's own counter outputs.
 struct tKMODChassisWatchdogSettings : tSettingsRecord<tKMODChassisWatchdogSettings>
 {
     struct tExpirationRecord
     {
         uint32_t timeoutTicks = 0;
         uint32_t networkFlag = 0;
-        tVector<uint8_t> counterStates; // of counterExpiration, by counter
+        tVector<uint8_t> counterStates; // It has one of counterExpiration for each counter.
         void fields(tFields& f) { f(timeoutTicks, networkFlag, counterStates); }
     };
 
@@ -28,8 +30,8 @@ struct tKMODChassisWatchdogSettings : tSettingsRecord<tKMODChassisWatchdogSettin
     void fields(tFields& f) { f(expiration, resource); }
 };
 
-// Outputs learn their states from short tasks that write them while the watchdog listens. Each list of values belongs
-// to the list of names before it.
+// The states of all other outputs. They are taught by short tasks, which write them while the watchdog listens. Each
+// list of values belongs to the list of names before it.
 struct tKMODChassisWatchdogTaskCreationSettings : tSettingsRecord<tKMODChassisWatchdogTaskCreationSettings>
 {
     tVector<tCaseInsensitiveWString> currentChannels;
@@ -40,6 +42,7 @@ struct tKMODChassisWatchdogTaskCreationSettings : tSettingsRecord<tKMODChassisWa
     tVector<tCaseInsensitiveWString> digitalLines;
     tVector<uint32_t> digitalValues;
     uint32_t watchdogPrimitiveID = noRuntimePrimitiveID;
+    // With 1 a module's product is looked up by its variant.
     uint32_t usesParentProductDescriptor = 0;
     void fields(tFields& f)
     {
@@ -48,19 +51,19 @@ struct tKMODChassisWatchdogTaskCreationSettings : tSettingsRecord<tKMODChassisWa
     }
 };
 
-// A delta-sigma output module is given its states directly.
+// The states of a delta-sigma output module, which is given them directly: it can't be written without a clock.
 struct tKMODCartridgeAO_DSAWatchdogSettings : tSettingsRecord<tKMODCartridgeAO_DSAWatchdogSettings>
 {
     struct tExpirationRecord
     {
-        tVector<int32_t> calibrationCoefficients;
-        tVector<uint32_t> dacCodes;
-        void fields(tFields& f) { f(calibrationCoefficients, dacCodes); }
+        tVector<int32_t> zeroCodes; // At its code a channel puts out nothing.
+        tVector<uint32_t> dacCodes; // Each channel goes to its code when the watchdog expires.
+        void fields(tFields& f) { f(zeroCodes, dacCodes); }
     };
 
     tExpirationRecord expiration;
     tGeneralIdentifier resource;
-    tGeneralIdentifier managerPool;
+    tGeneralIdentifier managerPool; // The watchdog of the chassis is found by this.
     uint32_t miscID = noRuntimePrimitiveID;
     uint32_t processorID = noRuntimePrimitiveID;
     uint32_t spiID = noRuntimePrimitiveID;
@@ -68,6 +71,7 @@ struct tKMODCartridgeAO_DSAWatchdogSettings : tSettingsRecord<tKMODCartridgeAO_D
     void fields(tFields& f) { f(expiration, resource, managerPool, miscID, processorID, spiID, batchID); }
 };
 
+// Nothing in this library fills this record: it is only there to be created by its registered name.
 struct tTandemMessagePersistenceSettings : tSettingsRecord<tTandemMessagePersistenceSettings>
 {
     tGUID deviceGUID;

@@ -9,13 +9,15 @@ namespace nKVMRX100
 void writeU32Vector(const tVector<uint32_t>&, iObjectWriter&, tStatus2&);
 void readU32Vector(tVector<uint32_t>&, iObjectReader&, tStatus2&);
 
+// A list of words that may have failed to come about.
 struct tWordsWithStatus
 {
     tVector<uint32_t> words;
-    tStatus2 heldStatus; // what went wrong while they were put together
+    tStatus2 heldStatus; // It tells what went wrong meanwhile.
 };
 
-// Replaces the bytes. A lack of memory beyond the first 16 only marks the list.
+// Replaces the bytes by those of the words, the most significant of each first. A lack of memory for more than 16 bytes
+// isn't reported: the caller has to check the list.
 void packWordsBigEndian(const tWordsWithStatus& source, tVector<uint8_t>& bytes, tStatus2&);
 
 }

@@ -8,14 +8,14 @@ namespace nKVMRX100::reflector
 namespace
 {
 
-// Rates
-
+// The shortest time between two conversions, in ticks of the device's timebase.
 tConvertTicks leastConvertTicks(const tProductDescriptor& product)
 {
     const auto& [chassis, module] = product.aiCaps;
     return chassis ? chassis->leastConvertTicks : module->leastConvertTicks;
 }
 
+// Null for a device that isn't a delta-sigma module.
 const tOversampleCaps* oversampleOf(const tProductDescriptor& product)
 {
     const tModuleAICaps* ai = product.aiCaps.module;
@@ -29,6 +29,7 @@ bool sendDividedTimebase(const tQuestion& q, uint32_t divisor)
     return true;
 }
 
+// A device without a rate answers 0, which a rate then replaces.
 bool conversionRate(const tQuestion& q)
 {
     q.send(0.0);
@@ -42,6 +43,7 @@ bool isPacedByChassis(const tProductDescriptor& product)
     return product.aiCaps.module && (product.aiCaps.module->channelTicks || product.powerCaps);
 }
 
+// All times are in seconds, but the module can only wait for whole ticks of its timebase.
 bool sendModuleMaxRate(const tQuestion& q, uint32_t channels)
 {
     const tProductDescriptor& chassis = q.carrier;
@@ -95,8 +97,6 @@ bool minimumRate(const tQuestion& q)
         divisor = std::min(divisor, ai->convertDivisors.most);
     return q.send(timebase / divisor);
 }
-
-// The converter and its front end
 
 bool isMultiplexed(const tQuestion& q)
 {
@@ -172,8 +172,6 @@ bool inputSources(const tQuestion& q)
     for (const tInputSource& source : ai->inputSources) names.append(source.name);
     return q.send(std::move(names));
 }
-
-// What the chassis contributes
 
 bool maximumChannelCount(const tQuestion& q)
 {

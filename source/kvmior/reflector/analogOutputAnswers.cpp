@@ -5,7 +5,7 @@ namespace nKVMRX100::reflector
 namespace
 {
 
-// A chassis has no converters: of them it tells what an empty record does.
+// A chassis has no converters. Asked about them, it tells what an empty record does.
 constexpr tModuleAOCaps noConverters;
 
 const tModuleAOCaps& convertersOf(const tQuestion& q)
@@ -13,9 +13,7 @@ const tModuleAOCaps& convertersOf(const tQuestion& q)
     return q.device.aoCaps.module ? *q.device.aoCaps.module : noConverters;
 }
 
-// Timing
-
-// Nothing for an output that can't be clocked.
+// The answer is empty for an output that can't be clocked.
 std::optional<double> updateRate(const tQuestion& q)
 {
     const auto& [chassis, module] = q.device.aoCaps;
@@ -62,8 +60,6 @@ bool acquisitionTypes(const tQuestion& q)
     return updateRate(q) && q.sendAcquisitionTypes(q.device.aoCaps.chassis && q.device.aoCaps.chassis->singlePoint);
 }
 
-// The converters
-
 template <auto list> bool converterList(const tQuestion& q)
 {
     return q.send(tVector<double>(convertersOf(q).*list));
@@ -101,8 +97,6 @@ bool terminalConfigurations(const tQuestion& q)
 {
     return sendTerminalConfigurations(q, findChannel(q, findAOChannelCaps, 1985));
 }
-
-// What the chassis contributes
 
 bool channelCount(const tQuestion& q)
 {

@@ -14,6 +14,7 @@ const tModuleCounterCaps* ownCounters(const tQuestion& q)
     return caps && caps->counters != 0 ? caps : nullptr;
 }
 
+// A module without counters can feed those of its chassis, if its slot is wired to them.
 bool moduleReachesCounters(const tQuestion& q, tPortDirection direction)
 {
     if (!q.slotCaps() || !q.slotCaps()->counterFlag || !q.device.counterCaps) return false;
@@ -23,6 +24,7 @@ bool moduleReachesCounters(const tQuestion& q, tPortDirection direction)
     return direction == (ownCounters(q) ? input : output);
 }
 
+// The timing chip's library answers for the counters of the chassis.
 template <tPortDirection direction> bool askTimingChip(const tQuestion& q)
 {
     if (!q.isChassis() && !moduleReachesCounters(q, direction)) return false;

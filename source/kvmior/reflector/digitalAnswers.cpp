@@ -9,7 +9,8 @@ namespace
 constexpr uint8_t input = lineCapability::canInput;
 constexpr uint8_t output = lineCapability::canOutput;
 
-// By the record that the digital experts go by, so that a task can do what the device has promised.
+// Whether a port can be clocked. This goes by the record that the digital experts go by, so that a task can do what the
+// device has promised.
 bool isTimedPort(const tProductDescriptor& chassis, uint32_t port)
 {
     const tChannelCapsBlock* channels = chassis.channelCaps;
@@ -22,8 +23,7 @@ bool isTimed(const tQuestion& q, const tChannelCaps& channel)
     return q.slotCaps() && isTimedPort(q.carrier, q.slotCaps()->chassisPort);
 }
 
-// Both refuse a direction that isn't there.
-
+// Whether some channel of this direction can be clocked. A direction that isn't there is refused.
 bool isDIOKindTimed(const tQuestion& q, uint8_t direction)
 {
     if (!anyChannelOffers(q.device, &tChannelCapsBlock::digital, direction)) return q.refuse(2208);
@@ -32,6 +32,7 @@ bool isDIOKindTimed(const tQuestion& q, uint8_t direction)
     });
 }
 
+// Whether the question's channel can be clocked. A direction that it doesn't have is refused.
 bool isDIOChannelTimed(const tQuestion& q, uint8_t direction)
 {
     const tChannelCaps* channel = findChannel(q, findOtherChannelCaps, 2083);

@@ -10,6 +10,7 @@ namespace
 
 using nKVMRXLP100::tRangeList;
 
+// The ranges that a channel may use are a matter of its excitation and usage type.
 tRangeList rangesOf(const tModuleAICaps& ai, const tChannelCaps& channel, uint32_t usageType, tStatus2& status)
 {
     nKVMRXLP100::tAIFrontEndIntervalConstraintAlgorithm algorithm{.caps = ai,
@@ -20,8 +21,8 @@ tRangeList rangesOf(const tModuleAICaps& ai, const tChannelCaps& channel, uint32
     return std::move(algorithm.candidates);
 }
 
-// The answer is a set in the order of addresses, as the collected ranges are. Those aren't in the order of their size,
-// so this is no std::set_union. Of two ranges that are equally large the new one stays.
+// Merges two sets of ranges into one, in the order of their addresses. The sets aren't in the order of their size, so
+// this is no std::set_union. Of two ranges that are equally large the new one stays.
 tRangeList merged(const tRangeList& found, const tRangeList& collected, const tCoverageComparator& order,
                   tStatus2& status)
 {
@@ -56,6 +57,7 @@ tLimits frontEndLimits(const tModuleAICaps& ai, int16_t unit)
     return {-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
 }
 
+// Unlike tQuestion::send, this sends after an error too.
 bool sendAnyway(const tQuestion& q, tVector<double> numbers)
 {
     checkAllocation(numbers, q.status, sourceFile);

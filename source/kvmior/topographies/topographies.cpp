@@ -1,4 +1,5 @@
-// The topographies of all chassis and modules, one registered class for each. Their content is in topographies.txt.
+// The topographies of all chassis and modules, one registered class for each. Their content is in topographies.txt,
+// which the build compresses into this file's blobs.
 #include "kvrte2u/topographies.h"
 
 #include "kvobxu/tClass.h"
@@ -17,6 +18,8 @@ namespace
 
 constexpr tSSVersion format{versionWord::topographyFormat};
 
+// Routes refer to a tag by its position in the lists below. A tag is a small number, or four letters in one word. Only
+// the framework's routing library knows what each means.
 consteval uint32_t tag(const char (&letters)[5])
 {
     uint32_t code = 0;
@@ -37,6 +40,8 @@ constexpr uint32_t module[] = {0, ukwn, ukwn, trig, tkmd};
 constexpr uint32_t parallelModule[] = {0, ukwn, ukwn, 17, trig, tkmd};
 }
 
+// Sets of terminals are known by their position. The framework wants a name at each of the 32, even where there is no
+// set.
 consteval tTerminalSetNames setsFromZero(std::initializer_list<const char*> names)
 {
     tTerminalSetNames sets;
@@ -64,6 +69,7 @@ constexpr tTerminalSetNames fourLines = setsFromZero({"PFI0", "PFI1", "PFI2", "P
 constexpr tTerminalSetNames eightLines = setsFromZero({"PFI0", "PFI1", "PFI2", "PFI3", "PFI4", "PFI5", "PFI6", "PFI7"});
 }
 
+// One topography, under the name by which the framework creates its class.
 struct tTopographyRow
 {
     std::string_view className;
@@ -139,8 +145,10 @@ private:
     const tTopographyInformation* _inflated = nullptr;
 };
 
+// One cache for each row.
 constinit std::array<tTopographyCache, std::size(rows)> caches;
 
+// An object only says which row it stands for.
 class tTopographyBase : public iReferenceCountingTopography
 {
 public:
@@ -162,6 +170,7 @@ private:
     const size_t _row;
 };
 
+// Each row needs a class of its own, because the framework creates topographies by class name.
 template <size_t row> class tTopography final : public tTopographyBase
 {
 public:
@@ -171,6 +180,7 @@ public:
     tTopography() : tTopographyBase(row) {}
 };
 
+// Registers all these classes under the names of their rows.
 template <class Rows> struct tRegistrations;
 template <size_t... row> struct tRegistrations<std::index_sequence<row...>> : tRegistration<tTopography<row>>...
 {

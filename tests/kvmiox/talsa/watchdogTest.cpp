@@ -326,7 +326,7 @@ TEST(Watchdog, givesADeltaSigmaModuleItsCodesCutTowardsZero)
     ASSERT_EQ(opposite.dacCodes.size(), 2u);
     EXPECT_GT(static_cast<int32_t>(opposite.dacCodes[0]), 0);
     EXPECT_EQ(opposite.dacCodes[0] + opposite.dacCodes[1], 0u);
-    EXPECT_EQ(opposite.calibrationCoefficients.size(), 2u);
+    EXPECT_EQ(opposite.zeroCodes.size(), 2u);
     EXPECT_EQ(watchdog.record<tKMODCartridgeProcessorSettings>()->runtimeData.hasWatchdog, 1u);
 
     const auto idOf = [&](const auto* block) { return block ? block->getRuntimePrimitiveID(watchdog.status) : 0; };

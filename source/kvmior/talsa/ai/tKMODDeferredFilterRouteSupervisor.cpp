@@ -1,4 +1,5 @@
-// Tells a task's filters which terminals they serve, once the device has said which timing engine the task got.
+// Tells a task's filters which terminals they serve. The names of the terminals contain the task's timing engine, which
+// the device picks only when the task is reserved: so this waits until configure.
 #include "kvmior/primitiveQuestions.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/timingEngineNames.h"
@@ -21,7 +22,7 @@ public:
 
     tKMODDeferredFilterRouteSupervisor() : tSupervisor(tSupervisorTraits()) {}
 
-    // Not even a code of the way down moves the state.
+    // The work is done in configure. No control code is accepted, and not even one of the way down moves the state.
     void control(uint32_t, iControlParameterBlock*, iControlParameterBlock*, tStatus2& status) override
     {
         report(status, statuses::notSupported, sourceFile);
@@ -48,11 +49,13 @@ private:
         attach([&](size_t i) { return lineOf(record.terminalNames[i], engine, *terminals, status); }, status);
     }
 
+    // A filter without a terminal serves nobody.
     void _onUnconfigure(tStatus2& status) override
     {
         if (_filters) attach([](size_t) { return specialValue::none; }, status);
     }
 
+    // The driver knows a terminal by its number.
     uint32_t lineOf(tCaseInsensitiveWString name, tWideView engine, const nKVRTE220::iTerminalUtilities& terminals,
                     tStatus2& status) const
     {
@@ -64,7 +67,7 @@ private:
         return terminals.getTerminalLine(owner, local, status);
     }
 
-    // Gives filter i the terminal terminalOf(i).
+    // Gives filter i the terminal terminalOf(i). The driver takes all pairs in one block, behind their count.
     template <class TerminalOf> void attach(TerminalOf terminalOf, tStatus2& status)
     {
         const tVector<uint32_t>& filterIDs = _settings().filterIDs;

@@ -39,7 +39,8 @@ double tQ145SWCalibrationLib::measureMeanCode(tAICalibrationTaskManager& tasks, 
 namespace
 {
 
-// All ranges share one converter, and so its error of gain; each has an offset of its own.
+// The procedure of the modules with a reference. All ranges share one converter, and so its error of gain. Each has an
+// offset of its own.
 class tQ145BoardCalibrator final : public iPCalBoardCalibrator
 {
 public:
@@ -54,7 +55,7 @@ public:
     void storeConstants(tStatus2&) override;
 
 private:
-    // volts = gain x code - offset
+    // The line of a range: volts = gain * code - offset.
     struct tLine
     {
         double gain;
@@ -63,18 +64,18 @@ private:
 
     bool _checkInitialized(tStatus2&) const;
     bool _checkCalibrated(tStatus2&) const;
-    // The widest first.
+    // The widest range comes first.
     std::span<const tKFPXScaledRange> _ranges() const { return _board->module.aiCaps.module->ranges; }
     double _measure(tWideView channel, const tKFPXScaledRange& range, tStatus2& status) const
     {
         return _board->library.measureMeanCode(_board->tasks, channel, range, status);
     }
     void _calibrate(double referenceVolts, tStatus2&);
-    // Checks each constant, and writes it where there is a storage.
+    // Checks each constant, and writes it if there is a storage.
     void _makeConstants(std::span<const tLine>, iCalibrationStorage*, tStatus2&) const;
 
     std::optional<tEquipment> _board;
-    tVector<tLine> _lines; // by range
+    tVector<tLine> _lines; // There is one for each range, after a calibration.
     float _referenceVolts = 0;
 };
 
@@ -109,6 +110,7 @@ void tQ145BoardCalibrator::selfCalibrate(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     tMIOEEPROMRuntimeManager& storage = _board->storage;
+    // Whoever has selected an area finds it selected again.
     const uint32_t selected = storage.getCalibrationType(status);
     storage.open(status);
     storage.setCalibrationType(eepromItem::externalCalibrationArea, status);
@@ -129,6 +131,8 @@ void tQ145BoardCalibrator::adjust(double referenceVolts, tStatus2& status)
 void tQ145BoardCalibrator::_calibrate(double referenceVolts, tStatus2& status)
 {
     tVector<double> zeros;
+    // A grounded input gives the offset of each range. The reference is only measured on the widest, which surely holds
+    // it.
     for (const tKFPXScaledRange& range : _ranges()) zeros.append(_measure(u"_aignd_vs_aignd", range, status));
     const double reference = _measure(u"_calref_vs_aignd", _ranges()[0], status);
     if (!checkAllocation(zeros, status)) return;
@@ -138,10 +142,12 @@ void tQ145BoardCalibrator::_calibrate(double referenceVolts, tStatus2& status)
     tVector<tLine> lines;
     for (size_t i = 0; i < zeros.size(); ++i)
     {
+        // A range that is half as wide has half as many volts for a code.
         const double gain = referenceVolts / (reference - zeros[0]) * widthOf(_ranges()[i]) / widthOf(_ranges()[0]);
         lines.append({gain, gain * zeros[i]});
     }
     checkAllocation(lines, status);
+    // Constants that the module can't store are refused now, and not when they are to be stored.
     _makeConstants(lines, nullptr, status);
     if (!status.isError()) _lines = std::move(lines);
 }
@@ -150,7 +156,7 @@ void tQ145BoardCalibrator::_makeConstants(std::span<const tLine> lines, iCalibra
                                           tStatus2& status) const
 {
     namespace kinds = values::calibrationConstantKind;
-    // It stands for all, since they share their constants.
+    // The first channel stands for all, since they share their constants.
     const tWideView channel = _board->module.channelCaps->analogInput[0].name;
     for (size_t i = 0; i < lines.size(); ++i)
     {

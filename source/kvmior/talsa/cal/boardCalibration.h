@@ -7,13 +7,13 @@
 namespace nKVMRX100
 {
 
-// Reads the module's internal channels, by a short task each time.
+// Reads the module's internal channels. Each reading is a short task.
 class tAICalibrationTaskManager
 {
 public:
     explicit tAICalibrationTaskManager(const tModulePlace& place) : _place(place) {}
 
-    // The channel by the module's own name for it.
+    // The channel has the module's own name for it.
     tVector<double> readCodes(tWideView channel, const tKFPXScaledRange&, uint32_t count, tStatus2&);
     void destroyTask(tStatus2& status) { _task.destroyTask(status); }
 
@@ -22,50 +22,43 @@ private:
     nKVCLBP4MRX100::tAITaskFacade _task;
 };
 
-// The claim on the module's adjustable calibration source. No procedure drives that: the fixed reference is enough.
-struct tKMODCartridgePWMRuntimeManager
-{
-    void initialize(const tModulePlace& module) { place = &module; }
-    void release() { place = nullptr; }
-
-    const tModulePlace* place = nullptr;
-};
-
+// How a board calibrator measures.
 struct tQ145SWCalibrationLib
 {
-    // After the input has settled.
+    // Lets the input settle first.
     double measureMeanCode(tAICalibrationTaskManager&, tWideView channel, const tKFPXScaledRange&, tStatus2&) const;
 
     uint32_t settlingMilliseconds = 0;
 };
 
-// It measures by tasks, so the storage has to be closed for all but storeConstants.
+// Measures the errors of a module's converter, and makes constants of them. It measures by tasks, which need the
+// module's link. So the storage has to be closed for all but storeConstants.
 class iPCalBoardCalibrator : public virtual tObject
 {
 public:
     static inline tClassKey<iPCalBoardCalibrator> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    // All of it outlives the calibrator.
+    // All that a calibrator works with. It outlives the calibrator.
     struct tEquipment
     {
         tMIOEEPROMRuntimeManager& storage;
         tAICalibrationTaskManager& tasks;
-        tKMODCartridgePWMRuntimeManager& source;
         const tQ145SWCalibrationLib& library;
         const tProductDescriptor& module;
-        const tProductDescriptor& chassis;
     };
     virtual void initialize(const tEquipment&, tStatus2&) = 0;
 
-    // Both keep their constants, or after a failure the earlier ones. The first trusts the reference to be as the last
-    // external calibration found it; the second is told its true voltage.
+    // Calibrates against the module's own reference, and trusts that to be as the last external calibration found it.
+    // After a failure the earlier constants stay.
     virtual void selfCalibrate(tStatus2&) = 0;
+    // Calibrates against a reference whose true voltage the caller has measured. After a failure the earlier constants
+    // stay.
     virtual void adjust(double referenceVolts, tStatus2&) = 0;
     virtual float getTemperature(tStatus2&) = 0;
-    // That of the last adjustment.
+    // The voltage that the last adjustment was told.
     virtual float getReferenceValue() const = 0;
-    // Into the selected area.
+    // Writes the constants into the selected area of the open storage.
     virtual void storeConstants(tStatus2&) = 0;
 };
 

@@ -13,10 +13,10 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr uint32_t longestText = 4; // passwords too
-constexpr uint32_t commitAction = 0;
+constexpr uint32_t longestText = 4;  // Passwords are as short.
+constexpr uint32_t commitAction = 0; // Any other action drops the calibration.
 
-// By the type that the framework asks for.
+// The areas of the EEPROM stand at the number that the framework asks for them by.
 constexpr struct tArea
 {
     uint32_t item;
@@ -112,7 +112,7 @@ void tEEPROMCalibrationManager::_checkPassword(tWideView password, tStatus2& sta
     checkAllocation(password, status);
     _whileOpen(status, [&] {
         _storage.setCalibrationType(eepromItem::externalCalibrationArea, status);
-        // Unit by unit, for case counts.
+        // The texts are compared unit by unit, because case counts.
         const auto isStoredAs = [&](uint32_t item) {
             return _storage.readTextItem(item, status).units() == password.units();
         };
@@ -145,6 +145,7 @@ tSSTimeAbsolute tEEPROMCalibrationManager::getCalibrationDate(uint32_t type, tSt
     _whileOpen(status, [&] {
         _storage.setCalibrationType(area.item, status);
         date.seconds = static_cast<int64_t>(_storage.readCalibrationTime(status));
+        // A blank item means that there was no calibration.
         if (date.seconds == 0) report(status, area.noDate);
     });
     return date;
@@ -202,7 +203,8 @@ void tEEPROMCalibrationManager::restoreExternalCalibration(tStatus2& status)
 {
     _checkAdjustable(status);
     _whileOpen(status, [&] {
-        // The copy gets a new checksum, and takes the place of constants that may be sound.
+        // The copy gets a new checksum, and takes the place of constants that may be sound. So damaged constants must
+        // not be copied.
         _storage.checkConstants(eepromItem::externalCalibrationArea, status);
         _whileWriting(status, [&] { _storage.copyCalibrationSection(status); });
         _copyToStore(status);
@@ -212,7 +214,7 @@ void tEEPROMCalibrationManager::restoreExternalCalibration(tStatus2& status)
 namespace
 {
 
-// Leaves the points to the calibrator that the product names.
+// The manager of most modules. It leaves the points to the calibrator that the product names.
 class tKMODCartridgeCalibrationManager : public tEEPROMCalibrationManager
 {
 public:
@@ -254,7 +256,8 @@ private:
     void _commit(uint32_t area, tStatus2& status)
     {
         if (!_checkInitialized(status)) return;
-        // A verification brings no constants, but gives those that are there a new checksum.
+        // A verification brings no constants, but gives those that are there a new checksum. So damaged constants must
+        // not get that far.
         if (!_product->calibrationCaps->supportsAdjustment)
             _whileOpen(status, [&] { _storage.checkConstants(area, status); });
         _calibrator->commit(area, status);
@@ -266,10 +269,10 @@ private:
         withOwnStatus(status, [&](tStatus2& own) { reset(own); });
     }
 
-    std::unique_ptr<tBaseKMODCartridgeCalibrator> _calibrator; // there once it is initialized
+    std::unique_ptr<tBaseKMODCartridgeCalibrator> _calibrator; // It is there once the manager is initialized.
 };
 
-// The families that have a manager's name of their own differ only in their calibrators.
+// Some families of modules have a manager's name of their own, but differ only in their calibrators.
 template <int family> struct tManagerOfFamily final : tKMODCartridgeCalibrationManager
 {
     static inline tClassKey<tManagerOfFamily> ___classID;
@@ -279,12 +282,13 @@ template <int family> struct tManagerOfFamily final : tKMODCartridgeCalibrationM
     }
 };
 
+// Only a registered name, which can't be created.
 struct tDefaultConstantKMODCartridgeCalibrationManager : tEEPROMCalibrationManager
 {
     static inline tClassKey<tDefaultConstantKMODCartridgeCalibrationManager> ___classID;
 };
 
-// A module that says it is simulated has no EEPROM, and was never calibrated.
+// For a module that says it is simulated: it has no EEPROM, and was never calibrated.
 class tSimulatedCalibrationManager final : public tBaseMIOCalibrationManager
 {
 public:

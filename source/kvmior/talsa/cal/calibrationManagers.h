@@ -1,4 +1,6 @@
-// What the framework calibrates a module through. The driver client creates the one that the product names.
+// What the framework calibrates a module through. The driver client creates the manager that the product names. A
+// calibration goes like this: openSession with a password, adjust for each point, closeSession, which stores the
+// constants or drops them.
 #pragma once
 
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
@@ -7,7 +9,7 @@
 namespace nKVMRX100
 {
 
-// Knows its product, and collects nothing: what a derived class doesn't take over is calibrationNotSupported.
+// Knows its product, and collects nothing. What a derived class doesn't take over is calibrationNotSupported.
 class tBaseMIOCalibrationManager : public nKVCLB110::iCalibrationManager,
                                    public nKVCLB110::iCalibrationDataCollector,
                                    public nKVCLB110::iCalibrationDataPointStrategy
@@ -36,17 +38,17 @@ public:
 
 protected:
     static void _refuse(tStatus2& status) { report(status, statuses::calibrationNotSupported); }
-    // What a derived class has to do for it. If that fails, the product is forgotten, and nothing works.
+    // What a derived class has to do for initialize. If that fails, the product is forgotten, and nothing works.
     virtual void _initialize(nKVRTL120::tDriverProxy&, tStatus2&) {}
-    // Then the product is there, with its calibration caps.
+    // When this answers true, the product is there, with its calibration caps.
     bool _checkInitialized(tStatus2&) const;
 
     const tProductDescriptor* _product = nullptr;
 };
 
-// Keeps passwords, dates, temperatures and a text in the module's EEPROM, and lets one session in at a time. The
-// EEPROM is closed between any two operations. The passwords guard against accidents, not against people: anybody can
-// read them in the EEPROM, and the second one, which opens a session too, can't be changed.
+// Keeps passwords, dates, temperatures and a text in the module's EEPROM, and lets one session in at a time. The EEPROM
+// is closed between any two operations. The passwords guard against accidents, not against people: anybody can read
+// them in the EEPROM, and the second one, which opens a session too, can't be changed.
 class tEEPROMCalibrationManager : public tBaseMIOCalibrationManager
 {
 public:
@@ -67,14 +69,14 @@ public:
 
 protected:
     void _initialize(nKVRTL120::tDriverProxy&, tStatus2&) override;
-    // The session's token is given back already.
+    // Stores or drops what the session has calibrated. Its token has been given back already.
     virtual void _endSession(bool commits, tStatus2&) = 0;
     bool _isSessionOpen() const { return _token != 0; }
     bool _checkSession(tStatus2&) const;
     bool _checkAdjustable(tStatus2&) const;
     void _releaseToken(tStatus2&);
 
-    // Both take back what they began, whatever becomes of the work.
+    // Runs the work while the EEPROM is open, and closes it whatever becomes of the work.
     template <class Work> void _whileOpen(tStatus2& status, Work work)
     {
         if (!_checkInitialized(status)) return;
@@ -82,6 +84,7 @@ protected:
         if (!status.isError()) work();
         withOwnStatus(status, [&](tStatus2& own) { _storage.close(own); });
     }
+    // Runs the work while the open EEPROM can be written, and ends that whatever becomes of the work.
     template <class Work> void _whileWriting(tStatus2& status, Work work)
     {
         if (status.isError()) return;
@@ -89,7 +92,7 @@ protected:
         work();
         withOwnStatus(status, [&](tStatus2& own) { _storage.endWrite(own); });
     }
-    // From the open EEPROM. Only then do tasks get new constants.
+    // Copies the open EEPROM into the store. Only then do tasks get new constants.
     void _copyToStore(tStatus2&);
 
     tGUID _module;
@@ -99,7 +102,7 @@ protected:
 private:
     void _checkPassword(tWideView, tStatus2&);
 
-    uint32_t _token = 0;
+    uint32_t _token = 0; // It is 0 while there is no session.
 };
 
 }

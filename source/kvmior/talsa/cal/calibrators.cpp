@@ -10,7 +10,8 @@ namespace nKVMRX100
 namespace
 {
 
-// For modules that can be checked against a reference, but not adjusted: stores when that was, and how warm.
+// For modules that can be checked against a reference, but not adjusted. It only stores when that was done, and how
+// warm the module was.
 class tVerifyOnlyCalibrator final : public tBaseKMODCartridgeCalibrator,
                                     public nKVCLB110::iCalibrationDataPointStrategy,
                                     public iCalContextCompilationStrategy
@@ -111,6 +112,7 @@ void tBaseKMODCartridgeCalibrator::adjust(const tCalibrationContext& point, tSta
     }
     if (!_checkAdjustable(status)) return;
     tCalibrationContext copy;
+    // The strategies add their settings to the point, which is the caller's.
     copy.assign(point, status);
     collect(copy, status);
     if (!status.isError()) _isAdjusted = true;
@@ -140,9 +142,10 @@ void tBaseKMODCartridgeCalibrator::commit(uint32_t area, tStatus2& status)
     _storage->writeValue(date, now, status);
     if (_strategies.temperature) _strategies.temperature->commit(area, *_storage, status);
     _storage->commitWrites(status);
+    // An external calibration takes the place of the last self-calibration too.
     if (isExternal) _storage->copyCalibrationSection(status);
 
-    // By now it is settled whether the calibration is stored.
+    // By now it is settled whether the calibration is stored, so what fails from here on doesn't count.
     withDroppedStatus([&](tStatus2& dropped) { _storage->endWrite(dropped); });
     withDroppedStatus([&](tStatus2& dropped) { _storage->close(dropped); });
 }

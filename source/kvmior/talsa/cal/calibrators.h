@@ -1,5 +1,6 @@
 // A calibrator takes the points of one module's calibration, and stores what follows from them. It measures and fits
-// nothing itself: a derived class puts it together from strategies.
+// nothing itself: a derived class puts it together from strategies. The catalogue names the calibrator of each product,
+// and its calibration manager creates it.
 #pragma once
 
 #include "kvmior/talsa/cal/strategies.h"
@@ -7,7 +8,8 @@
 namespace nKVMRX100
 {
 
-// Learns at which temperature a calibration was made, and stores that with it. The last one known stays known.
+// Learns at which temperature a calibration was made, and stores that with it. The last temperature that was known
+// stays known.
 class tTemperatureStrategy : public iCalDataPostProcessor, public iCalConstantCommittalStrategy
 {
 public:
@@ -17,14 +19,14 @@ protected:
     std::optional<double> _degrees;
 };
 
-// Is told the temperature, as a point.
+// For a module without a sensor: the caller tells the temperature, as a point.
 class tNoTempSensorStrategy final : public tTemperatureStrategy
 {
 public:
     void process(const tCalibrationContext&, const tPointData&, tStatus2&) override;
 };
 
-// Asks the module's sensor, and refuses points.
+// Asks the module's own sensor, and refuses a temperature that comes as a point.
 class tTMP108TempSensorStrategy final : public tTemperatureStrategy
 {
 public:
@@ -37,27 +39,30 @@ private:
     const tNarrowString _host;
 };
 
+// The order of things that all calibrators share.
 class tBaseKMODCartridgeCalibrator : public nKVCLB110::iCalibrationDataCollector
 {
 public:
     static inline tClassKey<tBaseKMODCartridgeCalibrator> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iCalibrationDataCollector>(this, key); }
 
-    // Once, before all else. The host is for the tasks of a derived class's supplier.
+    // This comes once, before all else. The host is for the tasks of a derived class's supplier.
     virtual void initialize(const tProductDescriptor&, iCalibrationStorage&, tNarrowView host, tWideView deviceName,
                             tStatus2&);
 
+    // Takes one point.
     void adjust(const tCalibrationContext&, tStatus2&) override;
     void collect(tCalibrationContext&, tStatus2&) override;
-    // The date always; the temperature where one is known; constants after a point that wasn't a temperature.
+    // Stores the date always, the temperature where one is known, and constants only after a point that wasn't a
+    // temperature.
     void commit(uint32_t area, tStatus2&) override;
     void reset(tStatus2&) override;
 
-    // It has to be a channel of this module, such as "mod1/ai0".
+    // Refuses a name that isn't that of a channel of this module, such as "mod1/ai0".
     void checkChannelName(tWideView, tStatus2&) const;
 
 protected:
-    // They belong to the derived class. Without the first three it can't adjust.
+    // The strategies belong to the derived class. Without the first three it can't adjust.
     struct
     {
         iCalContextCompilationStrategy* compilation = nullptr;
@@ -74,7 +79,7 @@ private:
     const tProductDescriptor* _product = nullptr;
     iCalibrationStorage* _storage = nullptr;
     tCaseInsensitiveWString _deviceName;
-    bool _isAdjusted = false;
+    bool _isAdjusted = false; // There are new constants to commit.
 };
 
 }

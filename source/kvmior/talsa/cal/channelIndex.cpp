@@ -11,7 +11,8 @@ namespace
 
 constexpr uint32_t channelsPerBank = 8;
 
-// Differential inputs use every second bank of terminals. The cold-junction sensors are a bank of their own.
+// Differential inputs use every second bank of terminals, so their numbers have gaps. The cold-junction sensors are a
+// bank of their own.
 constexpr struct
 {
     uint32_t firstHardwareIndex;

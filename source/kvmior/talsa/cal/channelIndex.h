@@ -7,8 +7,7 @@
 namespace nKVMRX100
 {
 
-// The name is a full one, such as "Mod1/ai3". The context's terminal configuration, if it has one, decides the
-// numbering.
+// The name is a full one, such as "Mod1/ai3". If the context has a terminal configuration, that decides the numbering.
 uint32_t getChannelIndexFromName(tWideView physicalChannel, const nKVCLB110::tCalibrationContext&,
                                  const tProductDescriptor*, tStatus2&);
 

@@ -16,13 +16,15 @@ namespace kinds = values::calibrationConstantKind;
 namespace groups = values::calibrationConstantGroup;
 using tPairs = tCalibrationData::tPairs;
 
+// Reports calibrationConstantOutOfRange unless the constant is sound.
 bool require(bool isSound, tStatus2& status)
 {
     if (!isSound) report(status, statuses::calibrationConstantOutOfRange);
     return !status.isError();
 }
 
-// store(index, name, pairs) answers whether the channel got all of its constants.
+// Calls store(index, name, pairs) for each channel that has pairs. It answers whether the channel got all of its
+// constants.
 template <class Store>
 void storeEachChannel(const tProductDescriptor& product, tChannelList tChannelCapsBlock::*list, uint32_t channelCount,
                       const tCalibrationData& data, tStatus2& status, Store store)
@@ -45,7 +47,7 @@ struct tLine
     double offset = 0;
 };
 
-// By least squares, of lists of one length.
+// The line through the points by least squares. Both lists have the same length.
 tLine fitLine(std::span<const double> x, std::span<const double> y, tStatus2& status)
 {
     double sumX = 0, sumY = 0, sumXX = 0, sumXY = 0;
@@ -58,7 +60,7 @@ tLine fitLine(std::span<const double> x, std::span<const double> y, tStatus2& st
     }
     const auto n = static_cast<double>(x.size());
     const double denominator = sumX * sumX - n * sumXX;
-    // Rounding can leave a denominator where all points share their abscissa.
+    // Rounding can leave a denominator where all points share their abscissa, so that is looked at too.
     if (!require(denominator != 0 && std::ranges::count(x, x[0]) != std::ssize(x), status)) return {};
     const tLine line{(sumX * sumY - n * sumXY) / denominator, (sumXY * sumX - sumY * sumXX) / denominator};
     require(std::isfinite(line.gain) && std::isfinite(line.offset), status);
@@ -71,6 +73,7 @@ tLine inverseOf(const tLine& line, tStatus2& status)
     return {1 / line.gain, -line.offset};
 }
 
+// Power constants are fixed-point numbers, and have limits for these numbers.
 void storePowerLine(iCalibrationStorage& storage, tCalibrationContext& base, int32_t group, tWideView channel,
                     const tLine& line, const tPowerConstantsFormat::tLine& format, tStatus2& status)
 {
@@ -84,6 +87,7 @@ void storePowerLine(iCalibrationStorage& storage, tCalibrationContext& base, int
     store(kinds::offset, line.offset, format.offset);
 }
 
+// The module's reading of each amplitude against the reference. One that is far off is refused.
 tVector<double> responseInDecibels(const tPairs& pairs, double measuredScale, tStatus2& status)
 {
     constexpr double mostPercentOff = 10;
@@ -100,7 +104,7 @@ tVector<double> responseInDecibels(const tPairs& pairs, double measuredScale, tS
     return decibels;
 }
 
-// Where the response has gone half of its way, between two points on a logarithmic axis.
+// The frequency at which the response has gone half of its way. It lies between two points on a logarithmic axis.
 double crossingFrequency(std::span<const double> decibels, std::span<const double> frequencies, tStatus2& status)
 {
     const double span = decibels.back() - decibels.front();
@@ -118,13 +122,14 @@ double crossingFrequency(std::span<const double> decibels, std::span<const doubl
     return frequency;
 }
 
-// y[n] = first x[n] + second x[n - 1] + third y[n - 1], with a gain of 1 at zero frequency.
+// The coefficients of y[n] = first x[n] + second x[n - 1] + third y[n - 1], with a gain of 1 at zero frequency.
 std::array<double, 3> fitFilter(std::span<const double> decibels, std::span<const double> frequencies, double interval,
                                 tStatus2& status)
 {
-    // Stored constants were fitted with this, in single precision.
+    // Constants that were stored before have been fitted with this, in single precision.
     constexpr double twoPi = 2 * std::numbers::pi_v<float>;
     if (status.isError()) return {};
+    // Pole and zero lie on both sides of the crossing, each half of the step away.
     const double ratio = std::pow(10, (decibels.back() - decibels.front()) * 0.5 / 20);
     const double frequency = crossingFrequency(decibels, frequencies, status);
     const double pole = std::exp(-(frequency / ratio) * interval * twoPi);
@@ -172,6 +177,7 @@ void tLinearFitCommittalStrategy::_store(iCalibrationStorage& storage, const tCa
 {
     const tVector<double>& codes = _rule.isInput ? pairs.measured : pairs.reference;
     const tVector<double>& signals = _rule.isInput ? pairs.reference : pairs.measured;
+    // Both for inputs and outputs, the line leads from codes to signals.
     tLine line = fitLine(codes, signals, status);
     const size_t middle = codes.size() / 2;
     if (!_rule.usesIntercept) line.offset = signals[middle] - line.gain * codes[middle];
@@ -187,6 +193,7 @@ void tLinearFitCommittalStrategy::_store(iCalibrationStorage& storage, const tCa
     if (!_rule.hasZeroCode) return;
 
     const tModuleAOCaps& ao = *_product->aoCaps.module;
+    // So much does one code add to the output.
     const double weight = (ao.outputLimits.high - ao.outputLimits.low) / std::exp2(ao.resolution);
     const auto zeroCode = toConstant<int32_t>(-(line.offset / weight), status);
     storage.writeValue(constantContext(base, kinds::offsetInOutputCodes, channel, status), zeroCode, status);

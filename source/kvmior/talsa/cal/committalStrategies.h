@@ -1,5 +1,5 @@
-// From the pairs of a calibration to the constants of a module. Channels without pairs are passed over, but one has to
-// have them. An error stops at its constant: those before it stay written.
+// From the pairs of a calibration to the constants of a module. Channels without pairs are passed over, but one channel
+// has to have them. An error stops at its constant: those before it stay written.
 #pragma once
 
 #include "kvmior/talsa/cal/constantValidation.h"
@@ -7,7 +7,7 @@
 namespace nKVMRX100
 {
 
-// What all of them share.
+// What all of these strategies share.
 class tFittingCommittalStrategy : public iCalConstantCommittalStrategy
 {
 public:
@@ -16,20 +16,21 @@ public:
     virtual void fitAndStore(iCalibrationStorage&, const tCalibrationContext& base, tStatus2&) = 0;
 };
 
-// A straight line for each channel, by least squares: an unsigned gain and a signed offset.
+// Fits a straight line for each channel by least squares, and stores it as an unsigned gain and a signed offset.
 class tLinearFitCommittalStrategy : public tFittingCommittalStrategy
 {
 public:
-    // Once, before all else.
+    // This comes once, before all else.
     void initialize(const tProductDescriptor&, uint32_t channelCount, const tCalibrationData&, tStatus2&);
     void fitAndStore(iCalibrationStorage&, const tCalibrationContext& base, tStatus2&) final;
 
 protected:
+    // In what the strategies below differ.
     struct tRule
     {
-        bool isInput = false;       // signal = gain x code - offset; of an output it is + offset
-        bool usesIntercept = false; // otherwise the line is moved through the middle point
-        bool hasZeroCode = false;
+        bool isInput = false;       // An input has signal = gain * code - offset, an output + offset.
+        bool usesIntercept = false; // Otherwise the line is moved through the middle point.
+        bool hasZeroCode = false;   // The code at which the output is zero is stored too.
     };
     explicit tLinearFitCommittalStrategy(const tRule& rule) : _rule(rule) {}
 
@@ -45,26 +46,32 @@ private:
     tAOCalConstantValidationStrategy _outputValidation;
 };
 
+// For inputs.
 struct tAILinearFitGainMidScaleOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAILinearFitGainMidScaleOffsetCommittalStrategy() : tLinearFitCommittalStrategy({.isInput = true}) {}
 };
 
+// For outputs, with a line through the middle point.
 struct tAOLinearFitGainMidScaleOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAOLinearFitGainMidScaleOffsetCommittalStrategy() : tLinearFitCommittalStrategy(tRule{}) {}
 };
 
+// For outputs, with the line as it was fitted.
 struct tAOLinearFitGainYInterceptOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAOLinearFitGainYInterceptOffsetCommittalStrategy() : tLinearFitCommittalStrategy({.usesIntercept = true}) {}
 };
 
+// For delta-sigma outputs, whose modules need the code of zero.
 struct tAO_DSALinearFitGainMidScaleOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAO_DSALinearFitGainMidScaleOffsetCommittalStrategy() : tLinearFitCommittalStrategy({.hasZeroCode = true}) {}
 };
 
+// Fits two lines for a power supply: one from a wanted value to the code that is set, and one from a code that was read
+// to its value.
 class tAIPwrLinearFitGainScaleOffsetCommittalStrategy final : public tFittingCommittalStrategy
 {
 public:
@@ -84,13 +91,13 @@ private:
     const int32_t _channelKind;
 };
 
-// A filter of one pole and one zero that evens out an input's response to sinusoids. The base has to give the sample
-// rate, so commit alone doesn't do.
+// Fits a filter of one pole and one zero that evens out an input's response to sinusoids. The base has to give the
+// sample rate, so commit alone doesn't do.
 class tAIFrequencyResponseCommittalStrategy final : public tFittingCommittalStrategy
 {
 public:
     // The data has a pair of amplitudes for each of the frequencies, in hertz, which have to outlive this. A measured
-    // one, times the scale, is in thousandths of the reference's unit.
+    // amplitude, times the scale, is in thousandths of the reference's unit.
     tAIFrequencyResponseCommittalStrategy(const tProductDescriptor& product, uint32_t channelCount,
                                           double measuredScale, const tCalibrationData& data,
                                           std::span<const double> frequencies)

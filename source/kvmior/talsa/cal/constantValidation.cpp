@@ -15,8 +15,10 @@ namespace nKVMRX100
 namespace
 {
 
+// These are storage types.
 constexpr uint32_t singlePrecision = 1, lastSigned = 4, lastUnsigned = 7;
 
+// Limits of outputs are known by a mode, which follows from the output's maximum in volts or amperes.
 constexpr std::pair<double, int32_t> outputModes[] = {{10, 0}, {0.02, 12}, {4.24264068712, 13}};
 
 bool isGain(const tCalibrationContext& context, tStatus2& status)
@@ -27,6 +29,7 @@ bool isGain(const tCalibrationContext& context, tStatus2& status)
     return kind == kinds::gain;
 }
 
+// The answer is empty for a key that the context doesn't have.
 std::optional<tTolerantDouble> optionalNumber(const tCalibrationContext& context, uint32_t key)
 {
     tStatus2 absent;

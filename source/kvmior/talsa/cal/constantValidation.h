@@ -8,6 +8,7 @@
 namespace nKVMRX100
 {
 
+// What inputs and outputs share.
 class tBaseCalConstantValidationStrategy
 {
 public:
@@ -17,8 +18,8 @@ public:
     virtual const nKVMRXLP100::tCalLimits* getLimits(const tCalibrationContext&, tStatus2&) const = 0;
     void validateConstant(const tCalibrationContext&, const nKVVLU100::iValue&, tStatus2&) const;
     void storeNominalConstant(const tCalibrationContext&, nKVVLU100::iValue& target, tStatus2&) const;
-    // In the units of the constant, cut toward zero: an unsigned word for a gain, a signed one for an offset. What
-    // doesn't fit, or lies outside its limits, is calibrationConstantOutOfRange.
+    // Turns the value into the units of the constant, cut toward zero: an unsigned word for a gain, a signed one for an
+    // offset. What doesn't fit, or lies outside its limits, is calibrationConstantOutOfRange.
     nKVVLU100::iValue toCheckedConstant(const tCalibrationContext&, double, tStatus2&) const;
 
     // The storage types are 1 for a float, 2 to 4 for signed and 5 to 7 for unsigned integers.
@@ -26,9 +27,10 @@ public:
     static double valueAsDouble(const nKVVLU100::iValue&, uint32_t storageType, tStatus2&);
 
 protected:
+    // How the module stores a kind of constant.
     struct tFormat
     {
-        int32_t exponent = 0; // of ten, for its unit
+        int32_t exponent = 0; // Its unit is ten to this power.
         uint32_t storageType = 0;
     };
 
@@ -37,15 +39,18 @@ protected:
     tFormat _offset;
 };
 
+// For the constants of an input. Each range has limits of its own.
 class tAICalConstantValidationStrategy final : public tBaseCalConstantValidationStrategy
 {
 public:
-    // With the units of the module's first range, or of the given one.
+    // The units are those of the module's first range.
     void initialize(const tProductDescriptor&, tStatus2&);
+    // The units are those of the given range.
     void initialize(const tProductDescriptor&, const tKFPXScaledRange&, tStatus2&);
     const nKVMRXLP100::tCalLimits* getLimits(const tCalibrationContext&, tStatus2&) const override;
 };
 
+// For the constants of an output.
 class tAOCalConstantValidationStrategy final : public tBaseCalConstantValidationStrategy
 {
 public:

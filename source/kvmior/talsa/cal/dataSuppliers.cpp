@@ -14,7 +14,7 @@ namespace id = attributes;
 namespace steps = values::calibrationStepKind;
 namespace readModes = values::calibrationReadMode;
 
-// Also under an error.
+// Waits under an error too, because the supply may have changed all the same.
 void letSupplySettle()
 {
     constexpr uint64_t milliseconds = 500;
@@ -34,6 +34,7 @@ void tAIDataSupplier::supply(const tCalibrationContext& context, tPointData& dat
     _task.destroyTask(status);
 }
 
+// The supply starts at its usual setpoints. Only then does it take those of the point, which are given in codes.
 void tAIPwrDataSupplier::supply(const tCalibrationContext& context, tPointData& data, tStatus2& status)
 {
     if (status.isError()) return;

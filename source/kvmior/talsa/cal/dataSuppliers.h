@@ -1,4 +1,5 @@
-// Each of these runs one short task for a point, on the host that it was given, and leaves its samples as point data.
+// The suppliers of a point's samples. Each runs one short task for a point, on the host that it was given, and leaves
+// its samples as point data.
 #pragma once
 
 #include "kvmior/talsa/cal/strategies.h"
@@ -6,12 +7,13 @@
 namespace nKVMRX100
 {
 
+// Reads analog inputs.
 class tAIDataSupplier final : public iCalDataSupplier
 {
 public:
     explicit tAIDataSupplier(tNarrowView host) : _host(host) {}
     void supply(const tCalibrationContext&, tPointData&, tStatus2&) override;
-    // Those of the last point, in the order of its lists.
+    // The channels of the last point, in the order of its lists.
     std::span<const tCaseInsensitiveWString> channelNames() const { return _task.channelNames(); }
 
 private:
@@ -19,7 +21,7 @@ private:
     nKVCLBP4MRX100::tAITaskFacade _task;
 };
 
-// Drives a power module to the point's setpoints, and takes that back whatever happens.
+// Drives a power supply to the point's setpoints, and takes that back whatever happens.
 class tAIPwrDataSupplier final : public iCalDataSupplier
 {
 public:
@@ -34,7 +36,8 @@ private:
     nKVCLBP4MRX100::tPwrTaskFacade _task;
 };
 
-// An output step puts out a code, and the measurement step after it brings what the reference meter read.
+// Calibrates an output in pairs of steps. An output step puts out a code, and the measurement step after it brings what
+// the reference meter read.
 class tAODataSupplier final : public iCalDataSupplier
 {
 public:

@@ -1,4 +1,5 @@
-// Each of these reduces the samples of a point to one pair for each channel, and adds that to its calibration data.
+// The post-processors of a point's samples. Each reduces them to one pair for each channel, and adds that to its
+// calibration data.
 #pragma once
 
 #include "kvmior/talsa/cal/dataSuppliers.h"
@@ -6,7 +7,7 @@
 namespace nKVMRX100
 {
 
-// The mean reading, and the reference: 0 where the point has none.
+// Pairs the mean reading with the reference, which is 0 where the point has none.
 class tAIAveragingPostProcessor final : public iCalDataPostProcessor
 {
 public:
@@ -22,15 +23,16 @@ private:
     tCalibrationData& _data;
 };
 
+// For points with a sinusoid on the inputs.
 class tAISinusoidPostProcessor final : public iCalDataPostProcessor
 {
 public:
-    // What is null isn't measured.
+    // Where each result goes. What is null isn't measured.
     struct tStores
     {
-        tCalibrationData* amplitude = nullptr; // gets no reference
+        tCalibrationData* amplitude = nullptr; // It gets no reference.
         tCalibrationData* rms = nullptr;
-        tCalibrationData* offset = nullptr; // against 0
+        tCalibrationData* offset = nullptr; // Its reference is 0.
     };
 
     tAISinusoidPostProcessor(const tProductDescriptor& product, const tAIDataSupplier& supplier, const tStores& stores)
@@ -44,8 +46,8 @@ private:
     const tStores _stores;
 };
 
-// Pairs what the reference meter read with the code of the output step before, and with the module's own reading. All
-// goes under channel 0.
+// Pairs what the reference meter read with the code of the output step before, and with the module's own reading. A
+// supply has one channel, so all goes under channel 0.
 class tAIPwrPostProcessor final : public iCalDataPostProcessor
 {
 public:
@@ -58,7 +60,7 @@ private:
     const tPowerCaps& _caps;
     tCalibrationData& _setpoints;
     tCalibrationData& _readings;
-    double _code = 0;
+    double _code = 0; // This is the code of the last output step.
 };
 
 // Pairs what the reference meter read with the code of the output step before.
@@ -71,7 +73,7 @@ public:
 private:
     const tProductDescriptor& _product;
     tCalibrationData& _data;
-    double _code = 0;
+    double _code = 0; // This is the code of the last output step.
 };
 
 }

@@ -1,4 +1,4 @@
-// The manager of the modules that calibrate themselves. A board calibrator measures; this stores its constants with
+// The manager of the modules that calibrate themselves. A board calibrator measures. This stores its constants with
 // date, temperature and reference: at once after a self-calibration, and after an adjustment when its session closes.
 #include "kvkiwano/hosts.h"
 #include "kvkiwano/numbers.h"
@@ -36,12 +36,11 @@ private:
     void _select(uint32_t area, tStatus2&);
     void _commit(uint32_t area, tStatus2&);
 
-    // What the last calibration was for, if it succeeded.
+    // The area that the last calibration was for, if that succeeded.
     std::optional<uint32_t> _calibratedArea;
 
-    // Each stands behind what it uses, and so ends before it.
+    // Each of these members stands behind what it uses, and so ends before it.
     tModulePlace _place;
-    tKMODCartridgePWMRuntimeManager _source;
     const tQ145SWCalibrationLib _library{.settlingMilliseconds = 50};
     tAICalibrationTaskManager _tasks{_place};
     std::unique_ptr<iPCalBoardCalibrator> _board;
@@ -49,6 +48,7 @@ private:
 
 const tRegistration<tQ145CalibrationManager> registration{"nKVMRX100::tQ145CalibrationManager"};
 
+// Says which calibration has failed, in place of the general code.
 void explainConstantOutOfRangeAs(int32_t code, tStatus2& status)
 {
     if (status.code() != statuses::calibrationConstantOutOfRange) return;
@@ -64,11 +64,9 @@ void tQ145CalibrationManager::_initialize(nKVRTL120::tDriverProxy& module, tStat
 
 void tQ145CalibrationManager::_createComponents(tStatus2& status)
 {
-    if (status.isError()) return;
-    _source.initialize(_place);
-    if (_board) return;
+    if (status.isError() || _board) return;
     _board = newInstanceOf<iPCalBoardCalibrator>(_product->calibrationCaps->calibratorClass, status);
-    if (_board) _board->initialize({_storage, _tasks, _source, _library, *_product, *_place.chassisProduct}, status);
+    if (_board) _board->initialize({_storage, _tasks, _library, *_product}, status);
     if (status.isError()) _board = nullptr;
 }
 
@@ -81,7 +79,7 @@ void tQ145CalibrationManager::openSession(tWideView password, uint32_t& token, t
 {
     _checkAdjustable(status);
     tEEPROMCalibrationManager::openSession(password, token, status);
-    // Not before: whoever is turned away must not cost an open session its adjustment.
+    // This doesn't come earlier: whoever is turned away must not cost an open session its adjustment.
     if (!status.isError()) _calibratedArea.reset();
 }
 
@@ -89,14 +87,13 @@ void tQ145CalibrationManager::_endSession(bool commits, tStatus2& status)
 {
     if (commits && _calibratedArea) _commit(*_calibratedArea, status);
     _tasks.destroyTask(status);
-    _source.release();
 }
 
 void tQ145CalibrationManager::selfCalibrate(tStatus2& status)
 {
     if (!isSelfCalibrationSupported(status)) _refuse(status);
     if (!nKVKIWANO_1_0::isLoopbackHostNarrow(_host, status)) report(status, statuses::internalFault);
-    // It would take the place of an adjustment that the session has yet to store.
+    // A self-calibration would take the place of an adjustment that the session has yet to store.
     if (_isSessionOpen() && _calibratedArea == eepromItem::externalCalibrationArea)
         report(status, statuses::calibrationSessionOpen);
     _createComponents(status);
@@ -138,7 +135,7 @@ void tQ145CalibrationManager::_commit(uint32_t area, tStatus2& status)
 {
     const bool isExternal = area == eepromItem::externalCalibrationArea;
     const uint64_t now = currentCalibrationTime();
-    // The framework may have left it open, and the task that reads the temperature needs the module's link.
+    // The framework may have left the storage open, and the task that reads the temperature needs the module's link.
     _storage.close(status);
     const auto degrees = static_cast<int8_t>(clampedCast<int32_t>(_board->getTemperature(status)));
     const auto reference = static_cast<float>(_board->getReferenceValue() / voltsPerReferenceUnit);
@@ -146,7 +143,7 @@ void tQ145CalibrationManager::_commit(uint32_t area, tStatus2& status)
     _whileOpen(status, [&] {
         // Whoever has read a date in between has selected its area.
         _storage.setCalibrationType(area, status);
-        // First, so that a commit that is cut off never leaves a new date beside the old constants.
+        // The constants come first, so that a commit that is cut off never leaves a new date beside the old constants.
         _board->storeConstants(status);
         if (isExternal) _storage.writeCalibrationReference(clampedCast<uint32_t>(reference), status);
         _storage.writeCalibrationTemperature(degrees, status);

@@ -1,4 +1,5 @@
-// While a task runs, watches whether the clocks of its chassis still agree, and tells the driver when they don't.
+// While a task over several chassis runs, this watches whether their clocks still agree. When they don't, it tells the
+// driver, which ends the task.
 #include "kvmior/primitiveQuestions.h"
 #include "kvmior/records/userSideRecords.h"
 #include "kvmior/tSupervisor.h"
@@ -13,7 +14,8 @@ namespace nKVMRX100
 namespace
 {
 
-// Runs from its construction until it has reported a loss, has met an error or is stopped.
+// Asks once a second whether the domain is coherent. It runs from its construction until it has reported a loss, has
+// met an error or is stopped.
 class tKMODChassisSyncMonitorThread final : private iThread, public tPlatformAllocated
 {
 public:
@@ -30,9 +32,10 @@ public:
         withDroppedStatus([&](tStatus2& dropped) { stop(dropped); });
     }
 
-    // Reports what went wrong on the thread.
+    // Ends the thread without waiting for the rest of the second, and reports what went wrong on it.
     void stop(tStatus2& status)
     {
+        // The thread looks at this after every wait, so it has to be set before the wait is ended.
         _isStopping = true;
         if (_wakeUp) _wakeUp->signal();
         _controller.reset();
@@ -52,7 +55,7 @@ private:
     }
 
     const tCaseInsensitiveWString _domain;
-    // These two are the thread's until it has ended.
+    // Until the thread has ended, it alone uses these two.
     bool _isCoherent;
     tStatus2 _status;
     tObject* const _driver;
@@ -61,6 +64,7 @@ private:
     std::unique_ptr<tThreadController> _controller;
 };
 
+// Starts and stops the thread with the task.
 class tKMODChassisSyncMonitorSupervisor final : public tSupervisor<tKMODChassisSyncMonitorSettings>
 {
 public:

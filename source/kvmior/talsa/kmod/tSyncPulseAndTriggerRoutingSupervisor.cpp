@@ -1,5 +1,6 @@
-// Lets one terminal serve twice: it hears the sync pulse while its task is committed, and the trigger while the task
-// runs. In between, and before it is given up, it is tied to the software source so that it hears nothing.
+// Lets one terminal serve twice. A module with a timer of its own has a single input for both the sync pulse and the
+// trigger. While the task is committed, the input hears the sync pulse, and while the task runs, it hears the trigger.
+// Between the two, and before it is given up, it is tied to the software source, so that it hears nothing.
 #include "kvmior/primitiveQuestions.h"
 #include "kvmior/records/tRouteSpecifierProxy.h"
 #include "kvmior/records/timingEngineNames.h"
@@ -31,6 +32,7 @@ public:
     {}
 
 private:
+    // One of the sources of the terminal, with what takes its route down while it stands.
     struct tFeed
     {
         tSharedRoute route;
@@ -61,6 +63,7 @@ private:
 
     void _onUnconfigure(tStatus2&) override { _syncPulseLine = _engineName = wildcard; }
 
+    // The driver's side gives the numbers without a name their meaning.
     bool _onControl(uint32_t code, iControlParameterBlock*, iControlParameterBlock*, tStatus2& status) override
     {
         switch (code)
@@ -103,7 +106,7 @@ private:
         return status.isError() ? tFeed() : tFeed{route};
     }
 
-    // The meaning of these codes lies in the driver.
+    // Sets the timer up for a task. What each code does is known only on the driver's side.
     void prepareTimer(tStatus2& status)
     {
         constexpr struct
@@ -120,6 +123,7 @@ private:
         }
     }
 
+    // Connects the sync pulse, has the subsystem wait for it, and then sends it. In this order no pulse gets lost.
     void awaitSyncPulse(tStatus2& status)
     {
         place(_fromSyncPulse, _syncPulseLine, status);
@@ -134,6 +138,7 @@ private:
         return _private.check(status);
     }
 
+    // Makes the route of a feed, with the text in place of the "?" of its source.
     void place(tFeed& feed, tWideView inSource, tStatus2& status)
     {
         if (!check(feed, status)) return;
@@ -147,6 +152,8 @@ private:
         if (status.isError()) _private.takeDown(status);
     }
 
+    // Takes down the route of a feed. Each step has a status of its own, so that one failure doesn't leave the rest
+    // standing.
     void remove(tFeed& feed, tStatus2& status)
     {
         if (!check(feed, status)) return;

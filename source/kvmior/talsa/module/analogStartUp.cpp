@@ -34,6 +34,7 @@ void zeroAnalogOutputs(const tGUID& module, tNarrowView host, const tProductDesc
     const auto outputs = newInstanceOf<tKMODCartridgeBaseAORuntimeManager>(ao->runtimeManager, status);
     if (!outputs) return;
 
+    // The runtime manager wants its operations in this order.
     outputs->configure(host, module, product, status);
     outputs->readCalibrationData(address, image, status);
     outputs->startRuntime(status);
@@ -51,6 +52,7 @@ void zeroAnalogOutputs(nKVRTL120::tDriverProxy& module, tStatus2& status)
     zeroAnalogOutputs(module.getDeviceGUID(), module.getHostname(), *product, image, status);
 }
 
+// The front end resets the supply when it gets a record with powerReset, so reserving a task on it is enough.
 void resetPowerDevice(const nKVRTL120::tDriverProxy& module, tStatus2& status)
 {
     if (status.isError()) return;

@@ -1,5 +1,5 @@
-// The two ways to bring outputs to zero outside a task: ordinary converters take a scan through a stream, delta-sigma
-// ones take their zero codes from the module's data memory.
+// The two ways to bring outputs to zero outside a task. Ordinary converters take one scan of zero codes through a
+// stream. Delta-sigma converters take their zero codes from the module's data memory.
 #include "kvaqxfu/streams.h"
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/hosts.h"
@@ -24,6 +24,7 @@ namespace nKVMRX100
 namespace
 {
 
+// For ordinary converters.
 class tKMODCartridgeAORuntimeManager final : public tKMODCartridgeBaseAORuntimeManager
 {
 public:
@@ -45,9 +46,10 @@ public:
 
 private:
     void _addPrimitives(tStatus2&) override;
-    // Answers the ID of the transfer.
+    // The answer is the ID of the transfer.
     uint32_t _addConverters(bool usesSPI, tStatus2&);
     template <class Proxy> void _addStream(Proxy, uint32_t transferID, const tEnvironmentID& ofProxy, tStatus2&);
+    // The code at which a channel puts out nothing, by its constants at the address.
     uint16_t _zeroCode(uint64_t address, std::span<const uint8_t> image, tStatus2&) const;
     void _uncommit(tStatus2&) override;
 
@@ -55,7 +57,7 @@ private:
     uint32_t _dacID = noRuntimePrimitiveID;
     uint32_t _scanListID = noRuntimePrimitiveID;
     uint32_t _streamID = noRuntimePrimitiveID;
-    tVector<uint8_t> _scan;
+    tVector<uint8_t> _scan; // It holds the zero code of each channel.
 };
 
 void tKMODCartridgeAORuntimeManager::_addPrimitives(tStatus2& status)
@@ -70,6 +72,8 @@ void tKMODCartridgeAORuntimeManager::_addPrimitives(tStatus2& status)
     _addRoute(place.segmentTerminal(hasNumberedEngines ? "ot0/SampleClock" : "ao/SampleClock"), "ActionBitZero",
               status);
 
+    // The scan is written from this process: into the driver of this computer, or over the network into that of another
+    // host.
     if (nKVKIWANO_1_0::isLoopbackHostNarrow(place.host, status))
         return _addStream(nKVUKPRL100::tUserKernelProxyPrimitiveSettings(), transferID, tEnvironmentID::userMode(),
                           status);
@@ -113,6 +117,7 @@ template <class Proxy>
 void tKMODCartridgeAORuntimeManager::_addStream(Proxy proxy, uint32_t transferID, const tEnvironmentID& ofProxy,
                                                 tStatus2& status)
 {
+    // The two ends of the stream find each other by its name.
     const auto guid = _runtime->place().module.toString();
     proxy.streamName = tNarrowString::joined({"nKVMRX100::tKMODCartridgeAORuntimeManager::", guid.data()});
     Proxy dispatcher = proxy;
@@ -125,6 +130,7 @@ uint16_t tKMODCartridgeAORuntimeManager::_zeroCode(uint64_t address, std::span<c
                                                    tStatus2& status) const
 {
     const tOutputConstantsFormat& format = _constantsFormat();
+    // The output is zero at the code -offset / gain. Some products store the offset with the opposite sign.
     const double offset = static_cast<int32_t>(_constantAt(address, 4, image, status)) *
                           std::pow(10.0, format.offsetExponent) * (format.signFlag == 0 ? -1 : 1);
     const double gain = _constantAt(address + 4, 4, image, status) * std::pow(10.0, format.gainExponent);
@@ -153,12 +159,13 @@ void tKMODCartridgeAORuntimeManager::readCalibrationData(uint32_t address, std::
         nKVOBX100::tByteWriter(_scan).writeU16(code, status);
     }
     _dac.checkStatus(status);
+    // The record was added without channels, which the runtime gets to know only now.
     _runtime->changes().updatePrimitiveSettings(_dac, tEnvironmentID::kernelMode(), 0, status);
 }
 
 void tKMODCartridgeAORuntimeManager::startRuntime(tStatus2& status)
 {
-    // From address 0, that many words of 0.
+    // This writes 128 words of 0 from address 0 on.
     static constexpr std::array<uint32_t, 2 + 128> emptyMemory{0, 128};
     _bringUp(status);
     if (status.isError()) return;
@@ -182,6 +189,7 @@ void tKMODCartridgeAORuntimeManager::updateOutputs(tStatus2& status)
     nKVSCL100::iOutputStream* stream = supervisor ? supervisor->getOutputStream(status) : nullptr;
     if (!stream) return;
     if (auto* buffer = castTo<nKVSCL100::iCrossEnvCopyBuffer>(stream))
+        // A scan has two bytes for each channel.
         buffer->setCopyBufferSize(2 * _caps().channelCount, status);
     if (stream->write(1, 0, _scan, status) == 0) report(status, statuses::sampleMissing);
     _scan.clear();
@@ -196,6 +204,7 @@ void tKMODCartridgeAORuntimeManager::_uncommit(tStatus2& status)
     });
 }
 
+// For delta-sigma converters. They have to be told by an action bit that there are new codes in the memory.
 class tKMODCartridgeDSA_AORuntimeManager final : public tKMODCartridgeBaseAORuntimeManager
 {
 public:
@@ -223,9 +232,11 @@ private:
     void _uncommit(tStatus2&) override;
 
     uint32_t _actionBitID = noRuntimePrimitiveID;
-    std::array<uint32_t, 2> _zeroCodes{}; // of 24 bits; the memory has room for no more channels
+    // The codes have 24 bits. The memory has room for no more channels.
+    std::array<uint32_t, 2> _zeroCodes{};
 };
 
+// The size of a stored constant by its storage type, which the catalogue gives.
 uint32_t bytesOfConstant(uint32_t storageType, tStatus2& status)
 {
     constexpr uint32_t bytes[] = {0, 4, 2, 3, 4, 2, 3, 4};
@@ -255,6 +266,7 @@ void tKMODCartridgeDSA_AORuntimeManager::readCalibrationData(uint32_t address, s
     const uint64_t entryBytes = bytesOfConstant(_constantsFormat().gainStorageType, status) +
                                 bytesOfConstant(_constantsFormat().offsetStorageType, status);
     if (_caps().format != soundAndVibrationFormat) report(status, statuses::internalFault);
+    // The zero codes stand behind the gains and offsets of all channels.
     const uint64_t first = address + entryBytes * _caps().channelCount;
     for (uint32_t channel = 0; channel < _caps().channelCount; ++channel)
     {
@@ -268,6 +280,8 @@ void tKMODCartridgeDSA_AORuntimeManager::_tellActionBit(uint32_t code, tStatus2&
     _runtime->send({_actionBitID, code}, std::array{_actionBit()}, status);
 }
 
+// Four words that the module's firmware reads: a code for each of two channels, the modes of both, and a parameter of
+// the timing.
 void tKMODCartridgeDSA_AORuntimeManager::_writeDataMemory(tStatus2& status)
 {
     const tSoundAndVibrationCaps* timing = _caps().soundAndVibration;

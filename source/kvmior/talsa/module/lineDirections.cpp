@@ -14,8 +14,10 @@ namespace nKVMRX100
 namespace
 {
 
+// No module has more ports than this has room for.
 using tPortIDs = tShortList<uint32_t, 4>;
 
+// Shifting by the whole width of a number is undefined, so that is left out.
 uint32_t shifted(uint64_t lines, uint64_t count)
 {
     return count < 32 ? static_cast<uint32_t>(lines << count) : 0;
@@ -26,6 +28,7 @@ uint32_t linesOf(const tPort& port)
     return shifted(1, port.lines) - 1;
 }
 
+// What the record of a port holds for every kind of module.
 tKMODChassisImmedDigSettings portRecord(const tModuleRuntime& runtime, const tPort& port, uint32_t lines,
                                         tStatus2& status)
 {
@@ -45,7 +48,8 @@ void bringUp(tModuleRuntime& runtime, tStatus2& status)
     runtime.runtime().postStart(status);
 }
 
-// Such a module serves its lines itself, and needs a strobe for that.
+// A serial module serves its lines itself, over its serial link. It needs a strobe for that, which comes from the
+// software.
 void directSerialLines(tModuleRuntime& runtime, tStatus2& status)
 {
     const tModulePlace& place = runtime.place();
@@ -70,6 +74,7 @@ void directSerialLines(tModuleRuntime& runtime, tStatus2& status)
         return tScopedRuntimeTransition(&runtime.runtime(), route.getCommitControlOperation(status).runtimePrimitiveID,
                                         commit, status);
     };
+    // The routes come down at the end of the scope, in the reverse order.
     const tScopedRuntimeTransition routes[] = {connect(software), connect(sampleClock), connect(timer)};
     runtime.commitBlocks(status);
     for (const uint32_t id : ids)
@@ -80,7 +85,7 @@ void directSerialLines(tModuleRuntime& runtime, tStatus2& status)
     runtime.recoverIfFailed(status);
 }
 
-// The lines of such a module appear in a port of the chassis.
+// A parallel module only switches its lines through, so they are driven by a port of the chassis.
 void directParallelLines(tModuleRuntime& runtime, tStatus2& status)
 {
     const tModulePlace& place = runtime.place();
@@ -102,6 +107,7 @@ void directParallelLines(tModuleRuntime& runtime, tStatus2& status)
     uint32_t firstLine = 0;
     for (const tPort& port : place.product->dioCaps.module->ports)
     {
+        // The ports of a module follow each other in its slot's lines.
         const uint32_t lines = shifted(linesOf(port), std::exchange(firstLine, firstLine + port.lines));
         (port.direction == tPortDirection::output ? direction.outputLines : direction.inputLines) |= lines;
         tKMODChassisImmedDigSettings record =
@@ -133,6 +139,7 @@ void buildKMODCartridgeDIODirectionRuntimeSpecification(const tGUID& module, tNa
     tModuleRuntime runtime(place, status);
     if (status.isError()) return;
 
+    // A parallel module has this code for its lines, whatever kind it is otherwise.
     constexpr uint32_t parallelKindCode = 18;
     const bool isSerial = dio->portKind == portKind::serialModule;
     tKMODCartridgeMiscSettings misc;

@@ -17,6 +17,7 @@ namespace
 const tRegistration<tKMODCartridgeDeviceTempSensorAccessor> accessor{"nKVMIOR::tKMODCartridgeDeviceTempSensorAccessor"};
 const tRegistration<tLM50CalibrationTemperature> ofCalibration{"nKVMRX100::tLM50CalibrationTemperature"};
 
+// Any channel will do, for whatever it measures first in its list.
 void addFirstChannel(tScopedTask& task, const tGUID& module, const tProductDescriptor& product, tStatus2& status)
 {
     if (!product.channelCaps || product.channelCaps->analogInput.empty()) report(status, statuses::unknownValue);
@@ -29,6 +30,7 @@ void addFirstChannel(tScopedTask& task, const tGUID& module, const tProductDescr
     task.createChannelsOn(module, channel.name, {.type = type.channelType, .usage = type.usageType}, status);
 }
 
+// The answer is empty when the driver doesn't know the temperature either.
 std::optional<uint16_t> askDriver(nKVRTL120::tDriverProxy& module)
 {
     tStatus2 status;
@@ -68,6 +70,7 @@ void tKMODCartridgeDeviceTempSensorAccessor::readTemperatures(tVector<double>& d
     task.reserve(status);
 
     std::optional<uint16_t> word;
+    // While another task has the module, its driver can still be asked.
     if (status.code() == statuses::deviceTaken) word = askDriver(*_module);
     if (word)
         status.clear();

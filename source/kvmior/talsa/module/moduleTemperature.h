@@ -8,15 +8,15 @@
 namespace nKVMRX100
 {
 
-// The module's one sensor. It is read through a task on the first channel; while another task has the module, through
-// the driver.
+// Reads the module's one sensor. That goes through a task on the first channel, or through the driver while another
+// task has the module.
 class tKMODCartridgeDeviceTempSensorAccessor final : public nKVTDM100::iDeviceTempSensor
 {
 public:
     static inline tClassKey<tKMODCartridgeDeviceTempSensorAccessor> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iDeviceTempSensor>(this, key); }
 
-    // One that was created by name has no module to read.
+    // An accessor that was created by name has no module to read.
     tKMODCartridgeDeviceTempSensorAccessor() = default;
     tKMODCartridgeDeviceTempSensorAccessor(const tProductDescriptor& product, const nKVRTL120::tDriverProxy& module,
                                            tStatus2& status)
@@ -32,7 +32,8 @@ private:
     std::unique_ptr<nKVRTL120::tDriverProxy> _module;
 };
 
-// Its interface has no operations, so it needs to know nothing.
+// The framework asks whether a module has this interface. The interface has no operations, so the class needs to know
+// nothing.
 class tLM50CalibrationTemperature final : public nKVCLB100::iCalibrationTemperature
 {
 public:

@@ -20,6 +20,7 @@ void tKMODCartridgeBaseAORuntimeManager::configure(tNarrowView host, const tGUID
     const tModulePlace place = findModulePlace(host, module, &product, status);
     if (status.isError()) return;
     _runtime.emplace(place, status);
+    // A module puts out either voltages or currents.
     if (ao->voltageOutput == ao->currentOutput.has_value()) report(status, statuses::notSupported);
     if (!status.isError()) _addPrimitives(status);
     if (status.isError()) _stop(status);
@@ -137,6 +138,7 @@ void tKMODCartridgeBaseAORuntimeManager::_stop(tStatus2& status)
     if (!_runtime) return;
     const bool wasCommitted = std::exchange(_isCommitted, false);
     if (wasCommitted) _uncommit(status);
+    // The routes come down in the reverse order.
     for (size_t i = _routeCount; wasCommitted && i-- > 0;)
         withOwnStatus(status,
                       [&](tStatus2& own) { _runtime->send({_routes[i]->getUncommitControlOperation(own)}, own); });

@@ -1,5 +1,5 @@
-// The driver client of a module: checks that it is what the store takes it for, resets it, and hands out whatever the
-// framework asks of it without a task.
+// The driver client of a module. It checks that the module is what the store takes it for, resets it, and hands out
+// whatever the framework asks of it without a task.
 #include "kvcnru/iEthernetKMODStateController.h"
 #include "kvfwku/tDriverBroker.h"
 #include "kvkiwano/destroyObjectByClass.h"
@@ -60,11 +60,12 @@ private:
     std::unique_ptr<tKMODCartridgeTEDSRuntimeManager> _teds;
     std::unique_ptr<tKMODCartridgeDeviceTempSensorAccessor> _temperatureSensor;
     std::unique_ptr<tLM50CalibrationTemperature> _calibrationTemperature;
-    iCalibrationManager* _calibrationManager = nullptr; // the framework has it destroyed
+    iCalibrationManager* _calibrationManager = nullptr; // The framework has it destroyed.
 };
 
 const tRegistration<tKMODCartridgeDriverClient> registration{"nKVMRX100::tKMODCartridgeDriverClient"};
 
+// After an interruption, a network chassis may need a reset itself before its modules.
 void resetChassisIfNeeded(const tModulePlace& place, tStatus2& status)
 {
     using nKVCNR100::iEthernetKMODStateController;
@@ -75,6 +76,7 @@ void resetChassisIfNeeded(const tModulePlace& place, tStatus2& status)
     if (auto* state = castTo<iEthernetKMODStateController>(offered, status)) state->resetIfNeeded(0, status);
 }
 
+// The product is set last: until then every operation reports missingObject.
 void tKMODCartridgeDriverClient::initialize(tDriverProxy& proxy, tStatus2& status)
 {
     if (status.isError()) return;
@@ -111,6 +113,7 @@ void tKMODCartridgeDriverClient::_tell(uint32_t code, tStatus2& status)
     if (_checkInitialized(status)) tellDevice(*_proxy, code, status);
 }
 
+// Refuses a module that isn't the product that the store expects in its slot.
 void tKMODCartridgeDriverClient::start(tStatus2& status)
 {
     if (!_checkInitialized(status) || _isSimulated || !_product->eepromCaps) return;
@@ -118,7 +121,8 @@ void tKMODCartridgeDriverClient::start(tStatus2& status)
     if (!eeprom) return;
     eeprom->open(status);
     eeprom->beginRead(status);
-    // While reading, a write reaches only the driver's copy, and has it fetch these words from the module anew.
+    // While reading, a write reaches only the driver's copy of the EEPROM. It makes the driver fetch these words from
+    // the module anew.
     constexpr uint8_t forgotten[] = {0xFF, 0xFF};
     for (const uint32_t address : {nKVMDP100::moduleIDAddress, nKVMDP100::modelNumberAddress})
         eeprom->writeEEPROM(controls::primitive::writeEEPROMBytes, address, forgotten, status);
@@ -132,6 +136,7 @@ void tKMODCartridgeDriverClient::start(tStatus2& status)
         report(status, statuses::moduleIdentityMismatch);
 }
 
+// After the reset, the module is brought into its starting state again, as its initializer has done before.
 void tKMODCartridgeDriverClient::reset(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
@@ -146,6 +151,7 @@ void tKMODCartridgeDriverClient::reset(tStatus2& status)
     if (_product->dioCaps) buildKMODCartridgeDIODirectionRuntimeSpecification(_place.module, _place.host, status);
 }
 
+// Most of this exists only for some products, and is null for the others.
 tObject* tKMODCartridgeDriverClient::getInterface(const tClass& wanted, tStatus2& status)
 {
     static tNetworkVersion networkVersion;
@@ -184,7 +190,7 @@ iCalibrationManager* tKMODCartridgeDriverClient::createCalibrationManager(tStatu
     auto manager = newInstanceOf<iCalibrationManager>(
         _isSimulated ? "nKVMRX100::tSimulatedCalibrationManager" : _product->calibrationCaps->managerClass, status);
     if (manager) manager->initialize(*_proxy, status);
-    // An earlier one stays remembered, or nobody could have it destroyed.
+    // After a failure the earlier manager stays remembered, or nobody could have it destroyed.
     if (status.isError()) return nullptr;
     return _calibrationManager = manager.release();
 }

@@ -1,4 +1,4 @@
-// What is done once when the driver of a module starts: its constants go to the store, its outputs to zero, its lines
+// What is done once when the driver of a module starts. Its constants go to the store, its outputs to zero, its lines
 // get their directions, and the connector that comes with it is entered as its accessory.
 #include "kvdvcu/tStorageSession.h"
 #include "kvfwku/driverInterfaces.h"
@@ -19,7 +19,8 @@ namespace
 
 constexpr uint16_t unknownModuleID = 0xFFFF;
 
-// Answers the module ID in the EEPROM.
+// Copies the EEPROM into the store, where tasks look for the constants, and brings the outputs to zero with them. The
+// answer is the module ID in the EEPROM.
 uint16_t applyCalibration(const tGUID& module, const tProductDescriptor& product, tStatus2& status)
 {
     tDriverProxy proxy(module, status);
@@ -36,6 +37,7 @@ uint16_t applyCalibration(const tGUID& module, const tProductDescriptor& product
     return moduleID;
 }
 
+// Modules of one product come in variants, which the module ID tells apart.
 const tModuleVariant* variantOf(const tKMODCartridgeCaps& caps, uint16_t moduleID)
 {
     const tModuleVariant* found = std::ranges::find(caps.variants, moduleID, &tModuleVariant::moduleID);
@@ -43,7 +45,7 @@ const tModuleVariant* variantOf(const tKMODCartridgeCaps& caps, uint16_t moduleI
     return found == caps.variants.end() ? nullptr : found;
 }
 
-// One that the user has connected stays.
+// Enters the accessory in the store. One that the user has connected stays.
 void connectIntegratedAccessory(tNarrowView name, const tGUID& module, tStatus2& status)
 {
     constexpr uint32_t connector = 0;
@@ -69,6 +71,7 @@ public:
 
     void initialize(tDriverProxy& proxy, tStatus2& status) override
     {
+        // A simulated module has no hardware to bring into a state.
         const bool isSimulated = askIsSimulated(proxy, status);
         const tProductDescriptor* product = askProduct(proxy, status);
         if (!product || !product->moduleCaps) report(status, statuses::missingObject);

@@ -43,6 +43,7 @@ void tKMODSyncConnectionHelper::addEntries(std::span<const tCaseInsensitiveWStri
 
 void tKMODSyncConnectionHelper::sendConnections(tStatus2& status) const
 {
+    // The driver expects a block of this size, of which the record fills only a part.
     constexpr size_t bytesPerConnection = 88;
     _connections.checkStatus(status);
     if (_connections.peers.empty()) return;

@@ -1,4 +1,4 @@
-// Tells the driver of a module with sync connectors where each of them leads.
+// Tells the driver of a module with sync connectors where the cable of each connector leads.
 #pragma once
 
 #include "kvmior/records/syncRecords.h"
@@ -8,23 +8,24 @@
 namespace nKVMRX100
 {
 
+// Collects the connections of one module, and sends them in one operation.
 class tKMODSyncConnectionHelper
 {
 public:
-    // The store lists a connector's peer as "device/port1", or as this.
+    // The store has an entry for each connector: "device/port1" if a cable leads to that connector, else this.
     static constexpr tWideView noPeer = u"None";
 
     tKMODSyncConnectionHelper(const tGUID& module, tNarrowView host, tStatus2&);
 
-    // The null GUID for a connector without a peer.
+    // A connector without a peer has the null GUID.
     void addConnection(const tGUID& peer, uint32_t ownConnector, uint32_t peerConnector, tStatus2&);
-    // One for each connector, as the store lists them.
+    // Adds the module's connectors, each with its entry of the store.
     void addEntries(std::span<const tCaseInsensitiveWString>, const std::function<tGUID(tWideView)>& findDevice,
                     tStatus2&);
-    // Nothing without connections.
+    // Without any connection this does nothing.
     void sendConnections(tStatus2&) const;
 
-    // For noPeer: noPeer and -1.
+    // The two parts of an entry. For noPeer they are noPeer and -1.
     static tCaseInsensitiveWString getPeerDeviceName(tWideView entry, tStatus2&);
     static int32_t getPeerConnectorNumber(tWideView entry, tStatus2&);
 
@@ -34,7 +35,7 @@ private:
     tKMODSyncConnectionSettings _connections;
 };
 
-// Those that the module's entry in the store lists.
+// Sends the connections that the module's entry in the store lists.
 void sendStoredSyncConnections(const tGUID& module, tNarrowView host, tStatus2&);
 
 }

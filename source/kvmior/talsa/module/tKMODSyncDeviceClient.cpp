@@ -1,4 +1,4 @@
-// Finds out where the cables between sync modules lead: it sends a pulse out of one connector at a time, and counts on
+// Finds out where the cables between sync modules lead. It sends a pulse out of one connector at a time, and counts on
 // those that receive. Connector 0 of a module receives, all others send.
 #include "kvaqxfu/networkDeviceInterfaces.h"
 #include "kvaqxfu/tTask.h"
@@ -21,22 +21,24 @@ namespace
 
 using tText = tCaseInsensitiveWString;
 
+// The pulse is as long as the pause after it, in ticks of the counter's timebase.
 constexpr uint32_t pulseTicks = 100;
-constexpr double pulseTimeout = 10, countTimeout = 1; // seconds
-// Counter 0 of a chassis sends, these count.
+// Timeouts are in seconds.
+constexpr double pulseTimeout = 10, countTimeout = 1;
+// Counter 0 of a chassis sends, and so many others count.
 constexpr uint32_t countersPerChassis = 3;
 
 struct tConnector
 {
     bool allocationFailed() const { return chassis.allocationFailed(); }
 
-    tWideView name; // the caller's
+    tWideView name; // The caller owns it.
     tWideView module;
     tText chassis;
-    bool isProbed = false; // for the present source
+    bool isProbed = false; // It was tried with the present source.
 };
 
-// Those of one chassis stand together, the chassis in the order in which they first came.
+// The connectors of one chassis stand together. The chassis follow each other in the order in which they first came.
 using tConnectors = tVector<tConnector>;
 
 void addToItsChassis(tConnector connector, tConnectors& list, tStatus2& status)
@@ -48,6 +50,7 @@ void addToItsChassis(tConnector connector, tConnectors& list, tStatus2& status)
     checkAllocation(list, status);
 }
 
+// Finds the chassis of each connector, and tells those that send from those that receive.
 void sortConnectors(std::span<const tText> names, const nKVDVC100::tDVHConfiguration& store, tConnectors& sources,
                     tConnectors& receivers, tStatus2& status)
 {
@@ -65,6 +68,7 @@ void sortConnectors(std::span<const tText> names, const nKVDVC100::tDVHConfigura
     }
 }
 
+// Carries out the search, which another thread may cancel.
 class tKMODSyncDeviceClient final : public iSyncConnectionsConfigurationStrategy,
                                     public iRemoteTargetSupportInitialization
 {
@@ -81,6 +85,7 @@ public:
     void setRemoteTarget(tWideView host, tStatus2&) override;
 
 private:
+    // A task that counts pulses on one receiver.
     struct tProbe
     {
         std::unique_ptr<tTask> task;
@@ -97,7 +102,7 @@ private:
     const tConnector* _findReceiver(const tConnector& source, tConnectors& receivers, tStatus2&);
 
     tText _host;
-    // Only the searching thread changes the tasks, so it may use them without the lock.
+    // It guards the tasks. Only the searching thread changes these, so it may use them without the lock.
     std::mutex _lock;
     std::unique_ptr<tTask> _sourceTask;
     tVector<tProbe> _probes;
@@ -126,7 +131,7 @@ void tKMODSyncDeviceClient::configureSyncConnections(std::span<const tText> conn
     }
 }
 
-// Null when no cable leads from the source to any of them.
+// Answers null when no cable leads from the source to any of the receivers.
 const tConnector* tKMODSyncDeviceClient::_findReceiver(const tConnector& source, tConnectors& receivers,
                                                        tStatus2& status)
 {
@@ -187,7 +192,7 @@ void tKMODSyncDeviceClient::_startProbe(const tConnector& receiver, uint32_t cou
     if (!status.isError()) _probes.back().task->start(status);
 }
 
-// On as many of those that are left as their chassis have counters.
+// Counts on as many of the receivers that are left as their chassis have counters.
 void tKMODSyncDeviceClient::_startProbes(const tConnector& source, tConnectors& receivers, tStatus2& status)
 {
     tWideView chassis;
@@ -201,7 +206,7 @@ void tKMODSyncDeviceClient::_startProbes(const tConnector& source, tConnectors& 
     }
 }
 
-// Answers the first receiver that counts it.
+// Answers the first receiver that counts the pulse.
 const tConnector* tKMODSyncDeviceClient::_sendPulse(tStatus2& status)
 {
     _sourceTask->start(status);

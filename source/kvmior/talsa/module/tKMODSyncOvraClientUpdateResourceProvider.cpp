@@ -1,5 +1,5 @@
-// Whenever the update service takes up sync modules, their drivers are told their stored connections again. No failure
-// reaches the service, and that of one module doesn't concern the next.
+// Whenever the framework's update service takes up sync modules, their drivers are told their stored connections again.
+// No failure reaches the service, and that of one module doesn't concern the next.
 #include "kvdvcu/iOvraClientUpdateResourceProvider.h"
 #include "kvkiwano/configurationStore.h"
 #include "kvmior/talsa/module/tKMODSyncConnectionHelper.h"
@@ -28,7 +28,7 @@ void sendConnectionsOf(const IcfsObjectEZPtr& module, const tDeviceConfiguration
     helper.sendConnections(status);
 }
 
-// All are of the store of the first.
+// All modules are in the store of the first.
 template <class Item, class ModuleOf> void sendConnectionsOfAll(std::span<const Item> items, ModuleOf moduleOf)
 {
     if (items.empty()) return;
@@ -57,7 +57,7 @@ public:
     {
         if (!status.isError()) sendConnectionsOfAll(modules, std::identity());
     }
-    // Nothing was registered anywhere.
+    // There is nothing to release, because nothing was registered anywhere.
     void releaseResources(tDevices, tStatus2&) override {}
     void acquireResources(std::span<const tChange> changes, tStatus2& status) override
     {

@@ -16,6 +16,7 @@ namespace operations = controls::primitive;
 const tRegistration<tTEDSRuntimeManager> general{"nKVMRX100::tTEDSRuntimeManager"};
 const tRegistration<tKMODCartridgeTEDSRuntimeManager> ofModules{"nKVMRX100::tKMODCartridgeTEDSRuntimeManager"};
 
+// The blocks of the module, set up to talk to sensors in place of its converters.
 void addBlocksForTEDS(tModuleRuntime& runtime, const tTEDSCaps& caps, tStatus2& status)
 {
     constexpr int32_t tedsStreamMode = 2, tedsBusMode = 3;
@@ -24,7 +25,7 @@ void addBlocksForTEDS(tModuleRuntime& runtime, const tTEDSCaps& caps, tStatus2& 
 
     tKMODCartridgeMiscSettings misc;
     fillBlock(misc, runtime.module(), status);
-    misc.kindCode = 0; // the link isn't used for what the module measures
+    misc.kindCode = 0; // The link isn't used for what the module measures.
     misc.streamMode = tedsStreamMode;
     runtime.addMisc(misc, status);
     runtime.addProcessor(firmware, status);

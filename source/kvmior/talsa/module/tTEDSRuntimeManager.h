@@ -1,5 +1,5 @@
-// Reads and writes the electronic data sheets of sensors. Each request has a runtime of its own, so nothing is held in
-// between, and a module that a task is using is deviceTaken.
+// Reads and writes the electronic data sheets (TEDS) of sensors. Each request has a runtime of its own, so nothing is
+// held in between. A module that a task is using is deviceTaken.
 #pragma once
 
 #include "kvaqxfu/iTEDSCommunicator.h"
@@ -11,13 +11,14 @@
 namespace nKVMRX100
 {
 
+// For devices that reach their sensors without further help.
 class tTEDSRuntimeManager : public nKVTDM100::iTEDSCommunicator
 {
 public:
     static inline tClassKey<tTEDSRuntimeManager> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iTEDSCommunicator>(this, key); }
 
-    // One that was created by name has no device: its requests are missingObject.
+    // A manager that was created by name has no device, and its requests are missingObject.
     tTEDSRuntimeManager() = default;
     tTEDSRuntimeManager(const tProductDescriptor&, const tGUID& device, tNarrowView host, tStatus2&);
 
@@ -29,6 +30,7 @@ public:
     uint32_t queryWord415(uint32_t channel, tStatus2&) override;
 
 protected:
+    // A control operation to the primitive that talks to the sensors.
     struct tRequest
     {
         uint32_t code;
@@ -36,9 +38,9 @@ protected:
         nKVRTL100::iControlParameterBlock* out;
     };
 
-    // Only with a product that has TEDS.
+    // Runs one request. It is only called for a product with TEDS.
     virtual void _serve(const tRequest&, tStatus2&);
-    // Adds the primitive to those that the runtime has, and runs the work with its ID while it is up.
+    // Adds the TEDS primitive to those that the runtime has, and runs the work with its ID while it is up.
     template <class Work> void _withPrimitive(tPrivateRuntime&, tTEDSSettings&, tStatus2&, Work);
 
     const tProductDescriptor* _product = nullptr;
@@ -46,13 +48,13 @@ protected:
     tNarrowString _host;
 
 private:
-    // The answer's block is there even when it is empty. It stays as it is after a failure.
+    // An answer's block is sent even when it is empty. After a failure the answer stays as it is.
     void _request(uint32_t code, std::initializer_list<uint32_t> words, std::span<const uint8_t> bytes,
                   std::optional<std::span<uint8_t>> answer, tStatus2&);
     void _query(uint32_t code, uint32_t channel, std::span<uint8_t>, tStatus2&);
 };
 
-// On a module the sensors are reached through its digital engine, which needs a firmware of its own for that.
+// A module reaches its sensors through its digital engine, which needs a firmware of its own for that.
 class tKMODCartridgeTEDSRuntimeManager final : public tTEDSRuntimeManager
 {
 public:

@@ -23,6 +23,7 @@ tNarrowString formatHexWord(uint32_t word, tStatus2& status)
     return text;
 }
 
+// The files stand below the framework's directory. The path is empty for a product without such a file.
 tCaseInsensitiveWString buildFirmwareFilePath(const char* name, tStatus2& status)
 {
     tCaseInsensitiveWString path;

@@ -30,7 +30,7 @@ tVector<tGUID> tModuleDetectionWatch::_listModules(tWhich which, tStatus2& statu
         if (status.isError()) break;
         nKVDVC100::IcfsObjectEZPtr entry;
         const int32_t result = configuration->getStorage().getObject(module, entry);
-        // Removed since it was listed.
+        // The module was removed since it was listed.
         if (result == storeResult::objectNotFound) continue;
         report(status, storeStatusCode(result));
         if (getDVHAttributeU32(entry, storeProperty::modulePresent, status) == 0) continue;

@@ -1,5 +1,5 @@
-// After a reset or a lost connection a network chassis finds its modules again, one by one, and marks each in the
-// store.
+// After a reset or a lost connection, a network chassis finds its modules again one by one, and marks each in the
+// store. Whoever has reset or connected it waits here until they are back.
 #pragma once
 
 #include "kvdiagu/tReport.h"
@@ -8,9 +8,11 @@
 namespace nKVMRX100
 {
 
+// The usual order is: clearMarks, reset or connect the chassis, waitFor.
 class tModuleDetectionWatch
 {
 public:
+    // Which of the modules that the store knows in the chassis.
     enum tWhich
     {
         all,
@@ -18,12 +20,12 @@ public:
         detectedAgain
     };
 
-    // The empty host is this computer.
+    // An empty host is this computer.
     tModuleDetectionWatch(tNarrowView host, const tGUID& chassis, tStatus2&);
 
-    // Of all those modules, or of none. Answers how many they are.
+    // Takes the marks off all those modules, or off none if the store can't be saved. The answer is how many they are.
     size_t clearMarks(tWhich, tStatus2&) const;
-    // Running out of time is no error: a module may be gone for good.
+    // Returns when so many modules are marked. Running out of time is no error: a module may be gone for good.
     void waitFor(size_t modules, tStatus2&) const;
 
 private:

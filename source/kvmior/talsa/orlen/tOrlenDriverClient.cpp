@@ -1,5 +1,5 @@
-// The driver clients of network chassis. Such a chassis has to be reserved and connected before it is used, and may
-// come back from an interruption with its modules still to be found, or in need of a reset.
+// The driver clients of network chassis. Such a chassis has to be reserved and connected before it is used. After an
+// interruption it may still have to find its modules, or need a reset.
 #include "kvcnru/iEthernetKMODStateController.h"
 #include "kvcnru/tChassisIPAddressRetriever.h"
 #include "kvcnru/tDeviceFirmwareManagerFactory.h"
@@ -23,9 +23,13 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr uint32_t configurationTimeout = 10000, reservationStateTimeout = 15000; // ms
+// Timeouts are in milliseconds.
+constexpr uint32_t configurationTimeout = 10000, reservationStateTimeout = 15000;
+// These choose among the addresses of a chassis: the one it is known by, or one at which it answers.
 constexpr uint32_t usualAddress = 0, answeringAddress = 1;
 
+// Does what the client of any chassis does, after it has made sure of reservation and connection. Besides, it offers
+// these to the framework as operations.
 class tOrlenDriverClient : public tKMODChassisDriverClient,
                            public iEthernetKMODStateController,
                            public iNetworkDeviceController2,
@@ -65,25 +69,30 @@ public:
     void getFirmwareVersion(tCaseInsensitiveWString&, tStatus2&) override;
 
 protected:
-    // False after an error.
+    // A simulated chassis needs neither reservation nor connection. The answer is false after an error.
     bool _isReal(tStatus2& status) const { return checkInitialized(status) && !_isSimulated; }
     const tGUID& _guid() const { return _proxy->getDeviceGUID(); }
 
 private:
+    // Sends an operation with the chassis's address, and reserves the chassis anew if it has forgotten this host.
     uint32_t _sendReconnecting(uint32_t code, uint32_t addressOption, tStatus2&);
+    // Refuses a chassis that this host hasn't reserved, and connects it.
     void _checkReservation(tStatus2&);
+    // The reset itself, once the reservation is sure.
     void _resetReserved(tStatus2&);
+    // So many modules does the chassis itself know of.
     size_t _countConfiguredModules(tStatus2&);
     tStorageSession _openStore(tStatus2&) const;
     void _noteReservation(bool isHeld, tStatus2&) const;
 
     std::unique_ptr<iDeviceFirmwareManager2> _firmwareManager;
     uint32_t _networkKind = 0;
-    // A reset connects first, and a chassis that is connected may ask for a reset.
+    // A reset connects first, and a chassis that is connected may ask for a reset. This ends the circle.
     bool _isResettingToConnect = false;
 };
 
-// It keeps time, so the service of the sync domains has resources for it.
+// The client of a chassis that keeps time. The service of the sync domains has resources for it, which go with the
+// connection.
 class tSorvikDriverClient final : public tOrlenDriverClient
 {
 public:
@@ -102,6 +111,7 @@ public:
 const tRegistration<tOrlenDriverClient> orlen{"nKVMRX100::tOrlenDriverClient"};
 const tRegistration<tSorvikDriverClient> sorvik{"nKVMRX100::tSorvikDriverClient"};
 
+// A reset can break the connection, and then fails in one of these ways.
 bool meansLostConnection(int32_t code)
 {
     using namespace statuses;
@@ -180,6 +190,8 @@ uint32_t tOrlenDriverClient::_sendReconnecting(uint32_t code, uint32_t addressOp
     return 0;
 }
 
+// A chassis that doesn't need a reset only has to find its modules again. Those that the store doesn't know yet aren't
+// waited for.
 void tOrlenDriverClient::connect(tStatus2& status)
 {
     if (!checkDeviceEnabled(status)) return;
@@ -202,6 +214,7 @@ void tOrlenDriverClient::connect(tStatus2& status)
     if (!askUsesDetectionThread(*_proxy, status) || _isSimulated) return;
 
     _noteReservation(true, status);
+    // Saving is tried once more, with the store opened anew.
     if (status.code() == statuses::reservationNotSaved)
     {
         status.clear();
@@ -243,7 +256,7 @@ bool tOrlenDriverClient::isExemptFromReservation(tStatus2& status)
 void tOrlenDriverClient::resetDevice(tStatus2& status)
 {
     if (!_isReal(status) || !checkDeviceEnabled(status)) return;
-    // This connects, which marks the modules as found: so the marks are cleared only afterwards.
+    // This connects, which marks the modules as found. So the marks are cleared only afterwards.
     _checkReservation(status);
     const tModuleDetectionWatch detection(_proxy->getHostname(), _guid(), status);
     const size_t present = detection.clearMarks(tModuleDetectionWatch::present, status);
@@ -282,6 +295,7 @@ void tOrlenDriverClient::_noteReservation(bool isHeld, tStatus2& status) const
     saveReservationFlag(store, _guid(), isHeld, status);
 }
 
+// A chassis is reachable when one of its addresses answers.
 bool tOrlenDriverClient::isReachable(tStatus2& status)
 {
     if (!_isReal(status)) return !status.isError();
@@ -294,6 +308,7 @@ int32_t tOrlenDriverClient::getReservationState(uint32_t timeout, tStatus2& stat
 {
     if (!_isReal(status)) return status.isError() ? notReserved : reservedByThisHost;
     const int32_t state = tChassisReserver::getChassisReservationState(_guid(), timeout, _networkKind, status);
+    // When the chassis doesn't answer, the store tells what it was last.
     if (!status.isError()) return state;
     tStatus2 own;
     return _openStore(own).getAttributeU32(_guid(), storeProperty::reservationFlag, own) != 0 ? reservedByThisHost
@@ -308,6 +323,7 @@ void tOrlenDriverClient::reserve(uint32_t flags, uint32_t timeout, tStatus2& sta
     connect(status);
     if (!status.isError()) return;
 
+    // A chassis that can't be connected isn't kept from other hosts.
     withOwnStatus(status, [&](tStatus2& own) { _noteReservation(false, own); });
     withOwnStatus(status, [&](tStatus2& own) { disconnect(own); });
     withOwnStatus(status,
@@ -334,6 +350,7 @@ void tOrlenDriverClient::refreshConnectionInfo(tStatus2& status)
     if (_isReal(status)) tChassisIPAddressRetriever::refreshConnectionInfo(_guid(), status);
 }
 
+// The chassis may have got another address.
 void tOrlenDriverClient::refreshAndReconnect(tStatus2& status)
 {
     if (!_isReal(status)) return;

@@ -28,6 +28,7 @@ public:
 
 const tRegistration<tOrlenDriverInitializer> registration{"nKVMRX100::tOrlenDriverInitializer"};
 
+// The chassis's node of the device tree gets the value that the store has kept for it.
 void bindToDeviceTree(const tGUID& chassis, tStatus2& status)
 {
     constexpr uint32_t valueOfTheStore = 3;
@@ -41,18 +42,21 @@ void bindToDeviceTree(const tGUID& chassis, tStatus2& status)
     report(status, code);
 }
 
+// The connection ends with the operation that begins a reset.
 void disconnect(tDriverProxy& chassis, tStatus2& status)
 {
     withOwnStatus(status, [&](tStatus2& own) { tellDevice(chassis, controls::device::beginDeviceReset, own); });
 }
 
+// A simulated chassis has no address, so it is told zeros.
 void connectSimulated(tDriverProxy& chassis, tStatus2& status)
 {
     sendWithAddress(chassis, controls::device::endDeviceReset, {}, status);
     if (!askUsesDetectionThread(chassis, status)) disconnect(chassis, status);
 }
 
-// Its operations tell nobody of a failure: the store's flag says how they ended.
+// Reserves and connects the chassis. Its operations tell nobody of a failure: the flag in the store says how they
+// ended.
 struct tReservationKeeper
 {
     void reserve(tStatus2& status) const
@@ -60,7 +64,7 @@ struct tReservationKeeper
         requestReservation(guid, 0, connectionTimeout, product, networkKind, status);
     }
 
-    // One that was made while the driver didn't run. It is tried only once.
+    // Somebody may have asked to reserve or release the chassis while its driver didn't run. That is tried only once.
     void carryOutRequest(int32_t request)
     {
         using namespace values::reservationRequest;
@@ -77,6 +81,7 @@ struct tReservationKeeper
         withDroppedStatus([&](tStatus2& own) { store.save(own); });
     }
 
+    // Only a chassis that is both reserved and connected keeps its flag.
     void reconnect()
     {
         tStatus2 outcome;

@@ -1,5 +1,6 @@
-// Tells the connection library of the network chassis that the update service works on. A chassis that can't be
-// described is passed over in silence; only the lack of its address reaches the caller.
+// The framework's update service tells this class which network chassis it works on, and this tells the connection
+// library. A chassis that can't be described is passed over in silence. Only the lack of its address reaches the
+// caller.
 #include "kvcnru/tChassisReserver.h"
 #include "kvdvcu/iOvraClientUpdateResourceProvider.h"
 #include "kvkiwano/configurationStore.h"
@@ -21,7 +22,7 @@ tCaseInsensitiveWString readText(const IcfsObjectEZPtr& object, uint32_t id, tSt
     return text;
 }
 
-// "1.2.3.4" gives 0x04030201. What is missing is 0.
+// "1.2.3.4" gives 0x04030201. A part that is missing is 0.
 uint32_t parseFirmwareVersion(tWideView text, tStatus2& status)
 {
     tNarrowString narrow;
@@ -59,7 +60,7 @@ uint32_t readAddressValue(const IcfsObjectEZPtr& device, tStatus2& status)
     return getDVHAttributeU32(owner, storeProperty::addressValue, status);
 }
 
-// One chassis, with a status of its own.
+// Describes one chassis to the connection library. What goes wrong stays in a status of its own.
 class tRegistrationOfChassis
 {
 public:
@@ -85,7 +86,7 @@ public:
         nKVCNR100::tChassisReserver::addChassis(_productID, _identity, firmware, address, addressValue, _status);
     }
 
-    // True when it succeeded.
+    // The answer is true when it succeeded.
     bool remove()
     {
         _identify();

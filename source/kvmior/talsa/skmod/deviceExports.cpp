@@ -17,6 +17,7 @@ namespace
 
 constexpr char sourceFile[] = "source/kvmior/talsa/skmod/chassisUtilityEntryPoints";
 
+// The way to reset a device or ask it something without a task.
 std::unique_ptr<iDriverClient> createClient(const tPlainGUID* device, tStatus2& status)
 {
     return nKVOBX100::castOwned<iDriverClient>(tDriverBroker::createDriverClient(guidOf(device, status), {}, status),
@@ -65,7 +66,7 @@ void orderUpdate(const char* name, uint32_t operation, int32_t* code)
     });
 }
 
-// Behind the head that was written already.
+// Puts the bytes behind the head that was written already.
 void fillRest(tFixedSizeControlParameterBlock& block, const uint8_t* bytes, uint32_t size, tStatus2& status)
 {
     if (size > 0 && checkPointer(bytes, status))

@@ -10,6 +10,7 @@ namespace
 
 using tEEPROM = tMIOEEPROMRuntimeManager;
 
+// The EEPROM of the module with that name.
 std::unique_ptr<tEEPROM> eepromOf(const char* name, tStatus2& status)
 {
     tCaseInsensitiveWString wideName;
@@ -26,13 +27,14 @@ std::unique_ptr<tEEPROM> eepromOf(const char* name, tStatus2& status)
     return createEEPROMRuntimeManager(*product, proxy, status);
 }
 
+// Whether the caller hears of a failure to end the access.
 enum class tFailedEnd
 {
     dropped,
     reported
 };
 
-// The status holds what was found wrong with the arguments.
+// Runs the access on the open EEPROM, and closes it. The status holds what was found wrong with the arguments.
 template <class Access> int32_t withModuleEEPROM(const char* name, tFailedEnd failedEnd, tStatus2 status, Access access)
 {
     const auto eeprom = eepromOf(name, status);
@@ -59,6 +61,7 @@ int32_t writeAndCommit(const char* name, uint32_t address, const uint8_t* bytes,
     tStatus2 arguments = checkBuffer(bytes, count);
     if (uint64_t{address} + count > tEEPROM::addressCount) report(arguments, statuses::eepromAddressOutOfRange);
     return withModuleEEPROM(name, failedEnd, arguments, [&](tEEPROM& eeprom, tStatus2& status) {
+        // All addresses are checked before the first byte is written.
         eeprom.checkAddresses(address, count, status);
         eeprom.beginWrite(status);
         for (uint32_t i = 0; i < count && !status.isError(); ++i)

@@ -9,6 +9,7 @@ namespace nKVMRX100
 namespace
 {
 
+// The text comes from outside, so its pointers may be anything.
 template <class View> View checkedView(const auto* text, tStatus2& status)
 {
     if (!checkPointer(text, status)) return {};
@@ -17,6 +18,7 @@ template <class View> View checkedView(const auto* text, tStatus2& status)
     return status.isError() ? View() : View(text->begin, static_cast<size_t>(text->end - text->begin));
 }
 
+// Closes the configuration at unload.
 struct tLastingConfiguration
 {
     ~tLastingConfiguration()

@@ -9,7 +9,8 @@
 namespace nKVMRX100
 {
 
-// Runs the work with the record's code as its status, under an error too, and merges the outcome back.
+// Runs the work with the record's code as its status, under an error too, and merges the outcome back. Without a record
+// there is nobody to tell, and nothing is done.
 template <class Work> void withStatusRecord(tPlainStatus* record, Work work)
 {
     if (!record) return;
@@ -19,15 +20,15 @@ template <class Work> void withStatusRecord(tPlainStatus* record, Work work)
     statusRecordMerge(*record, status);
 }
 
-// Null is missingObject. True when the status is free of errors afterwards.
+// A null pointer is missingObject. The answer is true when the status is free of errors afterwards.
 bool checkPointer(const void*, tStatus2&);
 
-// Empty, and null, after an error.
+// The caller's texts and GUIDs in our own types. They are empty after an error.
 tWideView viewOf(const tPlainWideText*, tStatus2&);
 tNarrowView viewOf(const tPlainText*, tStatus2&);
 tGUID guidOf(const tPlainGUID*, tStatus2&);
 
-// The configuration that stays open from its first use until the library is unloaded.
+// The configuration of this computer. It stays open from its first use until the library is unloaded.
 nKVDVC100::tDVHConfiguration* getDVHConfigInstance(tStatus2&);
 
 }

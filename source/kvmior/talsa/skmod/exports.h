@@ -22,7 +22,7 @@ typedef struct tPlainText
 {
     char* begin;
     char* end;
-    bool allocationFailed; // such a text is refused with -50352
+    bool allocationFailed; // Such a text is refused with -50352.
     char* endOfStorage;
 } tPlainText;
 
@@ -100,9 +100,10 @@ extern "C"
 
     // Leaves checksums and the store's copy of the EEPROM as they are.
     int32_t writeEEPROM(const char* module, uint32_t address, uint8_t value);
-    // These two bring both up to date. Bytes that don't all fit aren't written at all; any other failure ends the
-    // writing where it is.
+    // This brings checksums and the store's copy up to date. Bytes that don't all fit aren't written at all. Any other
+    // failure ends the writing where it is.
     int32_t writeEEPROM_MultiByte(const char* module, uint32_t address, const uint8_t* data, uint32_t count);
+    // The same for one byte. It also tells of a failure to end the access.
     int32_t setEEPROM(const char* module, uint32_t address, const uint8_t* value);
     int32_t readEEPROM(const char* module, uint32_t address, uint8_t* value);
     int32_t readEEPROM_MultiByte(const char* module, uint32_t address, uint8_t* data, uint32_t count);

@@ -1,4 +1,5 @@
-// Routes that a utility makes outside any task, in a runtime of their own.
+// Routes that a utility makes outside any task, in a runtime of their own. The exported functions for routing work on
+// such a session.
 #pragma once
 
 #include "kvmior/tPrivateRuntime.h"
@@ -12,7 +13,7 @@ namespace nKVMRX100
 class tRoutingSession : public tPlatformAllocated
 {
 public:
-    // By its full name, or by the device's own.
+    // A terminal has either its full name, or a device and that device's own name for it.
     struct tTerminal
     {
         tWideView fullName{};
@@ -24,19 +25,22 @@ public:
     explicit tRoutingSession(tStatus2& status) : _runtime(status) {}
     ~tRoutingSession();
 
-    // Answers the route's index. Both are refused while the session is committed.
+    // The answer is the route's index, which removeRoute takes. Routes can be neither added nor removed while the
+    // session is committed.
     uint32_t addRoute(const tTerminal& source, const tTerminal& destination, uint32_t signalModifiers, tStatus2&);
     void removeRoute(uint32_t index, tStatus2&);
 
-    // Both leave the routes compiled. A commit that fails takes down what it has made.
+    // A commit that fails takes down what it has made.
     void commit(tStatus2&);
+    // The routes stay compiled for the next commit.
     void uncommit(tStatus2&);
 
-    // These two are the session manager's.
+    // These two fields are the session manager's.
     bool isInUse = false;
     std::condition_variable released;
 
 private:
+    // The runtime has nothing of the routes, their records, or the made routes.
     enum class tState
     {
         held,
@@ -55,9 +59,9 @@ private:
     void disconnectRoutes(tStatus2&);
 
     tPrivateRuntime _runtime;
-    tVector<tRoute> _routes; // ascending
+    tVector<tRoute> _routes; // They ascend by index.
     tState _state = tState::held;
-    bool _hasNewRoute = false;
+    bool _hasNewRoute = false; // Then the routes have to be compiled again.
 };
 
 }

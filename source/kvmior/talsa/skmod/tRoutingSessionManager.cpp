@@ -6,7 +6,7 @@ namespace
 {
 
 constexpr char sourceFile[] = "source/kvmior/talsa/skmod/tSessionManager";
-constexpr uint32_t lastHandle = 0xFFFFFFFE;
+constexpr uint32_t lastHandle = 0xFFFFFFFE; // 0 and the largest number are no handles.
 
 }
 
@@ -59,7 +59,8 @@ uint32_t tRoutingSessionManager::createSession(tStatus2& status)
 
 void tRoutingSessionManager::destroySession(uint32_t handle, tStatus2& status)
 {
-    // Goes last: its routes come down while others use their sessions, and those who waited for it were told.
+    // The session is destroyed last, without the lock. So others can use their sessions while its routes come down, and
+    // those who waited for it have been told.
     std::unique_ptr<tRoutingSession> session;
     const tUsedSession lastUse = useSession(handle, status);
     if (!lastUse) return;
@@ -72,7 +73,7 @@ void tRoutingSessionManager::destroySession(uint32_t handle, tStatus2& status)
 auto tRoutingSessionManager::useSession(uint32_t handle, tStatus2& status) -> tUsedSession
 {
     std::unique_lock guard(_lock);
-    // It may be destroyed while we wait.
+    // The session may be destroyed while we wait for it.
     while (const tEntry* entry = findSession(handle, status))
     {
         tRoutingSession& session = *entry->session;

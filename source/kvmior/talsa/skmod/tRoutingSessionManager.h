@@ -1,4 +1,4 @@
-// Keeps the routing sessions under the handles by which utilities know them.
+// Keeps the routing sessions under the handles by which utilities know them. Any thread may use it.
 #pragma once
 
 #include "kvmior/talsa/skmod/tRoutingSession.h"
@@ -9,6 +9,7 @@ namespace nKVMRX100
 class tRoutingSessionManager
 {
 public:
+    // Gives a session free for other threads.
     struct tRelease
     {
         void operator()(tRoutingSession* session) const { manager->release(*session); }
@@ -22,10 +23,11 @@ public:
     // Destroys the sessions that are left, from the highest handle down.
     ~tRoutingSessionManager();
 
-    // 0 after an error. No handle comes twice before the count has wrapped.
+    // The answer is 0 after an error. No handle comes twice before the count has wrapped.
     uint32_t createSession(tStatus2&);
-    // Both wait for the session's present user. Null after an error.
+    // Waits for the session's present user.
     void destroySession(uint32_t handle, tStatus2&);
+    // Waits for the session's present user too. The answer is null after an error.
     tUsedSession useSession(uint32_t handle, tStatus2&);
 
 private:
@@ -41,11 +43,11 @@ private:
     uint32_t nextHandle(tStatus2&);
     void release(tRoutingSession&);
 
-    // Never held during work on a session.
+    // This is never held during work on a session.
     std::mutex _lock;
-    tVector<tEntry> _sessions; // ascending
+    tVector<tEntry> _sessions; // They ascend by handle.
     uint32_t _nextHandle;
-    bool _wrapped = false;
+    bool _wrapped = false; // From then on a handle may still be in use.
 };
 
 }

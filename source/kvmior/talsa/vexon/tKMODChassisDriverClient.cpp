@@ -20,6 +20,7 @@ namespace
 
 const tRegistration<tKMODChassisDriverClient> registration{"nKVMRX100::tKMODChassisDriverClient"};
 
+// The driver answers a count and so many sizes.
 tVector<uint32_t> readSizeList(tFixedSizeControlParameterBlock& answer, uint32_t capacity, tStatus2& status)
 {
     const uint32_t count = answer.readU32(status);
@@ -40,7 +41,7 @@ tVector<uint32_t> askDMABufferSizes(tDriverProxy& chassis, tStatus2& status)
     constexpr uint32_t lastCapacity = 4096;
     for (uint32_t capacity = firstCapacity; capacity <= lastCapacity; capacity *= 2)
     {
-        // Of its own, because a warning of the caller's would hide that of the driver.
+        // This is a status of its own, because a warning of the caller's would hide that of the driver.
         tStatus2 attempt;
         tFixedSizeControlParameterBlock answer((1 + capacity) * sizeof(uint32_t), attempt);
         chassis.control(controls::device::getDMABufferSizes, nullptr, &answer, attempt);
@@ -52,6 +53,7 @@ tVector<uint32_t> askDMABufferSizes(tDriverProxy& chassis, tStatus2& status)
     return {};
 }
 
+// An empty slot, or one whose module was pulled out, is passed over.
 void resetModuleInSlot(const tDVHConfiguration& configuration, const tDriverProxy& chassis, uint32_t slot,
                        tStatus2& status)
 {
@@ -166,7 +168,6 @@ bool tKMODChassisDriverClient::checkDeviceEnabled(tStatus2& status) const
     return !status.isError();
 }
 
-// While a chassis resets, its modules seem to come and go.
 void tKMODChassisDriverClient::suspendDetection(tStatus2& status)
 {
     if (!_hasDetectionThread) return;
@@ -183,7 +184,6 @@ void tKMODChassisDriverClient::resumeDetection(tStatus2& status)
     });
 }
 
-// A real chassis takes its modules with it. Those of a simulated one are reset through their own clients.
 void tKMODChassisDriverClient::resetModules(tStatus2& status)
 {
     if (!_isSimulated) return;

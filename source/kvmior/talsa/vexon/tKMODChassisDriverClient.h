@@ -1,5 +1,5 @@
-// The framework's handle on a chassis: starts it, resets it with its modules, and answers questions about it.
-// Until an initialize has succeeded, every operation on the chassis reports missingObject.
+// The framework's handle on a chassis: starts it, resets it with its modules, and answers questions about it. Until an
+// initialize has succeeded, every operation on the chassis reports missingObject.
 #pragma once
 
 #include "kvchcu/iDMAEndpointBufferSizeAccessor.h"
@@ -30,23 +30,26 @@ public:
     void reset(tStatus2&) override;
     tObject* getInterface(const tClass&, tStatus2&) override;
 
+    // These two bracket a reset of the whole driver.
     void beginReset(tStatus2&) override;
     void endReset(tStatus2&) override;
 
-    // The chassis is asked only once.
+    // A client asks its chassis only once.
     void getDMAEndpointBufferSizes(tVector<uint32_t>& sizes, tStatus2&) override;
 
 protected:
-    // Both are true when the status is free of errors afterwards.
+    // Both answer true when the status is free of errors afterwards.
     bool checkInitialized(tStatus2&) const;
     bool checkDeviceEnabled(tStatus2&) const;
 
+    // While a chassis resets, its modules seem to come and go. So their detection has to hold still between these two.
     void suspendDetection(tStatus2&);
-    // Works under an error too.
+    // This works under an error too.
     void resumeDetection(tStatus2&);
+    // A real chassis resets its modules itself. Those of a simulated one are reset here, through their own clients.
     void resetModules(tStatus2&);
 
-    const tProductDescriptor* _product = nullptr;
+    const tProductDescriptor* _product = nullptr; // It is null until the chassis is initialized.
     std::unique_ptr<nKVRTL120::tDriverProxy> _proxy;
     bool _isSimulated = false;
     tAttributeReflector _attributes;

@@ -29,7 +29,8 @@ void tKMODChassisDriverInitializer::initialize(nKVRTL100::tDriverProxy& chassis,
         tKMODCartridgeDetectionThreadBroker::instance().createDetectionThread(chassis.getDeviceGUID(), status);
 }
 
-// The initializer is long gone, and with it the knowledge whether there is a thread.
+// The initializer is long gone, and with it the knowledge whether there is a detection thread. So the broker also takes
+// a chassis that has none.
 void tKMODChassisDriverFinalizer::finalize(nKVRTL120::tDriverProxy& chassis, tStatus2& status)
 {
     tKMODCartridgeDetectionThreadBroker::instance().destroyDetectionThread(chassis.getDeviceGUID(), status);

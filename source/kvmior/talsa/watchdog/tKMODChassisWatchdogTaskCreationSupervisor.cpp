@@ -1,5 +1,5 @@
-// Teaches a watchdog the expiration states of outputs and lines. Short tasks write them while it listens, and the
-// chassis keeps their messages for later in place of passing them on.
+// Teaches a watchdog the states that outputs and lines take when it expires. Short tasks write these states while the
+// watchdog listens, and the chassis keeps their messages for later in place of passing them on.
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/tTask.h"
 #include "kvkiwano/configurationStore.h"
@@ -24,6 +24,7 @@ constexpr double writeTimeoutSeconds = 10;
 using tRecord = tKMODChassisWatchdogTaskCreationSettings;
 using tNames = tVector<tCaseInsensitiveWString>;
 
+// The catalogue's facts about the module of an analog output.
 const tModuleAOCaps* outputCapsOf(tWideView channel, bool byVariant, tStatus2& status)
 {
     tCaseInsensitiveWString module, rest;
@@ -38,7 +39,7 @@ const tModuleAOCaps* outputCapsOf(tWideView channel, bool byVariant, tStatus2& s
     return status.isError() ? nullptr : product->aoCaps.module;
 }
 
-// Each over the whole range of its module.
+// Adds each output to the task, with the whole range of its module.
 void addOutputs(tTask& task, const tNames& names, int32_t usage, bool byVariant, tStatus2& status)
 {
     for (const tCaseInsensitiveWString& name : names)
@@ -51,7 +52,7 @@ void addOutputs(tTask& task, const tNames& names, int32_t usage, bool byVariant,
         status.merge(creation);
         if (status.isError()) return;
 
-        // The task has taken the blanks off.
+        // The task has taken the blanks off the name.
         const tCaseInsensitiveWString& created = task.channels().back()->name;
         const tModuleAOCaps* caps = outputCapsOf(created, byVariant, status);
         if (!caps) return;
@@ -66,7 +67,8 @@ void addLines(tTask& task, const tNames& names, tStatus2& status)
         task.createChannels(name, {.type = values::channelType::digitalOutput, .asOneChannel = true}, status);
 }
 
-// The watchdog has the states by the time the task stops, so what fails from then on doesn't count.
+// Has the task write its one scan. The watchdog knows the states by the time the task stops, so what fails from then on
+// doesn't count.
 void runOnce(tTask& task, const tVector<double>& scan, tStatus2& status)
 {
     checkAllocation(scan, status, sourceFile);
@@ -119,6 +121,7 @@ public:
     tKMODChassisWatchdogTaskCreationSupervisor() : tSupervisor({.goesDownUnderError = true, .sourceFile = sourceFile})
     {}
 
+    // Under an error there is nothing to teach, but the watchdog still has to stop listening.
     void configure(tStatus2& status) override
     {
         status.isError() ? endListening(status) : tSupervisor::configure(status);
@@ -132,6 +135,7 @@ private:
 
     void _onUnbind(tStatus2&) override { _watchdog = nullptr; }
 
+    // The order is that of the watchdog's protocol: it begins to listen, hears the states, and stops listening.
     void _onConfigure(tStatus2& status) override
     {
         const tRecord& record = _settings();

@@ -95,10 +95,10 @@ struct tInputSubsystem
 
     const tSettingsRegistration& record;
     nKVMRX100::tTalsaAISubsystemData& data;
-    nKVMRX100::tWordsAndFlagRecord& control;
+    nKVMRX100::tScanFormat& control;
     uint32_t& usbPretriggerRequests;
-    nKVMRX100::tWordAndBytesRecord& ownSegmentStream;
-    nKVMRX100::tWordAndBytesRecord& otherSegmentStream;
+    nKVMRX100::tSegmentStream& ownSegmentStream;
+    nKVMRX100::tSegmentStream& otherSegmentStream;
     nKVMRX100::tEndpointUse& endpoint;
 };
 

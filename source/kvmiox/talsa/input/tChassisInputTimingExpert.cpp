@@ -45,8 +45,7 @@ void tChassisInputTimingExpert::_addModule(iTimingExpert& module, tStatus2& stat
 }
 
 void tChassisInputTimingExpert::_followSegment(tInputSampleClock& clock, nKVMRX100::tTimingEngineRecord& engine,
-                                               nKVMRX100::tWordsAndFlagRecord& control, bool bothSegments,
-                                               tStatus2& status)
+                                               nKVMRX100::tScanFormat& control, bool bothSegments, tStatus2& status)
 {
     if (status.isError()) return;
     _filterLines->setSegment(_segment);

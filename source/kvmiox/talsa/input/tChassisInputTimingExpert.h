@@ -11,7 +11,7 @@
 namespace nKVMRX100
 {
 struct tTalsaAISubsystemData;
-struct tWordsAndFlagRecord;
+struct tScanFormat;
 }
 
 namespace nKVMEX100
@@ -71,8 +71,8 @@ protected:
     bool _isAvailable(uint32_t id, tStatus2&) const override;
 
     // Tells _segment to all that depend on it.
-    void _followSegment(tInputSampleClock&, nKVMRX100::tTimingEngineRecord&, nKVMRX100::tWordsAndFlagRecord&,
-                        bool bothSegments, tStatus2&);
+    void _followSegment(tInputSampleClock&, nKVMRX100::tTimingEngineRecord&, nKVMRX100::tScanFormat&, bool bothSegments,
+                        tStatus2&);
     // Unless somebody else has set it: on demand, until a rate is asked for.
     void _defaultTimingType(f64k requestedRate, tStatus2&);
     void _fillRecord(nKVMRX100::tTimingEngineRecord&, nKVMRX100::tTalsaAISubsystemData&, tStatus2&);
