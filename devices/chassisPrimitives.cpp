@@ -82,7 +82,6 @@ private:
 // Which terminal goes through which filter. The key is the ID of the primitive and the number of the filter.
 struct tFilterAttachments : iState
 {
-    // By primitive and filter.
     std::map<std::pair<uint32_t, uint32_t>, uint32_t> terminals;
 };
 

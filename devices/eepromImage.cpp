@@ -82,8 +82,9 @@ void appendCalibrationArea(tBytes& image, const tBytes& data)
     append(image, 0, 4);
     append(image, data.size(), 2);
     closeSection(image, calibrationArea);
-    appendBlock(image, data); // external calibration
-    appendBlock(image, data); // self-calibration
+    // The first block is that of the external calibration, and the second one that of the self-calibration.
+    appendBlock(image, data);
+    appendBlock(image, data);
 }
 
 // Appends constants of a perfect converter: no offset, and the weight of one code as the gain.

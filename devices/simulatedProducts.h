@@ -40,7 +40,7 @@ struct tSlotPlace
     uint32_t segment = 0;
     uint32_t withinSegment = 0;
     // What stands in front of the slot's terminals: "Slot3", or "Segment2/Slot1".
-    std::string name{}; // in front of its terminals: "Slot3", "Segment2/Slot1"
+    std::string name{};
 };
 
 tSlotPlace slotPlaceOf(nSimulation::tDevice& chassis, const nSimulation::tDevice& module);

@@ -294,7 +294,8 @@ struct tPowerCaps
 {
     // The number of bits behind the point in the codes that are read.
     tVoltageAndCurrent<uint32_t> fractionBits{};
-    tVoltageAndCurrent<tSetpointScale> scales{}; // from setpoint to code
+    // How setpoints become codes.
+    tVoltageAndCurrent<tSetpointScale> scales{};
     // The setpoints to start with.
     tVoltageAndCurrent<double> setpoints{};
 };

@@ -90,7 +90,8 @@ using tChannelList = std::span<const tChannelCaps>;
 // A digital port, as the driver reaches it.
 struct tSubdeviceCaps
 {
-    uint32_t kind = 0; // portKind
+    // One of `portKind`.
+    uint32_t kind = 0;
     // The class of the record by which the port is read and written on demand.
     const char* supervisor = "";
     bool hardwareTimed = false;

@@ -72,7 +72,8 @@ struct tKMODCartridgeCaps
     // The names of the firmware images: for timed tasks in a chassis and in a controller, then for static use in each.
     // A module that needs none has null there.
     std::array<const char*, 4> firmware{};
-    uint16_t modelDesignation = 0; // the number in the product's name
+    // The number in the product's name: 142 for kMOD-Q142.
+    uint16_t modelDesignation = 0;
     tShortList<tModuleVariant, 2> variants{};
     // One of `moduleFunction`.
     uint32_t functionType = 0;

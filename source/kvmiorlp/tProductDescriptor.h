@@ -20,11 +20,11 @@ namespace nKVMRX100
 enum class tFamilyTag : uint32_t
 {
     // "tmx5": a chassis or controller, which has the timing chip of that name.
-    chassis = 0x746D7835, // "tmx5": built on the timing chip, controllers too
+    chassis = 0x746D7835,
     // " tsa": a module.
-    module = 0x20747361, // " tsa"
+    module = 0x20747361,
     // " eol": a product that is no longer served.
-    endOfLife = 0x20656F6C // " eol"
+    endOfLife = 0x20656F6C
 };
 
 // The caps of a function that chassis and modules describe in different terms, such as analog input. A product has at
@@ -49,7 +49,7 @@ struct tProductDescriptor
     // The look-ups by ID and by name refuse an unsupported product.
     bool unsupported = false;
     // A product that isn't enabled is served only when the driver parameter "OverrideDisabledDevices" is set.
-    bool enabled = true; // otherwise served only with the driver parameter "OverrideDisabledDevices"
+    bool enabled = true;
 
     const tBusCaps* busCaps = nullptr;
     const tTimebaseCaps* timebaseCaps = nullptr;

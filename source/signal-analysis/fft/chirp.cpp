@@ -16,8 +16,7 @@ constexpr ptrdiff_t doublesPerPage = 512;
 // How far arrays are shifted against each other, in doubles: a quarter of a page and a cache line.
 constexpr ptrdiff_t stagger = doublesPerPage / 4 + cacheLineSize / sizeof(double);
 
-// Computes exp(-pi i k^2 / n). The squares are kept below 2 n, where the chirp repeats, because the root of a small
-// exponent is exact.
+// Computes exp(-pi i k^2 / n). The squares are kept below 2 n, from which on the chirp repeats.
 void computeChirp(const FFTPlan& plan)
 {
     const ptrdiff_t n = plan.key.length;

@@ -40,8 +40,8 @@ int32_t runPass(const FFTPlan& plan, const tFactor& factor, double* re, double* 
     return pass(factor.radix, re, im, factor.record, stride, m);
 }
 
-// Transforms the r parts of the signal that belong to a stage's factor, each depth first, and then joins them. A part
-// is whole in the cache before the next one begins, whatever the length of the signal.
+// Transforms the r parts of the signal that belong to a stage's factor, each depth first, and then joins them. In this
+// order a part is joined soon after it was computed, while it is still in the cache.
 int32_t runComplexFFTStage(const FFTPlan& plan, int stage, const double* inRe, const double* inIm, double* outRe,
                            double* outIm, ptrdiff_t inStride, ptrdiff_t outStride)
 {

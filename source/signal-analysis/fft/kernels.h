@@ -82,12 +82,12 @@ struct tSideBySidePasses
 struct tVectorPasses
 {
     tDispatchTable<tVectorLeafPass> leafPassTable;
-    // For input whose real and imaginary parts alternate in one array.
+    // These leaf passes take input whose real and imaginary parts alternate in one array.
     tDispatchTable<tVectorLeafPass> interleavedLeafPassTable;
     tDispatchTable<tVectorRadixPass> radixPassTable;
-    // For a factor without a pass in the tables: it works by way of the factor's `columnPlan`.
+    // This leaf pass serves a factor that the tables lack, by way of the factor's `columnPlan`.
     tVectorLeafPass* delegatingLeafPass;
-    // For a factor without a pass in the tables: it works by way of the factor's `columnPlan`.
+    // This radix pass serves a factor that the tables lack, by way of the factor's `columnPlan`.
     tVectorRadixPass* delegatingRadixPass;
 };
 

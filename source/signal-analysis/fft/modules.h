@@ -205,7 +205,7 @@ template <int r, class T> void complexModule(tRadix<r> radix, T* re, T* im)
     }
 }
 
-// The longest module is built of two of length 16, and isn't inlined.
+// A step of Cooley and Tukey, as for the real module of this length.
 template <class T> [[gnu::noinline, gnu::flatten]] void complexModule(tRadix<32>, T* re, T* im)
 {
     T halfRe[2][16], halfIm[2][16];

@@ -1,5 +1,6 @@
-// Runs a plan on a real signal. A signal of even length goes by way of a complex one of half the length; others are
-// done in real arithmetic, or as complex ones without imaginary parts.
+// Runs a plan on a real signal. In stages this is done in real arithmetic. The other two arrangements work only on
+// complex signals: one of even length is made a complex signal of half the length, and one of odd length gets imaginary
+// parts of zero.
 #include "numbers/statuses.h"
 #include "signal-analysis/analysisBuffer.h"
 #include "signal-analysis/fft/FFTPlan.h"
