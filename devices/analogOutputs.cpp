@@ -46,6 +46,7 @@ void tAnalogOutput::put(uint32_t sample)
 
 void tAnalogOutput::follow(tCodeSource source)
 {
+    // While the output is overruled, new codes don't reach it. One that is planned is put behind them again.
     if (_overruledFrom <= now()) return;
     if (_overruledFrom != never) _history.pop_back();
     _history.emplace_back(now(), std::move(source));
@@ -60,7 +61,7 @@ void tAnalogOutput::overrule(tTime from, uint32_t sample)
     _planOverruling();
 }
 
-// It is the last stretch, and the only one that may lie ahead.
+// The overruling is the last stretch, and the only one that may lie in the future.
 void tAnalogOutput::_planOverruling()
 {
     if (_overruledFrom != never)

@@ -18,6 +18,8 @@ struct tAnalogInputs : iState
     std::map<std::string, tAnalogInput> byName;
 };
 
+// What a module measures on its internal channels: its calibration reference, and the voltage of its temperature
+// sensor.
 constexpr std::pair<std::string_view, double> internalVoltages[] = {{"_calref_vs_aignd", 5},
                                                                     {"_boardTempSensor_vs_aignd", 0.73}};
 
@@ -27,6 +29,7 @@ const tChannelCaps* findChannel(tChannelList channels, std::string_view name)
     return found == channels.end() ? nullptr : &*found;
 }
 
+// Gives each input a sine of its own frequency within its widest range, so that a reader can tell channels apart.
 tAnalogSignal defaultSignal(const tProductDescriptor* product, std::string_view name)
 {
     for (const auto& [internalName, volts] : internalVoltages)

@@ -9,7 +9,8 @@ using nKVMRX100::tProductDescriptor;
 namespace
 {
 
-// As when a device is installed, so that the first task on it does what any later one does.
+// Has the store learn the channels, as when a device is installed. So the first task on it does what any later one
+// does.
 void enterChannels(const tDevice& chassis, tStatus2& status)
 {
     nKVDVC100::withConfigurationOf({}, status, [&](nKVDVC100::tDVHConfiguration& configuration) {
@@ -44,6 +45,7 @@ void assembleBench(tSimulation& simulation, std::span<const tProductDescriptor* 
 
 tDevice& addAccessory(tSimulation& simulation, const tDevice& module, uint32_t productID, uint32_t connector)
 {
+    // The terminal blocks with cold-junction sensors.
     constexpr uint32_t withSensors[] = {0x753E, 0x77B7, 0x781B};
     const auto add = [&](const tDevice& parent, const std::string& suffix, uint32_t position) -> tDevice& {
         return simulation.addDevice({.name = parent.name + suffix,

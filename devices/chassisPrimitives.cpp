@@ -14,6 +14,8 @@ using namespace nSimulation;
 namespace
 {
 
+// Plays the generator that makes delta-sigma modules start in step. Its record tells whether a pulse goes out when the
+// task is made ready, on which segment, and which line carries it.
 class tSyncPulseGenerator final : public tSimulatedPrimitive
 {
 public:
@@ -36,6 +38,7 @@ public:
 private:
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
+        // Asks for a pulse at any time while the task runs.
         constexpr uint32_t sendPulse = 451;
         const bool startsWithPulse = code == controls::supervisor::prepareStart && _record.generatesPulse;
         if (_line && (startsWithPulse || code == sendPulse)) _send(*simulation.findDevice(_record.resource.getGUID()));
@@ -57,7 +60,7 @@ private:
     tTerminalHold _pulse;
 };
 
-// Takes the commands by which it is set up, each with an argument of its own size.
+// Plays the timer of a slot. It only checks the commands by which it is set up: each takes an argument of its own size.
 class tCartridgeTimer final : public tSimulatedPrimitive
 {
 public:
@@ -76,12 +79,14 @@ private:
     }
 };
 
+// Which terminal goes through which filter. The key is the ID of the primitive and the number of the filter.
 struct tFilterAttachments : iState
 {
-    // By primitive and filter.
     std::map<std::pair<uint32_t, uint32_t>, uint32_t> terminals;
 };
 
+// Plays the trigger filters of the timing chip. A command attaches them to terminals, once it is known which timing
+// engine the task has got.
 class tFilterLines final : public tSimulatedPrimitive
 {
 public:

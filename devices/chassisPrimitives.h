@@ -1,7 +1,9 @@
-// The small primitives of a chassis's backplane: sync-pulse generator, slot timer and trigger filters.
+// The small helpers on a chassis's backplane: the generator of sync pulses, the timer of a slot, and the filters of
+// triggers.
 #pragma once
 
 #include "sim/tSimulation.h"
 
-// Those that were attached at run time, by nSimulation::terminalLine, in the order of their filters.
+// Answers the terminals that were given a filter while a task was reserved, by `nSimulation::terminalLine` and in the
+// order of their filters. The simulated filters pass everything, so this is all that tests can see of them.
 std::vector<uint32_t> terminalsWithFiltersAttached(nSimulation::tSimulation&);

@@ -10,7 +10,8 @@ namespace nSimulation
 namespace
 {
 
-// Takes over the level of its input once that has been steady for long enough.
+// A filter that takes over the level of its input once that has been steady for the width. Asked for a time, it looks
+// back for the last stretch that was long enough.
 class tPulseFilter final : public iDigitalSignal
 {
 public:
@@ -43,13 +44,13 @@ public:
     }
 
 private:
-    // Within one width before the time.
+    // Answers the last edge within one width before the time, or the earliest time there is when there was none.
     tTime _lastEdge(tEdge edge, tTime time) const
     {
         const tEdges found = _input.countEdges(edge, time - _width + instant, time, countless);
         return found.count != 0 ? found.last : tTime::min();
     }
-    // There is no use in looking at each of its edges.
+    // A clock whose pulses are shorter than the width never passes, so there is no use in looking at each of its edges.
     bool _isBlockedClock(tTime time) const { return 2 * secondsOf(_width) * _input.frequencyAt(time) > 1; }
 
     const iDigitalSignal& _input;
@@ -152,7 +153,7 @@ void tModuleLines::setFilter(tTime shortestPulse)
 {
     for (tLine& line : _lines)
     {
-        // Not owned: a terminal lasts as long as its module.
+        // This pointer doesn't own the signal: a terminal lasts as long as its module.
         const tDigitalSignal unfiltered(tDigitalSignal(), &line.pin->signal());
         line.sensed->continueWith(
             shortestPulse == tTime() ? unfiltered : std::make_shared<tPulseFilter>(*unfiltered, shortestPulse));

@@ -13,18 +13,20 @@ namespace
 {
 
 constexpr size_t calibrationArea = 48;
-constexpr uint64_t calibrationDate = 3'781'296'000; // 2023-10-28, in seconds from 1904
+// 2023-10-28, in seconds since 1904.
+constexpr uint64_t calibrationDate = 3'781'296'000;
 constexpr uint8_t calibrationDegrees = 23;
-constexpr uint32_t fiveVoltReference = 0x20000000; // of 40 V, as a binary fraction
+// 5 V as a binary fraction of 40 V.
+constexpr uint32_t fiveVoltReference = 0x20000000;
 constexpr std::u16string_view password = u"KV";
 
-// Most significant byte first.
+// Appends a number with its most significant byte first.
 void append(tBytes& bytes, uint64_t number, size_t size)
 {
     while (size-- > 0) bytes.push_back(static_cast<uint8_t>(number >> (8 * size)));
 }
 
-// Polynomial 0x8005, and every byte followed by a zero.
+// A CRC with the polynomial 0x8005. Every byte is followed by a zero byte, which is why each takes 16 steps.
 uint16_t longChecksum(std::span<const uint8_t> bytes, uint32_t crc = 0xFFFF)
 {
     for (const uint32_t byte : bytes)
@@ -35,6 +37,7 @@ uint16_t longChecksum(std::span<const uint8_t> bytes, uint32_t crc = 0xFFFF)
     return static_cast<uint16_t>(crc);
 }
 
+// A CRC with the polynomial 0x07.
 uint8_t shortChecksum(std::span<const uint8_t> bytes)
 {
     uint32_t crc = 0xFF;
@@ -46,11 +49,14 @@ uint8_t shortChecksum(std::span<const uint8_t> bytes)
     return static_cast<uint8_t>(crc);
 }
 
+// Each section of the image ends with the checksum of its bytes.
 void closeSection(tBytes& image, size_t start)
 {
     append(image, longChecksum(std::span(image).subspan(start)), 2);
 }
 
+// A calibration block: when, at what temperature and against which reference the module was calibrated, then the
+// constants.
 void appendBlock(tBytes& image, const tBytes& data)
 {
     const size_t start = image.size();
@@ -62,6 +68,8 @@ void appendBlock(tBytes& image, const tBytes& data)
     image.push_back(shortChecksum(data));
 }
 
+// The calibration area has a head with two passwords, and two blocks: one from the last calibration against an outside
+// reference, and one from the last self-calibration. A new module has the same constants in both.
 void appendCalibrationArea(tBytes& image, const tBytes& data)
 {
     constexpr size_t textBytes = 10;
@@ -74,10 +82,12 @@ void appendCalibrationArea(tBytes& image, const tBytes& data)
     append(image, 0, 4);
     append(image, data.size(), 2);
     closeSection(image, calibrationArea);
-    appendBlock(image, data); // external calibration
-    appendBlock(image, data); // self-calibration
+    // The first block is that of the external calibration, and the second one that of the self-calibration.
+    appendBlock(image, data);
+    appendBlock(image, data);
 }
 
+// Appends constants of a perfect converter: no offset, and the weight of one code as the gain.
 void appendEntries(tBytes& data, size_t count, double span, uint32_t resolution, int32_t gainExponent)
 {
     const auto gain = static_cast<uint64_t>(std::llround(span / std::exp2(resolution) / std::pow(10, gainExponent)));

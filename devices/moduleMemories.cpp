@@ -24,7 +24,7 @@ tAnswer readFrom(const tBytes& memory, uint32_t address, uint32_t count)
     return {tBytes(memory.begin() + address, memory.begin() + address + count)};
 }
 
-// The last bytes of a request, behind a head that has told their number.
+// Writes the last bytes of a request. Its head has told their number, so the sizes have to agree.
 tAnswer writeTo(tBytes& memory, uint64_t address, uint64_t count, const tBytes& in, size_t headSize)
 {
     if (in.size() != headSize + count) return malformed;
@@ -34,7 +34,8 @@ tAnswer writeTo(tBytes& memory, uint64_t address, uint64_t count, const tBytes& 
     return {};
 }
 
-// Serves its own codes on the device that its record names.
+// The base of primitives that serve commands of their own on the device which their record names. A device that is gone
+// answers `connectionLost50405`.
 template <class Record> class tBlockOfDevice : public tSimulatedPrimitive
 {
 public:
@@ -47,10 +48,10 @@ public:
     }
 
 protected:
-    // Empty for a code that isn't its own.
+    // Answers a command, or nothing for one that isn't its own.
     virtual std::optional<tAnswer> _serve(tDevice&, uint32_t code, const tBytes& in) = 0;
 
-    // Null where the runtime has none.
+    // Finds another primitive of the same runtime, or null when there is none.
     const tSimulatedPrimitive* _neighbour(uint32_t id) const
     {
         tStatus2 status;
@@ -71,6 +72,8 @@ private:
     nKVRTL100::iDriverProxyProvider* _runtime = nullptr;
 };
 
+// Plays the access to a module's EEPROM. Its record names the module, and the serial interface through which the access
+// goes: without that it isn't bound.
 class tEEPROMPrimitive : public tBlockOfDevice<tEEPROMSettings>
 {
 public:
@@ -106,6 +109,8 @@ private:
     bool _isReading = false;
 };
 
+// Plays the access to the data sheets in a module's sensors. Its record names the three blocks of the slot that carry
+// an access. All of them have to be committed.
 class tTEDSPrimitive : public tBlockOfDevice<tTEDSSettings>
 {
 public:
@@ -141,6 +146,7 @@ private:
     }
 };
 
+// Plays the data memory of a slot, in which the driver leaves values for the module's firmware.
 class tDataMemory : public tBlockOfDevice<tKMODCartridgeDataMemorySettings>
 {
 public:
@@ -157,7 +163,8 @@ private:
     }
 };
 
-// Takes commands for the bit that its record has claimed.
+// Plays an action bit, by which the driver tells modules to start or to take new values. It takes commands only for the
+// bit that its record has claimed.
 class tActionBit : public tBlockOfDevice<tKMODCartridgeActionBitSettings>
 {
 public:

@@ -1,4 +1,5 @@
-// What a module and its sensors remember, besides the EEPROM of eepromImage.h.
+// What a module and its sensors remember, besides the EEPROM of `eepromImage.h`. The `.cpp` has the primitives through
+// which the library reaches these memories.
 #pragma once
 
 #include "sim/tSimulation.h"
@@ -8,7 +9,7 @@
 namespace nSimulation
 {
 
-// The memory chip in the sensor on one channel.
+// The memory chip in the sensor on one channel, with the sensor's electronic data sheet.
 struct tTEDSChip
 {
     tBytes memory = tBytes(256, 0xFF);
@@ -17,19 +18,19 @@ struct tTEDSChip
     uint32_t statusWord = 0;
 };
 
-// Of a module, by channel. A channel without a chip is deviceNotFound.
+// The chips of a module's sensors, by channel. A channel without one answers `deviceNotFound`.
 struct tSensorsWithTEDS : iState
 {
     std::map<uint32_t, tTEDSChip> chips;
 };
 
-// Of a module that has one.
+// What a module that powers something remembers: how often it was reset.
 struct tPowerSupply : iState
 {
     uint32_t resets = 0;
 };
 
-// Of a chassis, by slot position: words of four bytes, as they were sent.
+// The data memories of a chassis's slots, by slot position. They hold words of four bytes, as they were sent.
 struct tDataMemories : iState
 {
     std::map<uint32_t, tBytes> ofSlot;

@@ -9,7 +9,8 @@ namespace
 
 struct tOscillator : iState
 {
-    std::map<std::string, long double> clocks; // hertz, by terminal
+    // The nominal rate in hertz, by terminal.
+    std::map<std::string, long double> clocks;
     double error = 0;
 };
 

@@ -1,9 +1,11 @@
-// The clocks that a simulated device makes itself. All of them come from one oscillator, which may be off.
+// The clocks that a simulated device makes itself. All of them come from one oscillator, which may run a little fast or
+// slow, as real ones do.
 #pragma once
 
 #include "sim/tDevice.h"
 
+// Puts a clock on a terminal of the device, for good.
 void fitClock(nSimulation::tDevice&, std::string_view terminal, long double hertz);
-// From now on all its clocks run this much faster than they should: 50e-6 is 50 ppm.
+// Makes all clocks of the device run this much faster than they should, from now on. 50e-6 stands for 50 ppm.
 void setClockError(nSimulation::tDevice&, double relativeError);
 double clockErrorOf(nSimulation::tDevice&);

@@ -15,6 +15,7 @@ void readRecord(const tSimulatedPrimitive& primitive, nKVRTL100::iPrimitiveSetti
     primitive.getSettings()->writeExternal(out, status);
     if (status.isError()) return;
     nKVOBX100::tByteReader in(bytes);
+    // A record that ends too early or too late has another layout than this one.
     withOwnStatus(status, [&](tStatus2& own) {
         copy.readExternal(in, own);
         if (own.code() == statuses::endOfBlock || in.remaining() != 0) report(own, statuses::wrongInterface);

@@ -1,4 +1,6 @@
-// The two kinds of serial link between a chassis and the module in a slot. A module understands only its own format.
+// Plays the two interfaces between a chassis and the module in a slot: the serial one (SPI) and the high-speed one
+// (HSI). Their records tell the format in which chassis and module talk. A module understands only its own format,
+// which is the one in its caps, so a wrong record is refused when it is committed.
 #include "kvmior/records/moduleRecords.h"
 #include "numbers/controls.h"
 #include "os/debugOutput.h"
@@ -12,6 +14,7 @@ namespace nSimulation
 namespace
 {
 
+// Each record also describes the backplane, which has to be that of the chassis.
 bool isLayoutOf(const tProductDescriptor& chassis, const tBackplaneLayout& layout)
 {
     const tChassisCaps& caps = *chassis.chassisCaps;
@@ -19,7 +22,8 @@ bool isLayoutOf(const tProductDescriptor& chassis, const tBackplaneLayout& layou
            layout.slotsPerSegment == caps.slotStride;
 }
 
-// The link also leads to the memories in the sensors of some modules.
+// Compares the record with the module's own parameters. The same interface also leads to the memories in the sensors of
+// some modules, with parameters of its own.
 bool understands(const tProductDescriptor& module, const tKMODCartridgeSPISettings::tBusRecord& bus)
 {
     constexpr uint32_t tedsMode = 3;
@@ -47,6 +51,7 @@ bool understands(const tProductDescriptor& module, const tKMODCartridgeHSISettin
     return (link.isInput || link.isOutput) && (!link.isInput || hearsInput) && (!link.isOutput || hearsOutput);
 }
 
+// One primitive for both interfaces. `settings` is the member of the record that has the format.
 template <class Record, auto settings> class tSerialLink : public tSimulatedPrimitive
 {
 public:

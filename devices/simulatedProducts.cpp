@@ -19,9 +19,11 @@ using nKVMRX100::tProductDescriptor;
 namespace
 {
 
+// The sensors of chassis and modules count in sixteenths of a degree.
 constexpr uint32_t wordsPerDegree = 16;
 constexpr auto firstTemperatureWord = static_cast<uint32_t>(31.5 * wordsPerDegree);
 
+// Remembers with each device which product it is.
 struct tProduct : iState
 {
     const tProductDescriptor* descriptor = nullptr;
@@ -33,12 +35,15 @@ tDevice& add(tSimulation& simulation, tDevice device, const tProductDescriptor& 
     return simulation.addDevice(std::move(device));
 }
 
+// The two clocks that delta-sigma modules can share.
 void applyOversampleClocks(tDevice& device)
 {
     fitClock(device, "12.8MHzTimebase", clockRate::timebase12M8Hz);
     fitClock(device, "13.1072MHzTimebase", clockRate::timebase13M1072Hz);
 }
 
+// Gives a chassis its timebases. It also limits how many tasks can use the units that keep time: of all other resources
+// a chassis has as many as are asked for.
 void fitClocks(tDevice& chassis, const tProductDescriptor& product)
 {
     constexpr int32_t timeTriggers = 5, timestamps = 8;
@@ -49,7 +54,7 @@ void fitClocks(tDevice& chassis, const tProductDescriptor& product)
         const std::u16string_view name = timebases->names[i];
         fitClock(chassis, std::string(name.begin(), name.end()), timebases->baseRate / timebases->divisors[i]);
     }
-    // A chassis that keeps time derives these from the time's own clock.
+    // A chassis that keeps time derives these clocks from the time's own clock.
     if (product.chassisCaps && product.chassisCaps->timeSync)
     {
         fitClock(chassis, "10MHzTimebase", clockRate::timebase10MHz);
@@ -59,6 +64,7 @@ void fitClocks(tDevice& chassis, const tProductDescriptor& product)
     limitResources(chassis, std::string(nKVMRX100::resourceNames::timestamp), timestamps);
 }
 
+// Gives a delta-sigma module the clock on which its converters run unless they get another one.
 void fitOscillator(tDevice& module, const tProductDescriptor& product)
 {
     if (!product.timebaseCaps || !product.timebaseCaps->deltaSigma) return;
@@ -67,6 +73,7 @@ void fitOscillator(tDevice& module, const tProductDescriptor& product)
         fitClock(module, name, product.timebaseCaps->baseRate);
 }
 
+// Tells the framework's store which terminal blocks the module's variants have built in.
 void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100::tKMODCartridgeCaps& caps)
 {
     const auto guard = simulation.lock();
@@ -78,6 +85,7 @@ void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100:
         }
 }
 
+// Makes a module known to the store as one that can share signals by cables, and gives it the clocks that it can send.
 void fitSyncConnectors(tDevice& module)
 {
     module.properties[storeProperty::syncCapable] = 1;
@@ -85,6 +93,7 @@ void fitSyncConnectors(tDevice& module)
     applyOversampleClocks(module);
 }
 
+// A module's EEPROM and the store's copy of it begin with the same content.
 void fitEEPROM(tDevice& module, const tProductDescriptor& product)
 {
     if (!product.eepromCaps) return;
@@ -93,7 +102,8 @@ void fitEEPROM(tDevice& module, const tProductDescriptor& product)
     module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData] = image;
 }
 
-// Each line of a parallel module has its own wire, so tasks get in each other's way only on the same line.
+// Each line of a parallel module has its own wire, so tasks get in each other's way only on the same line. The blocks
+// of such a slot are therefore shared, while those of other slots belong to one task at a time.
 void letTasksShare(tSimulation& simulation, tDevice& module, const tProductDescriptor& product)
 {
     using namespace nKVMRX100::resourceNames;
@@ -131,6 +141,7 @@ tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, 
 tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slot, const tProductDescriptor& product,
                    std::string name)
 {
+    // Some products have no ID of their own, and the store knows them by that of their first variant.
     const bool isKnownByVariant = product.productID == specialValue::variantProductID;
     tDevice module{.name = std::move(name),
                    .kind = tDeviceKind::module,

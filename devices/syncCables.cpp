@@ -10,7 +10,7 @@ using namespace nSimulation;
 namespace
 {
 
-// Of the module at which it ends.
+// The cable that ends at a module, kept by that module.
 struct tCable : iState
 {
     tTerminalHold carriesSignal;

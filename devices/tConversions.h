@@ -1,4 +1,5 @@
-// The sample clock of delta-sigma converters. They run freely, and begin anew with each sync pulse that reaches them.
+// The sample clock of delta-sigma converters. These run freely, and begin anew with each sync pulse that reaches them.
+// So modules that get the same pulse and the same rate convert in step.
 #pragma once
 
 #include "sim/signals.h"
@@ -11,7 +12,7 @@ namespace nSimulation
 class tConversions final : public tEvents
 {
 public:
-    // The module may hold each pulse back, to stay in step with slower ones.
+    // The module may hold each pulse back by the delay, to stay in step with slower modules.
     tConversions(const iDigitalSignal& syncPulse, long double rate, tTime delay = {})
         : _syncPulse(syncPulse), _rate(rate), _delay(delay)
     {}

@@ -1,4 +1,5 @@
-// Which of a simulated device's terminals belong to the groups that experts ask for.
+// Tells which terminals of a simulated device belong to the groups that experts ask for, such as those that can be
+// filtered.
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"
@@ -7,5 +8,6 @@
 #include <string>
 #include <vector>
 
-// A device has a PFI terminal for each digital line of its own. All of them can be filtered.
+// Answers the terminals by the name of their group. A device has a "PFI" terminal for each digital line of its own, and
+// all of these can be filtered.
 std::map<std::string, std::vector<std::string>> terminalGroupsOf(const nKVMRX100::tProductDescriptor&);

@@ -1,5 +1,5 @@
-// Which of the library's topographies describes a product. The framework knows that, not the library; here it is made
-// up from the product's family.
+// Tells which of the library's topographies describes a product. In the real system the framework knows that, and not
+// the library. Here the name is made up from the product's family.
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"

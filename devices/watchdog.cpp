@@ -1,5 +1,5 @@
-// The watchdog of a chassis. Nothing runs in simulated time, so it tells the outputs ahead of time when they will fall
-// into their states, and puts that off whenever its timer is reset.
+// Nothing runs in simulated time. So the watchdog tells the outputs ahead of time when they will fall into their safe
+// states, and puts that off whenever its timer is reset.
 #include "watchdog.h"
 
 #include "analogOutputs.h"
@@ -21,19 +21,26 @@ namespace nSimulation
 namespace
 {
 
+// The safe states that a module's outputs have been given.
 struct tModuleStates
 {
-    std::map<uint32_t, uint32_t> samples; // by channel
+    // The samples of analog outputs, by channel.
+    std::map<uint32_t, uint32_t> samples;
+    // Which lines have a direction in the safe state, and which of these are outputs.
     uint32_t directed = 0, outputs = 0;
+    // Which lines have a level in the safe state, and which of these are high.
     uint32_t written = 0, levels = 0;
 
+    // The lines that are switched off.
     uint32_t tristated() const { return directed & ~outputs; }
 };
 
+// The watchdog of a chassis: its timer, and the safe states of all outputs.
 struct tWatchdog : iState
 {
     bool hasExpired() const { return now() >= deadline; }
 
+    // Plans the moment at which all outputs fall into their safe states. The time `never` calls it off.
     void expireAt(tTime time)
     {
         deadline = time;
@@ -48,7 +55,8 @@ struct tWatchdog : iState
         }
     }
 
-    // Outputs and lines that have fallen stay there until they are written.
+    // Takes the outputs back under the control of tasks. After an expiration, outputs and lines stay in their safe
+    // states until they are written.
     void letGo()
     {
         if (hasExpired())
@@ -78,10 +86,13 @@ struct tWatchdog : iState
     std::map<tDevice*, tModuleStates> modules;
     std::map<tSimulatedTerminal*, bool> counters;
     tTime deadline = never;
+    // The watchdog is being taught the safe states.
     bool listens = false;
+    // The task that is running has marked its messages as meant for the watchdog.
     bool hasJoinedTask = false;
 };
 
+// Answers where to keep what is sent to the module, or null while the watchdog isn't being taught.
 tModuleStates* statesBeingLearned(tDevice& module)
 {
     tDevice* chassis = tSimulation::inUse()->findDevice(module.parent);
@@ -89,7 +100,7 @@ tModuleStates* statesBeingLearned(tDevice& module)
     return watchdog && watchdog->listens && watchdog->hasJoinedTask ? &watchdog->modules[&module] : nullptr;
 }
 
-// Does nothing when the chassis is gone.
+// Works on the watchdog of a chassis, under the simulation's lock. Does nothing when the chassis is gone.
 template <class Work> void withWatchdogOf(const tGUID& guid, Work work)
 {
     tSimulation* simulation = tSimulation::inUse();
@@ -98,6 +109,8 @@ template <class Work> void withWatchdogOf(const tGUID& guid, Work work)
     if (tDevice* chassis = simulation->findDevice(guid)) work(chassis->states.get<tWatchdog>());
 }
 
+// Plays the watchdog's timer. Its record tells the time-out in ticks, and the safe state of each counter's output.
+// Starting the task winds the timer up, each reset winds it up again, and stopping the task lets it go.
 class tWatchdogTimer : public tSimulatedPrimitive
 {
 public:
@@ -158,7 +171,8 @@ private:
     tKMODChassisWatchdogSettings _record;
 };
 
-// Marks the messages of its task as meant for the watchdog.
+// Plays the part of the chassis that keeps the messages of a task. Its record names the device; two commands tell when
+// the messages are meant for the watchdog.
 class tMessagePersistence : public tSimulatedPrimitive
 {
 public:
@@ -186,7 +200,8 @@ private:
     tTandemMessagePersistenceSettings _record;
 };
 
-// Hands a delta-sigma module its codes. It needs the blocks of the slot only for that, and then leaves them to tasks.
+// Plays the watchdog inside a delta-sigma output module, whose record brings the safe state of each channel as a code.
+// It needs the blocks of the slot only to hand these over, and then leaves them to tasks.
 class tModuleWatchdog : public tSimulatedPrimitive
 {
 public:

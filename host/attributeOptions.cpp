@@ -13,7 +13,7 @@ using nKVVLU100::iValue;
 namespace
 {
 
-// Signed 32-bit attributes are enumerations, and unsigned ones may be flags.
+// Reads a number, or the name of a value. Signed 32-bit attributes are enumerations, and unsigned ones may be flags.
 template <class T> double numberFor(const tAttributeOption& option, const std::string& text)
 {
     if (const std::optional<double> number = parseNumber(text)) return *number;
@@ -39,7 +39,7 @@ template <class T> iValue listFor(const tAttributeOption& option, tStatus2& stat
     return list;
 }
 
-// The text, read as the type that the attribute has.
+// Reads the option's text as the type that the attribute has.
 iValue valueFor(const tAttributeOption& option, iAttribute& attribute, tStatus2& status)
 {
     using tText = tCaseInsensitiveWString;
@@ -90,7 +90,7 @@ std::string rowsOfChoices(tTask& task, const tOptions& options, tStatus2& status
     return rows;
 }
 
-// Values have names where the attribute was asked for by name. Channels that differ give one value each.
+// Values are shown by name where the attribute was asked for by name. Channels that differ give one value each.
 std::string linesOfGets(tTask& task, const tOptions& options, tStatus2& status)
 {
     std::string lines = options.gets.empty() || status.isError() ? "" : "\n";

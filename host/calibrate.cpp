@@ -1,4 +1,5 @@
-// The command "calibrate": lets each module drift, reads a known voltage, has the module calibrate itself, reads again.
+// The command "calibrate". It lets each module drift, reads a known voltage, has the module calibrate itself, and reads
+// again.
 #include "analogSignals.h"
 #include "kvaqxfu/calibrationInterfaces.h"
 #include "kvaqxfu/tTask.h"
@@ -14,6 +15,7 @@ namespace
 
 constexpr char input[] = "ai0";
 constexpr double knownVolts = 7.5;
+// The errors that each module gets.
 constexpr nSimulation::tConverterErrors drift{.gain = 0.02, .offset = 40};
 
 std::string readKnownVoltage(const std::string& channel, tStatus2& status)

@@ -16,7 +16,7 @@ namespace
 
 namespace usageType = values::usageTypeCI;
 
-// By usage. Where there are two, the signal of the first leads.
+// The attribute that names the terminal, for each usage. Where a usage has two, the signal of the first leads.
 constexpr std::pair<int32_t, uint32_t> terminalAttributes[] = {
     {usageType::countEdges, countInputTerminal},
     {usageType::frequency, frequencyTerminal},
@@ -40,7 +40,7 @@ int32_t usageOf(tTask& task, tWideView channel, tStatus2& status)
     return task.getAttribute(onChannels(channel), ciUsageType, status).convertTo<int32_t>(status);
 }
 
-// Each as "/mod1/PFI0". A name without a device is one of the channel's.
+// Answers full names such as "/mod1/PFI0". A name without a device is one of the channel's own device.
 std::vector<std::string> terminalsOf(tTask& task, tWideView channel, tStatus2& status)
 {
     const int32_t usage = usageOf(task, channel, status);
@@ -82,7 +82,7 @@ std::string tCounterChannel::describe(tTask& task, tStatus2& status) const
 
 void tCounterChannel::feed(tTask& task, tSimulation& simulation, tStatus2& status) const
 {
-    // Each pulse of an encoder is looked at by itself, which would take minutes.
+    // The simulation looks at each pulse of an encoder by itself, which would take minutes at higher frequencies.
     constexpr double highestOfEncoder = 1e6;
     const std::vector<std::string> terminals = terminalsOf(task, name, status);
     if (terminals.size() > 1 && frequency > highestOfEncoder)

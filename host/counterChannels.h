@@ -6,14 +6,16 @@
 
 bool namesCounters(std::string_view names);
 
+// A counter of a task, and the frequency of the signal that it gets.
 struct tCounterChannel
 {
-    // For what the user has left open. Call it after the usage is set: a module's counter keeps the usage that it has
-    // when it is first asked for an attribute of its measurement.
+    // Fills in what the user has left open. Call it after the usage is set, because a module's counter keeps the usage
+    // that it has when it is first asked for an attribute of its measurement.
     void chooseDefaults(nKVEXL200::tTask&, tStatus2&) const;
-    // Both need a verified task.
+    // Answers what the counter measures, and on which terminals. The task has to be verified.
     std::string describe(nKVEXL200::tTask&, tStatus2&) const;
-    // A square wave onto the terminal that it measures, and for an encoder a second one, a quarter of a period later.
+    // Puts a square wave onto the terminal that the counter measures. An encoder gets a second one, a quarter of a
+    // period later. The task has to be verified.
     void feed(nKVEXL200::tTask&, nSimulation::tSimulation&, tStatus2&) const;
 
     tCaseInsensitiveWString name;

@@ -9,7 +9,7 @@
 namespace
 {
 
-// "usageTypeAI" gives usage, type and ai.
+// Splits a name at its capitals: "usageTypeAI" gives usage, type and ai.
 std::vector<std::string> wordsOf(std::string_view name)
 {
     std::vector<std::string> words(1);
@@ -21,7 +21,7 @@ std::vector<std::string> wordsOf(std::string_view name)
     return words;
 }
 
-// What the best fitting candidates agree on.
+// Answers what the best fitting candidates agree on, or nothing when they don't agree.
 template <class Answer>
 std::optional<Answer> bestFor(uint32_t attribute, const std::vector<tNamedNumber>& candidates,
                               Answer tNamedNumber::*answer)

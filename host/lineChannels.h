@@ -1,5 +1,5 @@
-// Digital channels as the command line names them: "mod1/port0", or "mod1/port0/line0:3". The value of one is its lines
-// as one number, the lowest line being bit 0.
+// Digital channels as the command line names them: "mod1/port0", or "mod1/port0/line0:3". The value of such a channel
+// is its lines as one number, in which the lowest line is bit 0.
 #pragma once
 
 #include "analogSignals.h"
@@ -7,33 +7,40 @@
 #include "kvaqxfu/tTask.h"
 #include "sim/tSimulation.h"
 
+// Some lines of one module.
 struct tLineChannel
 {
+    // Answers the value with all lines high.
     uint32_t largest() const { return valueOf(lines); }
+    // Takes the channel's value out of the levels of the whole module.
     uint32_t valueOf(uint32_t levels) const;
+    // Answers which lines of the module are high when the channel has that value.
     uint32_t levelsOf(uint32_t value) const;
-    // Of one of values::channelType.
+    // Adds the lines to a task as one channel. The type is one of `values::channelType`.
     void addTo(nKVEXL200::tTask&, int32_t type, tStatus2&) const;
 
     std::string name;
     nSimulation::tModuleLines* module;
     uint32_t lines;
-    // A line of that name that the module doesn't have. A task refuses it by itself.
+    // The name of a line that the module doesn't have. A task refuses it by itself.
     std::string missing{};
 };
 
-// Nothing unless the name is one of lines on a digital module.
+// Answers nothing unless the name is that of lines on a digital module.
 std::optional<tLineChannel> findLines(nSimulation::tSimulation&, const std::string& name);
 
 // Puts signals onto lines, in steps of one scan.
 class tLineFeed
 {
 public:
-    // The steps begin at that time. 0 seconds: there is only one.
+    // Sets the time of the first step. With 0 seconds to a scan there is only one step.
     void begin(nSimulation::tTime start, double secondsPerScan);
-    // Its values are rounded, and kept to what the lines can show. A later one replaces an earlier one on its lines.
+    // Feeds a signal to some lines. Its values are rounded, and kept to what the lines can show. A later signal
+    // replaces an earlier one on its lines.
     void add(const tLineChannel& channel, nSimulation::tAnalogSignal signal) { _signals.push_back({channel, signal}); }
+    // Answers what the lines are fed at a time.
     uint32_t valueAt(const tLineChannel&, nSimulation::tTime) const;
+    // Puts some steps onto the lines ahead of time.
     void apply(uint64_t firstStep, uint64_t steps);
 
 private:

@@ -1,4 +1,5 @@
-// The program behind run-task. It stands in for the framework: it loads the library, and reaches it by class names.
+// The program behind run-task. It stands in for the framework: it loads the library, and reaches it only by class
+// names.
 #include "kvobxu/tClass.h"
 #include "os/tPlugIn.h"
 #include "tSession.h"
@@ -16,6 +17,7 @@ enum tExitStatus
     wrongArguments
 };
 
+// Explains an error or a warning, if there is one.
 tExitStatus conclude(const tStatus2& status, const std::string& rowOfSubject = {})
 {
     if (status.code() != 0) std::fprintf(stderr, "\nrun-task: %s", explain(status, rowOfSubject).c_str());
@@ -28,6 +30,7 @@ bool checkLoaded(const tPlugIn& library)
     return library.isLoaded();
 }
 
+// Runs a command on simulated devices. These are shut down also after an error.
 tExitStatus runOnDevices(const char* libraryPath, const tOptions& options)
 {
     const tPlugIn library(libraryPath);
@@ -48,6 +51,7 @@ tExitStatus runOnDevices(const char* libraryPath, const tOptions& options)
     return conclude(status, session.subjectOfFailure());
 }
 
+// Lists the library's classes. It also checks that the library creates an object by name, and that it really unloads.
 tExitStatus showClasses(const char* libraryPath)
 {
     constexpr char example[] = "nKVMRX100::tKMODChassisDriverClient";

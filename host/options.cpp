@@ -50,12 +50,14 @@ template <class T> std::optional<T> parseWhole(std::string_view text)
     return error == std::errc() && end == text.end() ? std::optional(number) : std::nullopt;
 }
 
+// Answers what was parsed, or throws that the text isn't what was expected.
 template <class T> T expect(const std::optional<T>& parsed, std::string_view text, const char* what)
 {
     if (!parsed) throw tWrongArguments{'"' + std::string(text) + "\" is not " + what};
     return *parsed;
 }
 
+// Splits "NAME=VALUE". Any other text is refused, with the form that it should have.
 std::pair<std::string, std::string> splitAtEquals(std::string_view text, const char* form)
 {
     const size_t equals = text.find('=');
@@ -82,7 +84,7 @@ tAttributeOption parseAttribute(std::string_view name, std::string value = {})
     return {std::string(name), expect(id, name, "an attribute: see platform/numbers/attributes.h"), std::move(value)};
 }
 
-// False for an option that takes no value, or none that is known.
+// Takes an option that is followed by a value. Answers false for any other argument.
 template <class NextArgument> bool takeValued(tOptions& options, std::string_view option, NextArgument next)
 {
     if (option == "--chassis" || option == "--module")
@@ -111,6 +113,7 @@ template <class NextArgument> bool takeValued(tOptions& options, std::string_vie
     return true;
 }
 
+// Takes an argument that is no option: the command first, then what it works on.
 void takeWord(tOptions& options, std::string_view word)
 {
     if (word.starts_with('-')) expect<bool>({}, word, "an option");
@@ -130,6 +133,7 @@ void takeWord(tOptions& options, std::string_view word)
         expect<bool>({}, word, options.command == tOptions::example ? "a command" : "expected here");
 }
 
+// Refuses options that don't go together.
 void checkTogether(const tOptions& options, size_t arguments)
 {
     const bool asksToRead = options.csv || !options.signals.empty();

@@ -1,4 +1,4 @@
-// The command line of run-task.
+// The command line of run-task. Its text in `options.cpp` explains the options.
 #pragma once
 
 #include <cstdint>
@@ -9,20 +9,23 @@
 
 extern const char usage[];
 
-// What is wrong with the arguments, in words. It may turn up late, when the task tells an attribute's type.
+// What is wrong with the arguments, in words. It is thrown, and may turn up late, when the task tells an attribute's
+// type.
 struct tWrongArguments
 {
     std::string why;
-    // What there is, printed first.
+    // A list of what there is, which is printed first.
     std::string choices{};
 };
 
+// A --chassis or --module.
 struct tProductOption
 {
     bool isChassis;
     std::string nameOrID;
 };
 
+// A --signal: a sine on analog inputs or lines, or the frequency that a counter gets.
 struct tSignalOption
 {
     std::string channels;
@@ -31,12 +34,14 @@ struct tSignalOption
     double frequency = 0;
 };
 
+// An argument of the command "write".
 struct tWriteOption
 {
     std::string channels;
     double value;
 };
 
+// A --set, or a --get, which has no value.
 struct tAttributeOption
 {
     std::string asTyped;
@@ -44,10 +49,12 @@ struct tAttributeOption
     std::string value{};
 };
 
+// The whole command line.
 struct tOptions
 {
     enum tCommand
     {
+        // Without a command, run-task reads a few channels to show what it does.
         example,
         read,
         write,
@@ -71,9 +78,9 @@ struct tOptions
     bool csv = false;
 };
 
-// Throws tWrongArguments.
+// Throws `tWrongArguments` for a command line that makes no sense.
 tOptions parseOptions(std::span<char*> arguments);
 
-// Nothing unless the whole text is one.
+// Answers nothing unless the whole text is a number.
 std::optional<double> parseNumber(std::string_view);
 std::vector<std::string> splitAtCommas(std::string_view);

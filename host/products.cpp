@@ -13,6 +13,7 @@ namespace
 constexpr char defaultChassis[] = "kMOD-Q123";
 constexpr const char* defaultModules[] = {"kMOD-Q142", "kMOD-Q155"};
 
+// The catalogue's names are exact, and users may type them in any case.
 std::string inItsOwnCase(const std::string& name)
 {
     for (const tProductDescriptor& product : nKVMRX100::productDescriptors())
@@ -37,7 +38,7 @@ const tProductDescriptor* findProduct(const std::string& nameOrID, tStatus2& sta
     return nKVMRX100::findProductDescriptorByName(inItsOwnCase(nameOrID), status);
 }
 
-// Null for a product that can be brought up.
+// Answers why a product can't be simulated, or null when it can.
 const char* objectionTo(const tProductDescriptor* product, bool asChassis, int32_t lookUpCode)
 {
     if (lookUpCode == statuses::productUnsupported) return "is a product that the library doesn't support";

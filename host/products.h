@@ -1,13 +1,14 @@
-// The products that the command line names. The library must be loaded, since it tells which chassis have drivers.
+// The products that the command line names.
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"
 #include "options.h"
 
-// Each chassis, then its modules, with the defaults filled in. Throws tWrongArguments.
+// Answers each chassis, followed by its modules, with the defaults filled in. Throws `tWrongArguments` for a product
+// that doesn't exist or has no slot left.
 std::vector<const nKVMRX100::tProductDescriptor*> chooseProducts(const std::vector<tProductOption>&);
 
-// Not a chassis without settings for any kind of task.
+// Answers false for a chassis without settings for any kind of task.
 bool runsTasks(const nKVMRX100::tProductDescriptor&);
-// "USB chassis", "controller", "analog input" ...
+// Answers a few words, such as "USB chassis", "controller" or "analog input".
 const char* kindOf(const nKVMRX100::tProductDescriptor&);

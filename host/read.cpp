@@ -1,4 +1,5 @@
-// The command "read": makes a task of the options, feeds its channels, and shows what comes back.
+// The command "read". It makes a task of the options, feeds its channels, and shows what comes back beside what was fed
+// in.
 #include "analogSignals.h"
 #include "attributeOptions.h"
 #include "counterChannels.h"
@@ -20,9 +21,12 @@ using namespace nSimulation;
 namespace
 {
 
+// The most scans that are read at once.
 constexpr uint64_t scansPerRead = 4096;
+// How long a read may take beyond the duration of its scans, in simulated time.
 constexpr double patienceSeconds = 60;
 
+// The range and the mean of some values.
 struct tStatistics
 {
     void add(double value)
@@ -40,7 +44,7 @@ struct tStatistics
                shown(std::abs(sum) < 1e-9 * (highest - lowest) ? 0 : sum / static_cast<double>(count), 6);
     }
 
-    // Counts and the values of wide ports are shown whole.
+    // Counts and the values of wide ports are shown with all their digits.
     static std::string shown(double value, int digits)
     {
         return rounded(value, std::abs(value) < std::pow(10, digits) ? digits : 10);
@@ -50,19 +54,19 @@ struct tStatistics
     uint64_t count = 0;
 };
 
+// A channel of the task. It has exactly one of `input`, `lines` and `counter`.
 struct tChannel
 {
     std::string name;
-    // It is one of the three.
     std::optional<tInputChannel> input{};
     std::optional<tLineChannel> lines{};
     std::optional<tCounterChannel> counter{};
-    // At the moment of a sample. A counter has none.
+    // Answers what the channel was fed at the moment of a sample. A counter has none.
     std::function<double(tTime)> fedAt{};
     tStatistics fed{}, measured{};
 };
 
-// The first channels of two modules, or two of one.
+// Answers the first channels of two modules, or the first two of one.
 std::string exampleChannels(tSimulation& simulation)
 {
     std::vector<std::pair<size_t, std::string>> inputs;
@@ -75,6 +79,7 @@ std::string exampleChannels(tSimulation& simulation)
     return inputs[0].second + (inputs.size() > 1 ? ", " + inputs[1].second : "");
 }
 
+// One run of the command.
 class tReading
 {
 public:
@@ -102,7 +107,10 @@ private:
     void feedCounters();
     void start();
     void skipTicksBeforeFirstScan();
+    void readScans();
     void take(std::span<double> scan, double seconds, tTime sampled);
+    void printColumnNames() const;
+    std::string tabulate() const;
 
     tSession& _session;
     const tOptions& _options;
@@ -110,8 +118,9 @@ private:
     tTask _task;
     std::vector<tChannel> _channels;
     tLineFeed _lineFeed;
-    std::optional<tSampleTicks> _ticks; // none on demand
-    // 0 on demand.
+    // Empty for a task on demand.
+    std::optional<tSampleTicks> _ticks;
+    // 0 for a task on demand.
     double _rate = 0;
     uint64_t _scans = 1;
 };
@@ -168,7 +177,8 @@ void tReading::verify()
         input->askForAnyRange();
     }
     if (_status.isError()) return;
-    // What is wrong with the task is still wrong the second time.
+    // The first pass finds out how wide the ranges are, and the second one uses that. What is wrong with the task is
+    // still wrong the second time.
     withDroppedStatus([&](tStatus2& dropped) { _task.verify(dropped); });
     for (tInputChannel* input : inputs) input->askForWidestRange();
     _task.verify(_status);
@@ -216,7 +226,8 @@ std::pair<tDevice*, const nKVMRX100::tChannelCaps*> tReading::findInput(tWideVie
     throw tWrongArguments{'"' + narrowed(name) + "\" is not an analog input"};
 }
 
-// The time of the latest conversion by that tick. The converters of some modules run freely.
+// Answers the time of the latest conversion by that tick. The converters of some modules run freely, so it may be
+// earlier.
 tTime conversionBy(tTime tick, tDevice& module)
 {
     const nKVMRX100::tTimebaseCaps* caps = productOf(module)->timebaseCaps;
@@ -287,7 +298,7 @@ void tReading::feedLines()
         }
 }
 
-// One number alone is the frequency.
+// The signal of a counter is a frequency, which may be given as the only number or in the place of a sine's frequency.
 void tReading::feedCounters()
 {
     constexpr double highestFrequency = 1e9;
@@ -311,7 +322,8 @@ void tReading::feedCounters()
         if (channel.counter) channel.counter->feed(_task, _session.simulation, _status);
 }
 
-// The lines change with the scans, also when those begin later: chassis that keep time agree on a moment ahead.
+// The lines change with the scans. That holds also when these begin later, because chassis that keep time agree on a
+// moment ahead.
 void tReading::start()
 {
     if (_rate == 0) return _task.start(_status);
@@ -329,7 +341,7 @@ void tReading::start()
     if (first.count != 0 && first.last - halfAScan > now()) _lineFeed.begin(first.last - halfAScan, 1 / _rate);
 }
 
-// Those that were too early for the reference trigger.
+// Skips the ticks that came too early for the reference trigger, whose samples the task has dropped.
 void tReading::skipTicksBeforeFirstScan()
 {
     const iAttribute* trigger = withDroppedStatus(
@@ -348,12 +360,20 @@ std::string tReading::acquire()
     feedCounters();
     // A counter has nothing to tell at the moment that it starts.
     if (_rate == 0 && !_status.isError() && _channels.front().counter) waitUntil(now() + std::chrono::seconds(1));
-    if (_options.csv && !_status.isError())
-    {
-        std::fputs("time", stdout);
-        for (const tChannel& channel : _channels) std::printf(",%s", channel.name.c_str());
-        std::fputs("\n", stdout);
-    }
+    if (_options.csv && !_status.isError()) printColumnNames();
+    readScans();
+    return tabulate();
+}
+
+void tReading::printColumnNames() const
+{
+    std::fputs("time", stdout);
+    for (const tChannel& channel : _channels) std::printf(",%s", channel.name.c_str());
+    std::fputs("\n", stdout);
+}
+
+void tReading::readScans()
+{
     const auto secondsFor = [&](uint64_t scans) { return _rate > 0 ? static_cast<double>(scans) / _rate : 0; };
     std::vector<double> values;
     for (uint64_t done = 0; done < _scans && !_status.isError();)
@@ -368,7 +388,11 @@ std::string tReading::acquire()
             take(std::span(values).subspan(scan * _channels.size(), _channels.size()), secondsFor(done),
                  _ticks ? _ticks->next(now()).value_or(now()) : now());
     }
+}
 
+// Answers a row for each channel: what was fed in, and what came back.
+std::string tReading::tabulate() const
+{
     constexpr size_t columnWidth = 44;
     const auto columns = [=](std::string left, const std::string& right) {
         left.resize(std::max(left.size() + 1, columnWidth), ' ');
@@ -383,6 +407,7 @@ std::string tReading::acquire()
     return rows;
 }
 
+// Adds a scan to the statistics of its channels, and prints it for --csv.
 void tReading::take(std::span<double> scan, double seconds, tTime sampled)
 {
     for (size_t i = 0; i < scan.size(); ++i)

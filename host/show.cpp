@@ -1,4 +1,4 @@
-// The command "show": asks each chassis and module what the framework would ask without a task, and resets it.
+// The command "show". It asks each chassis and module what the framework would ask without a task, and resets it.
 #include "kvaqxfu/calibrationInterfaces.h"
 #include "kvaqxfu/deviceQuestions.h"
 #include "kvaqxfu/iTEDSCommunicator.h"
@@ -21,12 +21,13 @@ using nSimulation::tDevice;
 namespace
 {
 
+// An attribute of a device that is worth showing.
 struct tShownAttribute
 {
     const char* label;
     uint32_t id;
     const char* unit;
-    // A module answers with what its chassis can take.
+    // Only a chassis is asked for this, since a module answers with what its chassis can take.
     bool isOfChassis = false;
 };
 
@@ -42,6 +43,7 @@ constexpr tShownAttribute shownAttributes[] = {
     {"digital output engines", attributes::deviceDOTimingEngineCount, ""},
 };
 
+// Takes the answer to a question about a device.
 struct tTextReceiver final : nKVVLU100::iValueReceiver
 {
     void setValue(const nKVVLU100::iValue& value, tStatus2&) override { text = textOf(value); }
@@ -136,6 +138,7 @@ std::string askModuleAttributes(iDriverClient& client, tStatus2& status)
     return askAttributes(client, false, status);
 }
 
+// A title, and the function that asks and answers with rows.
 using tQuestion = std::pair<const char*, std::string (*)(iDriverClient&, tStatus2&)>;
 
 constexpr tQuestion toChassis[] = {
@@ -150,6 +153,7 @@ constexpr tQuestion toModules[] = {
 
 using tChannelList = tVector<nKVDVC100::tPhysicalChannelInfo>;
 
+// What a channel is good for.
 enum class tUse
 {
     forTasks,
@@ -157,7 +161,8 @@ enum class tUse
     none
 };
 
-// Most channels of a chassis are its share of those of its modules. Only the counters are its own.
+// Most channels of a chassis are its share of those of its modules, which users don't name. Only the counters are its
+// own.
 tUse useOf(const tDevice& device, const nKVDVC100::tPhysicalChannelInfo& channel)
 {
     if (device.kind != nSimulation::tDeviceKind::chassis) return channel.isInternal ? tUse::internal : tUse::forTasks;
@@ -165,7 +170,7 @@ tUse useOf(const tDevice& device, const nKVDVC100::tPhysicalChannelInfo& channel
     return name.starts_with("_ctr") && std::isdigit(name.back()) ? tUse::forTasks : tUse::none;
 }
 
-// As a task takes them: "mod1/ai0:3" for four in a row.
+// Answers the channels of one use by the names that a task takes, such as "mod1/ai0:3" for four in a row.
 std::string namesOf(const tDevice& device, const tChannelList& channels, tUse use)
 {
     std::string names, stem;

@@ -43,7 +43,8 @@ bool tInputChannel::usageIsIn(const tUsageTypeList& positions)
     return std::ranges::any_of(positions, [&](uint8_t at) { return measurementTypes[at].usageType == usage; });
 }
 
-// A plain voltage input lists currents first, but for a shunt that the user brings: its range is in volts either way.
+// Chooses the first usage type that the channel offers, except for a plain voltage input. That lists currents first,
+// but for a shunt that the user brings; its range is in volts either way.
 void tInputChannel::chooseUsageType()
 {
     const uint8_t first =
@@ -74,7 +75,7 @@ void tInputChannel::askForAnyRange()
     set(attributes::aiMaximum, 1e-6);
 }
 
-// A little less than the limits, which rounding could take beyond the range.
+// Asks for a little less than the limits, because rounding could take these beyond the range.
 void tInputChannel::askForWidestRange()
 {
     if (!_leavesRangeToUs) return;
@@ -89,7 +90,7 @@ void tInputChannel::learnRange()
     _low = get<double>(attributes::aiRangeLow);
     _high = get<double>(attributes::aiRangeHigh);
     const bool isBridge = usageIsIn(usageTypeLists::bridge);
-    // Ranges of different units may have the same ends.
+    // Ranges of different units may have the same ends, so the usage tells which one is meant.
     const auto servesUsage = [&](int16_t unit) {
         if (unit == rangeUnit::amperes) return usageIsIn(usageTypeLists::current);
         return unit == rangeUnit::ohms ? isBridge || usageIsIn(resistances)

@@ -1,10 +1,15 @@
-// An analog input of a task, in the terms of its range. The experts deliver the volts at the converter; it is the
-// framework that knows of the shunt or the excitation in front of it.
+// An analog input of a task, in the unit of its range. The experts deliver the volts at the converter. It is the
+// framework that knows of the shunt or the excitation in front of it, so this class stands in for that part.
 #pragma once
 
 #include "kvaqxfu/tTask.h"
 #include "kvmiorlp/tProductDescriptor.h"
 
+// Makes an input measure on its widest range, unless the user has set another one. That range depends on all the other
+// settings, and only the experts know how. So they are first asked for a range that any setting allows; the task is
+// verified; and then they tell their limits.
+//
+// Call the functions in the order in which they stand here.
 class tInputChannel
 {
 public:
@@ -13,19 +18,22 @@ public:
         : _task(task), _name(name.units()), _ai(ai), _caps(caps), _status(status)
     {}
 
-    // These fill in what the user hasn't set. The widest range depends on all the other settings, and only the experts
-    // know how: so they are asked for a range that any can hold, the task is verified, and they tell their limits.
     void chooseUsageType();
+    // Turns on the first excitation that suits the measurement, unless the user has set one.
     void chooseExcitation();
+    // Asks for a range so small that all can hold it.
     void askForAnyRange();
+    // Asks for the limits that the experts told when the task was verified.
     void askForWidestRange();
 
-    // Of the verified task.
+    // Reads the range from the verified task.
     void learnRange();
-    // 0 is the low end of the range, 1 the high one. An input without ranges counts as one from 0 to 1.
+    // Converts a share of the range to a value: 0 gives the low end, and 1 the high one. An input without ranges counts
+    // as one from 0 to 1.
     double at(double fraction) const { return _low == _high ? fraction : _low + (_high - _low) * fraction; }
+    // Converts the volts at the converter to the unit of the range.
     double fromVolts(double) const;
-    // "voltage from -10 to 10 V"
+    // Answers a text such as "voltage from -10 to 10 V".
     std::string describe();
 
 private:
@@ -41,11 +49,12 @@ private:
     const nKVMRX100::tChannelCaps& _caps;
     tStatus2& _status;
 
+    // The user has set no range, so the widest one is chosen.
     bool _leavesRangeToUs = false;
     double _low = 0;
     double _high = 0;
     int16_t _unit = rangeUnit::volts;
     double _voltsPerUnit = 1;
-    // Not 0: the resistance is one arm of a bridge, and this is the other.
+    // Not 0 when the resistance that is measured is one arm of a bridge. This is then the other arm.
     double _completionOhms = 0;
 };

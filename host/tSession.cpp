@@ -12,7 +12,8 @@ namespace tDriverBroker = nKVRTL120::tDriverBroker;
 namespace
 {
 
-// The codes by which converters are asked for their states mean something else to other primitives.
+// Names a control operation. Some codes by which converters are asked for their states mean something else to other
+// primitives, so the name also depends on the primitive.
 std::string nameOfPrimitiveOperation(const tLogEntry& entry)
 {
     const auto contains = [](std::string_view text, std::string_view part) { return text.find(part) != text.npos; };

@@ -1,4 +1,4 @@
-// The simulated devices of one run, with their drivers, as the framework would keep them; and what is printed of them.
+// The simulated devices of one run with their drivers, as the framework would keep them, and what is printed of them.
 #pragma once
 
 #include "kvfwku/driverInterfaces.h"
@@ -7,6 +7,8 @@
 
 #include <cstdio>
 
+// Starts a driver for each device, and lets a command work with them step by step. Each step prints its title and its
+// outcome.
 class tSession
 {
 public:
@@ -16,25 +18,28 @@ public:
         std::unique_ptr<nKVRTL120::iDriverClient> client;
     };
 
-    // The library must be loaded. Throws tWrongArguments.
+    // Throws `tWrongArguments` for products that don't exist. The library must be loaded.
     explicit tSession(const tOptions&);
     ~tSession();
 
+    // Adds the devices and starts their drivers.
     void start(tStatus2&);
-    // Also under an error. It is one when something is left behind.
+    // Stops the drivers, also under an error. It is an error when anything is left behind.
     void shutDown(tStatus2&);
 
-    // Prints the title, does the work, and prints what that answers. With the log its control operations come between.
+    // Prints the title, does the work, and prints the text that it answers. With --log, the control operations that it
+    // caused come between. Does nothing under an error.
     void step(const std::string& title, tStatus2&, const std::function<std::string()>& work);
     void print(const std::string&) const;
 
-    // What the steps from now on are about: a device, or the channels of a task.
+    // Tells what the steps from now on are about: a device, or the channels of a task. The explanation of an error
+    // names it.
     void setSubject(const std::string& kind, const std::string& name);
-    // As a row, of the first step that has failed.
+    // Answers that as a row, for the first step that has failed.
     const std::string& subjectOfFailure() const { return _subject; }
 
     nSimulation::tSimulation simulation;
-    // Each chassis, then its modules.
+    // Each chassis is followed by its modules.
     std::vector<tDriver> drivers;
 
 private:
@@ -45,10 +50,11 @@ private:
     const std::vector<const nKVMRX100::tProductDescriptor*> _products;
     const bool _log;
     std::string _subject;
+    // Standard error when the values go to standard output as a table.
     FILE* const _out;
 };
 
-// The commands.
+// The commands of run-task, each in a file of its own name. They do nothing under an error.
 void show(tSession&, tStatus2&);
 void calibrate(tSession&, tStatus2&);
 void read(tSession&, tOptions, tStatus2&);

@@ -14,7 +14,7 @@ using namespace nKVDIAG100;
 namespace
 {
 
-// "sampleClockRate (4932)"
+// Answers a name with its number, such as "sampleClockRate (4932)".
 std::string named(std::string_view name, int64_t number)
 {
     return name.empty() ? std::to_string(number) : std::string(name) + " (" + std::to_string(number) + ")";
@@ -27,6 +27,7 @@ template <class T, class ToText> std::string joined(const tVector<T>& list, ToTe
     return text;
 }
 
+// Answers any value as text, whatever its type.
 struct tToText
 {
     std::string operator()(std::integral auto number) const { return std::to_string(number); }
@@ -38,7 +39,7 @@ struct tToText
     }
     template <class T> std::string operator()(const tVector<T>& list) const { return joined(list, *this); }
 
-    // What explains a status.
+    // The items that can explain a status:
     std::string operator()(const tNewline&) const { return {}; }
     std::string operator()(const tHeader&) const { return {}; }
     std::string operator()(const tPropertyIDReportable& item) const
@@ -61,7 +62,7 @@ struct tToText
     }
 };
 
-// "requestedValue" gives "requested value".
+// Makes a label of the name of a report item: "requestedValue" gives "requested value".
 std::string labelOf(uint32_t kind, const tReportable& item)
 {
     if (kind == reportItem::deviceGUID) return "device";
@@ -75,7 +76,8 @@ std::string labelOf(uint32_t kind, const tReportable& item)
     return label.empty() ? "item " + std::to_string(kind) : label;
 }
 
-// The device, of which a channel's name tells enough; else what was worked on.
+// Answers a row with the place of an error. That is nothing if its explanation has the device anyway, the device of a
+// channel that it names, or else what was worked on.
 std::string rowOfPlace(const tStatus2Description* description, const std::string& rowOfSubject)
 {
     if (!description) return rowOfSubject;

@@ -1,4 +1,4 @@
-// The command "write": puts out one value on each channel, and shows what the simulated outputs make of them.
+// The command "write". It puts out one value on each channel, and shows what the simulated outputs make of them.
 #include "analogOutputs.h"
 #include "attributeOptions.h"
 #include "kvaqxfu/channelNames.h"
@@ -15,6 +15,7 @@ using namespace nSimulation;
 namespace
 {
 
+// How long a task may take beyond the duration of its samples, in simulated time.
 constexpr double patienceSeconds = 60;
 
 class tWriting
@@ -51,11 +52,11 @@ private:
     tStatus2& _status;
     tTask _task;
     std::vector<tChannel> _channels;
-    // 0 on demand.
+    // 0 for a task on demand.
     double _rate = 0;
 };
 
-// With all that its module can put out as its limits.
+// Allows the channel all that its module can put out.
 void tWriting::addAnalogOutput(tWideView name, double value)
 {
     tCaseInsensitiveWString deviceName, output;
@@ -107,7 +108,7 @@ std::string tWriting::configure()
     return rows;
 }
 
-// Until the last sample is out, or the first of a task that has no last.
+// Waits until the last sample is out, or the first one of a task that has no last.
 void tWriting::runToTheEnd()
 {
     const bool isFinite = ofTiming<int32_t>(attributes::acquisitionType) == values::acquisitionType::finite;

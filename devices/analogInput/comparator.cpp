@@ -8,8 +8,10 @@ namespace
 {
 
 constexpr tTime shortestStep = std::chrono::microseconds(10);
+// After so many steps without a change, steps get longer. A search through days of steady signal ends soon in this way.
 constexpr int64_t mostStepsOfOneLength = 100'000;
 
+// Finds the edges of the output as far as somebody has asked, and remembers them until any signal changes.
 class tComparator final : public iDigitalSignal
 {
 public:
@@ -32,7 +34,7 @@ public:
     }
 
 private:
-    // True when it has found one more edge.
+    // Searches for the next edge, no further than until that time. Answers whether it has found one.
     bool _lookFurther(tTime until) const
     {
         if (_revision != signalRevision())
@@ -56,6 +58,7 @@ private:
         return false;
     }
 
+    // Narrows an edge down to a nanosecond by halving the time in which it lies.
     tTime _firstMomentOfChange(tTime before, tTime after, bool level) const
     {
         while (after - before > std::chrono::nanoseconds(1))

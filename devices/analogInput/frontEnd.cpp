@@ -1,4 +1,6 @@
-// What the front end of an analog-input module answers while its task is reserved. No channel ever has a fault.
+// Plays the front end of an analog-input module, as far as it answers questions and takes settings while its task is
+// reserved. Its record names the module, the channels and the settings of a power channel. No channel ever has a fault.
+// What the front end converts is in `tInputModule.h`.
 #include "kvmior/records/analogInputRecords.h"
 #include "moduleMemories.h"
 #include "numbers/controls.h"
@@ -11,9 +13,11 @@ namespace
 
 using namespace controls::primitive;
 
+// Each of these asks for one kind of fault, and is answered by a word for each channel.
 constexpr uint32_t channelStatusQueries[] = {readAIStatus1, readAIStatus2,  readAIStatus3,  readAIStatus4,
                                              readAIStatus5, readAIStatus6,  readAIStatus7,  readAIStatus8,
                                              readAIStatus9, readAIStatus10, readAIStatus11, readAIStatus12};
+// Each of these changes a setting of a power channel while the task runs.
 constexpr uint32_t powerSettings[] = {writePowerFirstSetpoint, writePowerSecondSetpoint,   writePowerOutputSetting,
                                       writePowerSense,         writePowerSetpointCodeMode, writePowerSetting4118};
 

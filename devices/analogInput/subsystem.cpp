@@ -1,5 +1,6 @@
-// The analog-input subsystem of a chassis puts the samples of its modules together into scans. When a module isn't set
-// up to convert, no scan is ever complete; the debug output says why.
+// Plays the analog-input subsystem of a chassis, which puts the samples of its modules together into scans. Its record
+// lists the modules' front ends and timing controllers by their IDs, and the slots that take part in the stream. When a
+// module isn't set up to convert, no scan is ever complete; the debug output says why.
 #include "analogInput/tInputModule.h"
 #include "engines/tInputSubsystem.h"
 #include "kvmior/records/inputSubsystemRecords.h"
@@ -12,7 +13,7 @@ namespace nSimulation
 namespace
 {
 
-// Each segment's part of a scan starts on a word.
+// Which module's samples stand where in a scan. Each segment's part of a scan starts on a word of four bytes.
 struct tScanLayout
 {
     void append(tModuleSampler sampler, bool startsSegment)
@@ -45,11 +46,13 @@ private:
     void _readModules(tStatus2&) override;
     void _forgetModules() override { _modules.clear(); }
     tScans _startModules() override;
+    // Answers what keeps a module from converting, or null.
     const char* _whySilent(const tInputModule&) const;
     std::optional<tScanLayout> _layOutScan();
 
     tTalsaAISubsystemSettings _record;
-    std::vector<tInputModule> _modules; // by slot
+    // In the order of their slots, which is that of their samples in a scan.
+    std::vector<tInputModule> _modules;
 };
 
 void tAISubsystem::_readModules(tStatus2& status)
@@ -95,6 +98,8 @@ std::optional<tScanLayout> tAISubsystem::_layOutScan()
 auto tAISubsystem::_startModules() -> tScans
 {
     const std::optional<tScanLayout> layout = _layOutScan();
+    // A task can be paced by the timer of its module, in place of the chassis's engine. The engine then follows the
+    // module's sample clock, and the module counts its samples itself.
     const bool usesTimer = _record.subsystem.timing.engine.usesTimerTimebase && !_modules.empty();
     const std::optional<tRunPlan> ofModules = usesTimer ? _modules.front().ownPlan() : std::nullopt;
     if (ofModules)

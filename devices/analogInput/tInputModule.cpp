@@ -17,6 +17,7 @@ namespace nSimulation
 namespace
 {
 
+// The ways in which the trigger circuit can compare, by their codes in its record. All others go high above the level.
 namespace comparatorMode
 {
 constexpr int32_t below = 0;
@@ -24,11 +25,13 @@ constexpr int32_t window = 2;
 constexpr int32_t belowWithHysteresis = 4;
 }
 
+// Rounds to the nearest code, and stops at the ends of the converter's range.
 int64_t quantize(double code, double lowest, double highest)
 {
     return std::isnan(code) ? 0 : std::llround(std::clamp(code, lowest, highest));
 }
 
+// Writes a number with its least significant byte first.
 void put(int64_t code, std::span<uint8_t> place)
 {
     for (uint8_t& byte : place)
@@ -52,7 +55,7 @@ std::string channelName(const tChannelCapsBlock& channels, int32_t index)
     return {};
 }
 
-// Goes high beyond one code, and low again beyond the other. Both are codes of the channel's converter.
+// Makes a signal that goes high beyond one code of the channel's converter, and low again beyond the other.
 tDigitalSignal thresholdComparator(const tInputChannel& channel, bool isHighAbove, double upper, double lower)
 {
     return comparatorFromNow([=](tTime time, bool wasHigh) {
@@ -75,7 +78,8 @@ void tInputChannel::sample(tTime time, std::span<uint8_t> place) const
 
 void tModuleSampler::sample(tTime tick, std::span<uint8_t> place) const
 {
-    // Two clocks of one rate may round their edges apart.
+    // Two clocks of one rate may round their edges apart, so a conversion that seems to come just behind the tick
+    // belongs to it.
     constexpr tTime slack = std::chrono::nanoseconds(1);
     const tTime time = conversions ? conversions->countEdges(tEdge::rising, {}, tick + slack, countless).last : tick;
     for (size_t i = 0; i < channels.size(); ++i) channels[i].sample(time, place.subspan(i * sampleBytes, sampleBytes));
@@ -97,7 +101,8 @@ tInputModule::tInputModule(tDevice& chassis, iDriverProxyProvider& runtime, uint
     if (!_product->aiCaps.module->multiplexed) _sortChannels();
 }
 
-// Its converters send by their own numbers. The ground has none: whatever measures it keeps its place.
+// A module with a converter for each channel sends them by their own numbers, not in the order of the task. The ground
+// isn't such a channel: whatever measures it keeps its place.
 void tInputModule::_sortChannels()
 {
     const auto isGround = [&](const tInputChannel& channel) {
@@ -162,6 +167,7 @@ void tInputModule::_addChannel(const tAIScanningFrontEndSettings::tFrontEndChann
 
     const double low = valueToDouble(record.range.low);
     const double codes = std::exp2(std::min(_resolution, 32u));
+    // A device that says it is simulated has two codes less, and the library reckons with that.
     channel.weight = (valueToDouble(record.range.high) - low) / (_device->saysItIsSimulated ? codes - 2 : codes);
     channel.lowestCode = low < 0 ? -codes / 2 : 0;
     channel.highestCode = channel.lowestCode + codes - 1;
@@ -169,12 +175,12 @@ void tInputModule::_addChannel(const tAIScanningFrontEndSettings::tFrontEndChann
 
 void tInputModule::takeTiming(const tInputTimingControllerSettings& record)
 {
+    // The delay is counted without what the sync pulse itself takes to get through.
     constexpr uint32_t syncLatency = 2;
     if (record.resource.getGUID() != _device->guid) return;
     const tTimingEngineRecord& engine = record.timing.engine;
     _timing = {engine.convertEnabled ? engine.convertDivisor : 0,
                uint64_t{engine.oversampleFactor} * engine.decimationDivisor,
-               // Less what the sync pulse itself takes to get through.
                std::max(engine.totalDelayCount + syncLatency, static_cast<uint32_t>(engine.timebaseTicks)) -
                    static_cast<uint32_t>(engine.timebaseTicks),
                {engine.triggerChannels.begin(), engine.triggerChannels.end()}};
@@ -203,7 +209,8 @@ const char* tInputModule::whySilent(const tEngineTerminals& engine, uint32_t wid
     return _whyNotClocked(engine);
 }
 
-// While the task runs, the line that brought the sync pulse brings the trigger.
+// A module that is paced by its own timer needs the task's trigger. That comes on the line which brought the sync pulse
+// before.
 bool tInputModule::_hearsTriggerThroughTimer(const tEngineTerminals& engine) const
 {
     const tSimulatedTerminal* timer = _slotTerminal("ConvertPulse").source();
@@ -212,6 +219,7 @@ bool tInputModule::_hearsTriggerThroughTimer(const tEngineTerminals& engine) con
     return timer && (timer->isFedBy(trigger) || timer->isFedBy(engine.referenceTrigger));
 }
 
+// Follows the routes from the engine to the module's converters, which differ with the kind of module.
 const char* tInputModule::_whyNotClocked(const tEngineTerminals& engine) const
 {
     const tSimulatedTerminal& sampleClock = engine.sampleClock;
@@ -254,8 +262,8 @@ tModuleSampler tInputModule::start(std::vector<tTerminalHold>& holds) const
     return sampler;
 }
 
-// It watches the first channel of the scan. Its codes are coarser than the converter's, and start at the range's low
-// end.
+// The trigger circuit watches the first channel of the scan. Its codes are coarser than the converter's, and start at
+// the low end of the range.
 tDigitalSignal tInputModule::_comparatorOutput() const
 {
     if (!_comparator || !_comparator->primitive->hasAccepted(controls::supervisor::prepareStart)) return nullptr;
@@ -273,7 +281,8 @@ tDigitalSignal tInputModule::_comparatorOutput() const
     });
 }
 
-// Goes low for an instant whenever one of the listed channels crosses its level.
+// Modules that compare samples have no trigger circuit. Their output goes low for an instant whenever one of the listed
+// channels crosses its level.
 tDigitalSignal tInputModule::_sampleComparison() const
 {
     std::vector<tDigitalSignal> crossings;

@@ -1,5 +1,8 @@
-// An analog-input module in a task, as its records have set it up: which channels it converts, on which ranges, into
-// samples of which width. The catalogue tells only what the hardware is.
+// Plays an analog-input module in a task: its front end, its converters and its trigger circuit.
+//
+// The records of the task's primitives tell how it is set up. The front end's has the channels and their ranges; that
+// of the timing controller has the divisors of the converters' clock; those of the slot's blocks tell the resolution
+// and the size of a sample. The catalogue only tells what the hardware is.
 #pragma once
 
 #include "analogSignals.h"
@@ -13,19 +16,24 @@
 namespace nSimulation
 {
 
+// One channel of the scan, and how its signal becomes a code.
 struct tInputChannel
 {
-    // Little-endian, and sign-extended to the whole place.
+    // Writes the code of a time, little-endian and sign-extended to the whole place.
     void sample(tTime, std::span<uint8_t> place) const;
 
     const tAnalogInput* input = nullptr;
+    // The channel's number in the module.
     int32_t index = 0;
-    double weight = 1; // of one code
+    // The step of the input for one code.
+    double weight = 1;
     double lowestCode = 0;
     double highestCode = 0;
-    // A power channel has the current in the lower half of its sample, and the voltage in the upper.
+    // Only a power channel has this. Such a channel has the current in the lower half of its sample, and the voltage in
+    // the upper.
     const tAnalogInput* current = nullptr;
     double currentWeight = 1;
+    // The offset by the current that detects an open thermocouple, while the task has that current switched on.
     double leadOffset = 0;
 };
 
@@ -37,40 +45,48 @@ struct tModuleSampler
 
     std::vector<tInputChannel> channels;
     uint32_t sampleBytes = 0;
-    // Of a converter that runs freely: a tick gets its latest conversion.
+    // The clock of a converter that runs freely: a tick of the task gets its latest conversion. Null for all others,
+    // which convert at the tick.
     tDigitalSignal conversions;
 };
 
+// A module from the time its task is configured on.
 class tInputModule
 {
 public:
-    // The module is the one that the front end's record names. An error when there is none in the chassis.
+    // The module is the one that the front end's record names. It is an error when the chassis has none there.
     tInputModule(tDevice& chassis, nKVRTL100::iDriverProxyProvider&, uint32_t frontEndID, tStatus2&);
-    // Takes no notice of another module's.
+    // Takes the record of a timing controller, unless it is that of another module.
     void takeTiming(const nKVMRX100::tInputTimingControllerSettings&);
 
     const tDevice& device() const { return *_device; }
     const tSlotPlace& place() const { return _place; }
 
-    // Set when a cartridge timer paces it instead of the engine's clock: then it counts its samples itself.
+    // Empty unless the module is paced by a timer of its own instead of the engine's clock. It then counts its samples
+    // itself.
     std::optional<tRunPlan> ownPlan() const { return _timing ? _timing->ownPlan : std::nullopt; }
     const tSimulatedTerminal& ownSampleClock() const { return terminalOf(*_device, "ai/SampleClock"); }
 
-    // Null when it will convert for that engine.
+    // Answers what keeps the module from converting for that engine, or null. It looks at what a real module needs:
+    // committed blocks, a started FIFO, the right sizes, and clocks that reach it.
     const char* whySilent(const tEngineTerminals&, uint32_t widestSampleBytes) const;
 
-    // Its own sample clock and its trigger circuit run as long as the holds are kept.
+    // Starts the module. Its own sample clock and its trigger circuit run as long as the holds are kept.
     tModuleSampler start(std::vector<tTerminalHold>&) const;
 
 private:
+    // What the record of the timing controller says.
     struct tTiming
     {
-        uint32_t convertDivisor; // 0 while disabled
+        // The divisor of the convert clock; 0 while that is disabled.
+        uint32_t convertDivisor;
         uint64_t oversampleDivisor;
-        uint32_t delayTicks; // of the chassis
+        // How long the module holds back a sync pulse, in ticks of the chassis.
+        uint32_t delayTicks;
         std::vector<nKVMRX100::tTriggerChannelEntry> triggerChannels;
         std::optional<tRunPlan> ownPlan{};
     };
+    // What the record of the trigger circuit says. Its codes are those of the circuit.
     struct tComparatorSetting
     {
         const tSimulatedPrimitive* primitive;
@@ -92,7 +108,8 @@ private:
     const nKVMRX100::tProductDescriptor* _product = nullptr;
     tSlotPlace _place{};
 
-    std::vector<const tSimulatedPrimitive*> _blocks; // null for one that has no record
+    // The blocks of the module's slot. One without a record is null.
+    std::vector<const tSimulatedPrimitive*> _blocks;
     const tSimulatedPrimitive* _fifo = nullptr;
     uint32_t _resolution = 0;
     uint32_t _frameBytes = 0;

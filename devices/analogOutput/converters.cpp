@@ -19,6 +19,7 @@ namespace nSimulation
 namespace
 {
 
+// A module with those of its channels that a task has.
 struct tModuleShare
 {
     tOutputModule module;
@@ -34,7 +35,8 @@ tDevice* outputModuleAt(tDevice& chassis, uint32_t position)
     return nullptr;
 }
 
-// In the order of the scan. None when an address is that of no module.
+// Finds the modules of a list of converter addresses, in the order of the scan. The answer is empty when an address is
+// that of no module.
 std::vector<tModuleShare> shareOut(std::span<const uint32_t> addresses, tDevice& chassis, iDriverProxyProvider& runtime)
 {
     const nAllocationScript::tUnscriptedAllocations unscripted;
@@ -49,6 +51,7 @@ std::vector<tModuleShare> shareOut(std::span<const uint32_t> addresses, tDevice&
     return shares;
 }
 
+// Tells whether there is a reason why the module won't convert, and writes it to the debug output.
 bool isDeaf(const tOutputModule& module, const char* reason)
 {
     if (reason) outputDebugString((module.device().name + " is deaf: " + reason + "\n").c_str());
@@ -62,10 +65,12 @@ uint32_t sampleOf(std::span<const uint8_t> littleEndian)
     return sample;
 }
 
+// Connects the converters of a clocked task: each follows its sample within the scan that is out. The controller's
+// record lists the converters' addresses in the order of their samples.
 void connectConverters(const tOutputStart& task)
 {
     const auto& record = task.record.output;
-    // In a stream from the host each segment's part of a scan starts on a word.
+    // In a stream from the host, each segment's part of a scan starts on a word of four bytes.
     const size_t alignment = record.usesBulkTransfer && !record.onboardMemoryOnly ? 4 : 1;
     size_t offset = 0;
     uint32_t segment = 0;
@@ -94,7 +99,7 @@ void connectConverters(const tOutputStart& task)
     }
 }
 
-// The converters of one module. None ever has a fault.
+// Plays the converters of one module, as far as they answer questions while a task runs. None of them ever has a fault.
 class tModuleConverters : public tSimulatedPrimitive
 {
 public:
@@ -113,7 +118,8 @@ private:
     }
 };
 
-// Its converters are those of a whole task, or those of one module.
+// Plays the transfer of output without a clock, which puts out each scan as soon as it is written. Its record names the
+// converters: those of a whole task, or those of one module that is brought to its start-up values.
 class tImmediateTransfer : public tSimulatedPrimitive, public iOutputStreamPrimitiveSupervisor, public iOutputStream
 {
 public:
@@ -139,6 +145,7 @@ public:
 
 private:
     static constexpr size_t sampleBytes = 2;
+    // How long a scan takes to go out.
     static constexpr tTime scanTime = std::chrono::microseconds(10);
 
     bool _isReady() const;
@@ -177,7 +184,8 @@ void tImmediateTransfer::configure(tStatus2& status)
     tDevice* chassis = module ? tSimulation::inUse()->findDevice(module->parent) : nullptr;
     if (chassis && !status.isError()) _shares = shareOut(addresses, *chassis, *_runtime);
     _scanBytes = addresses.size() * sampleBytes;
-    // Modules are brought to zero in their own format, and tasks convert to the chassis's.
+    // A module that is brought to its start-up values gets them in its own format. Tasks convert to that of the
+    // chassis.
     _isInTheirFormat = std::ranges::all_of(_shares, [&](const tModuleShare& share) {
         constexpr uint32_t ofChassis = 2;
         return record.format == (isOneModule && record.usesTimingController

@@ -20,7 +20,7 @@ constexpr int32_t outputStreamMode = 3;
 constexpr uint32_t idleAtZero = 1;
 constexpr uint32_t ownTimebase = 1;
 
-// Null for one that isn't there or has another kind of record.
+// Answers null for a primitive that isn't there or has another kind of record.
 const tSimulatedPrimitive* tryRecordOf(iDriverProxyProvider& runtime, uint32_t id, nKVRTL100::iPrimitiveSettings& copy)
 {
     return withDroppedStatus([&](tStatus2& dropped) { return readRecordOf(runtime, id, copy, dropped); });
@@ -83,7 +83,7 @@ void tOutputModule::_readStream(iDriverProxyProvider& runtime)
     for (const uint32_t address : scanList.scanList) _scanOrder.push_back(channelOfAddress(address));
     if (!_caps->soundAndVibration) return;
 
-    // It converts all channels at once, and takes their samples by number.
+    // A delta-sigma module converts all channels at once, and takes their samples by number.
     std::ranges::sort(_scanOrder);
     tKMODCartridgeDSA_AOTimingControllerSettings controller;
     _deltaSigmaController = tryRecordOf(runtime, holderOf(*_device, aoTiming, 0), controller);
@@ -135,6 +135,7 @@ const char* tOutputModule::whyDeaf(const std::vector<uint32_t>& channels, const 
 const char* tOutputModule::_whyNotClocked(const tOutputStart& task) const
 {
     const tSimulatedTerminal& sampleClock = task.engine.sampleClock;
+    // Single points are fetched when they are written; all others at the sample clock.
     const tSimulatedTerminal& fetch =
         task.record.output.singlePoint ? terminalOf(*_chassis, "OutputWriteTC") : sampleClock;
     if (!_slotTerminal("ActionBitZero").isFedBy(fetch)) return "nothing has it fetch its samples";
@@ -163,6 +164,7 @@ void tOutputModule::start(std::vector<tTerminalHold>& holds) const
     const auto clock = std::make_shared<tConversions>(terminalOf(*_device, "SyncPulse").signal(), rate,
                                                       timeOf(_deltaSigma.delayCount / chassisRate));
     holds.push_back(terminalOf(*_device, "ao/SampleClock").drive(clock));
+    // When the task ends, this brings the outputs to zero that are to idle there.
     holds.emplace_back(_device, [guid = _device->guid, timing = _deltaSigma](void*) {
         tDevice* module = tSimulation::inUse() ? tSimulation::inUse()->findDevice(guid) : nullptr;
         const size_t known = std::min(timing.idleOutputCodes.size(), timing.zeroCodes.size());

@@ -1,4 +1,8 @@
-// An analog-output module in a task, as its records have set it up. The catalogue tells only what the hardware is.
+// Plays an analog-output module in a task: whether it is set up to convert what it is sent, and on which clock.
+//
+// The records of the task's primitives tell that. Those of its converters have the kind of timing; those of the slot's
+// blocks have the resolution and the size of a sample; the scan list has the order of the channels; and a delta-sigma
+// module has a timing controller of its own. The catalogue only tells what the hardware is.
 #pragma once
 
 #include "analogOutputs.h"
@@ -8,21 +12,25 @@
 namespace nSimulation
 {
 
+// A module from the time its task is configured on.
 class tOutputModule
 {
 public:
-    // Its records are those of the primitives that hold its converters and the blocks of its slot.
+    // Finds the records by who holds the module's converters and the blocks of its slot.
     tOutputModule(tDevice& chassis, tDevice& module, nKVRTL100::iDriverProxyProvider&);
 
     tDevice& device() const { return *_device; }
     const tSlotPlace& place() const { return _place; }
     uint32_t sampleBytes() const { return _sampleBytes; }
 
-    // Both are null when it will convert these channels. A clocked task sends their samples in that order.
+    // Answers what keeps the module from converting these channels without a clock, or null.
     const char* whyDeafOnDemand(const std::vector<uint32_t>& channels, bool isUpdatedByController) const;
+    // Answers what keeps the module from converting these channels in a clocked task, or null. Their samples come in
+    // that order.
     const char* whyDeaf(const std::vector<uint32_t>& channels, const tOutputStart&) const;
 
-    // A delta-sigma module makes the sample clock while the holds are kept, and goes idle after that.
+    // Starts the converters. A delta-sigma module makes its sample clock while the holds are kept, and goes idle after
+    // that.
     void start(std::vector<tTerminalHold>&) const;
 
 private:
@@ -39,8 +47,10 @@ private:
     const nKVMRX100::tModuleAOCaps* _caps;
     tSlotPlace _place;
 
-    std::vector<const tSimulatedPrimitive*> _blocks; // null for one that has no record
-    std::map<uint32_t, uint32_t> _routeModes;        // by channel
+    // The converters and the blocks of the module's slot. One without a record is null.
+    std::vector<const tSimulatedPrimitive*> _blocks;
+    // For which kind of timing each channel is set up.
+    std::map<uint32_t, uint32_t> _routeModes;
     uint32_t _resolution = 0;
     bool _expectsStream = false;
 
@@ -53,11 +63,12 @@ private:
     nKVMRX100::tKMODCartridgeDSA_AOTimingControllerSettings::tTimingRecord _deltaSigma;
 };
 
-// Records know a converter by its slot's position and its channel.
+// Records know a converter by an address, made of its slot's position and its channel. This answers the position.
 constexpr uint32_t slotOfAddress(uint32_t address)
 {
     return address >> 5;
 }
+// Answers the channel in the address of a converter.
 constexpr uint32_t channelOfAddress(uint32_t address)
 {
     return address % 32;

@@ -1,5 +1,6 @@
-// The counter subsystem of a chassis puts the samples of its counter modules together into scans. When a module isn't
-// set up to deliver, no scan is ever complete; the debug output says why.
+// Plays the counter subsystem of a chassis, which puts the samples of its counter modules together into scans. Its
+// record lists the modules' counters by the IDs of their primitives. When a module isn't set up to deliver, no scan is
+// ever complete; the debug output says why.
 #include "counters/tModuleCounter.h"
 #include "engines/tInputSubsystem.h"
 #include "kvmior/records/moduleRecords.h"
@@ -20,17 +21,19 @@ namespace
 
 constexpr size_t sampleBytes = 8;
 
+// A counter module in a task, as its records tell it: which counters it has to run, and the size of its part of a scan.
 struct tCounterModule
 {
     tDevice* device = nullptr;
     uint32_t position = 0;
     tCounterConfigurationList record{};
     uint32_t frameBytes = 0;
-    std::vector<const tSimulatedPrimitive*> blocks{}; // its FIFO first
+    // The blocks of the module's slot, its FIFO first.
+    std::vector<const tSimulatedPrimitive*> blocks{};
     bool hasSubsystem = false;
 };
 
-// A module from its start on. It sends its status behind its counters, if its frame has room for that.
+// A module from its start on. Behind its counters it sends a status word, if its part of the scan has room for that.
 class tRunningModule
 {
 public:
@@ -45,6 +48,7 @@ public:
                                    productOf(*module.device)->counterCaps.module->timebaseRate);
     }
 
+    // Writes the samples of a tick, and answers the place behind them.
     uint8_t* sample(tTime tick, uint8_t* place)
     {
         const std::optional<tTime> armed =
@@ -75,7 +79,8 @@ private:
     std::vector<tModuleCounter> _counters;
 };
 
-// Modules name this supervisor for a record of their own too, which only claims them.
+// The subsystem itself. Modules name this supervisor for a record of their own too, which only claims them: that
+// primitive does nothing.
 class tCISubsystem : public tInputSubsystem
 {
 public:
@@ -104,7 +109,8 @@ private:
 
     bool _isOfChassis = false;
     tTalsaCISubsystemSettings _record;
-    std::vector<tCounterModule> _modules; // by slot
+    // In the order of their slots, which is that of their samples in a scan.
+    std::vector<tCounterModule> _modules;
 };
 
 void tCISubsystem::_readModules(tStatus2& status)
@@ -157,6 +163,8 @@ const char* tCISubsystem::_whySilent(const tCounterModule& module) const
 
 auto tCISubsystem::_startModules() -> tScans
 {
+    // The trigger that arms the counters can come in on one of the module's own lines. The module then sends it to the
+    // chassis.
     constexpr uint32_t ownLines = 8;
     auto running = std::make_shared<std::vector<tRunningModule>>();
     uint32_t bytes = 0;

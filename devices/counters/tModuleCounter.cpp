@@ -9,15 +9,16 @@ namespace nSimulation
 namespace
 {
 
+// The record numbers the sources of a reset. Eight of them are the module's lines.
 constexpr int32_t firstResetLine = 8, lines = 8;
 
-// It stops at its end.
+// A count of ticks stops at its end, and doesn't wrap.
 uint32_t countOf(uint64_t ticks)
 {
     return static_cast<uint32_t>(std::min<uint64_t>(ticks, UINT32_MAX));
 }
 
-// Just before the next change of the signal's level, at the latest.
+// Answers the last moment before the signal changes its level, or `until` if that comes first.
 tTime steadyUntil(const iDigitalSignal& signal, tTime from, tTime until)
 {
     const tEdge away = signal.levelAt(from) ? tEdge::falling : tEdge::rising;
@@ -67,6 +68,7 @@ auto tModuleCounter::sample(std::optional<tTime> armed, tTime time) -> tSample
     return counts ? tSample{_count} : _timeSteps(time);
 }
 
+// Counts in stretches during which neither the direction nor the pause input changes, and goes on from the last reset.
 uint32_t tModuleCounter::_countEdges(tTime from, tTime until)
 {
     const nKVMRX100::tCounterResetInput& reset = _record.resetInput;
@@ -94,8 +96,8 @@ uint32_t tModuleCounter::_countEdges(tTime from, tTime until)
     return resetsAtSample ? std::exchange(_count, reset.resetCount) : _count;
 }
 
-// As many of the last periods as the divisor says, unless those take longer than the measurement may, or than the
-// counter can count.
+// Measures as many of the last periods as the divisor says, unless those take longer than the measurement may, or than
+// the counter can count.
 auto tModuleCounter::_timePeriods(tTime armed, tTime time) const -> tSample
 {
     const iDigitalSignal& input = _line(_record.primaryInput.pfiLine);
@@ -112,7 +114,7 @@ auto tModuleCounter::_timePeriods(tTime armed, tTime time) const -> tSample
     return {countOf(ticksOf(periods)), static_cast<uint32_t>(periods)};
 }
 
-// The last whole pulse; for the duty cycle, the last that has its pause behind it too.
+// Measures the last whole pulse. For the duty cycle, it is the last one that has its pause behind it too.
 auto tModuleCounter::_timePulse(tTime armed, tTime time) const -> tSample
 {
     const iDigitalSignal& input = _line(_record.primaryInput.pfiLine);
@@ -128,9 +130,11 @@ auto tModuleCounter::_timePulse(tTime armed, tTime time) const -> tSample
             _record.mode == counterMode::dutyCycle ? countOf(_ticksBetween(*end, *next)) : 0};
 }
 
+// Goes from one change of the two signals A and B to the next. The position goes up while A leads B.
 void tModuleCounter::_followEncoder(tTime from, tTime until)
 {
     const iDigitalSignal &a = _line(_record.primaryInput.pfiLine), &b = _line(_record.thirdInput.pfiLine);
+    // Such an encoder sends a pulse on A for each step up, and one on B for each step down.
     const bool isTwoPulse =
         _record.mode == counterMode::positionTwoPulse || _record.mode == counterMode::velocityTwoPulse;
     for (tTime before = from - instant;

@@ -1,5 +1,6 @@
-// One counter of a counter module. It counts ticks and edges as its record says, from the moment it is armed. Its
-// inputs are ideal: thresholds and filters change nothing, and no counter ever reaches its terminal count.
+// Plays one counter of a counter module. Its record (`tCounterConfiguration`) tells what it measures, on which lines,
+// and when it is reset; it counts ticks and edges from the moment it is armed. The inputs are ideal: thresholds and
+// filters change nothing, and no counter ever reaches its terminal count.
 #pragma once
 
 #include "kvmior/records/counterRecords.h"
@@ -13,6 +14,7 @@ namespace nSimulation
 class tModuleCounter
 {
 public:
+    // What the counter sends: a count, or a time and how many periods it covers.
     struct tSample
     {
         uint32_t first = 0, second = 0;
@@ -22,10 +24,12 @@ public:
     tModuleCounter(tDevice& module, const nKVMRX100::tCounterConfiguration&, double timebaseRate);
 
     const nKVMRX100::tCounterConfiguration& record() const { return _record; }
-    // The times ascend from one call to the next.
+    // Answers the sample of a time. The times ascend from one call to the next, because a count goes on from the last
+    // one.
     tSample sample(std::optional<tTime> armed, tTime);
 
 private:
+    // A step of an encoder, and the position after it.
     struct tStep
     {
         tTime time;
@@ -34,6 +38,7 @@ private:
 
     const iDigitalSignal& _line(int32_t number) const;
     uint64_t _ticksBetween(tTime from, tTime until) const;
+    // Tells whether nothing has happened for longer than a measurement may take.
     bool _isStale(tTime lastEvent, tTime) const;
     uint32_t _countEdges(tTime from, tTime until);
     tSample _timePeriods(tTime armed, tTime) const;
@@ -49,7 +54,8 @@ private:
 
     tTime _countedUntil = tTime::min();
     uint32_t _count;
-    std::deque<tStep> _steps; // the last few of an encoder
+    // The last few steps of an encoder, from which its velocity is measured.
+    std::deque<tStep> _steps;
 };
 
 }

@@ -1,5 +1,8 @@
-// Each slot has a detector of edges, and one more primitive makes the event of each segment out of them. Without a
-// buffer that one is also the task's stream: it reads the ports once for each event.
+// Plays the detection of changing lines, by which a task can read whenever a line moves. Each slot has a detector of
+// edges, whose record lists the lines and edges to watch. One more primitive makes the event of each segment out of
+// them.
+//
+// In a task without a buffer that second primitive is also the task's stream: it reads the ports once for each event.
 #include "digitalLines.h"
 #include "engines/tScanReader.h"
 #include "kvdgru/digitalStreams.h"
@@ -19,6 +22,7 @@ namespace nSimulation
 namespace
 {
 
+// The detector of one slot position.
 class tSlotDetector : public tSimulatedPrimitive
 {
 public:
@@ -30,6 +34,7 @@ public:
     void configure(tStatus2& status) override { readRecord(*this, _record, status); }
 
     uint32_t position() const { return static_cast<uint32_t>(_record.resource.getIndex()); }
+    // An event for each edge that was to be watched.
     tDigitalSignal events() const { return _events; }
 
 private:
@@ -50,7 +55,8 @@ private:
         return anyRisingEdge(std::move(edges));
     }
 
-    // The first wire of a position that takes no module can be routed to, and so hear of the other segment.
+    // Answers the signal of a line. The first wire of a position that takes no module is a terminal, to which the
+    // events of the other segment can be routed.
     tDigitalSignal _wire(tDevice& chassis, uint32_t line) const
     {
         const tChassisCaps& caps = *productOf(chassis)->chassisCaps;
@@ -66,6 +72,8 @@ private:
     const std::shared_ptr<tSignalHistory> _events = std::make_shared<tSignalHistory>();
 };
 
+// Joins the detectors whose IDs stand in its record. The event of each segment appears on its terminal
+// "ChangeDetectionEvent".
 class tChangeEvent : public tSimulatedPrimitive, public iInputStreamPrimitiveSupervisor, public iInputStream
 {
 public:
@@ -122,7 +130,7 @@ tAnswer tChangeEvent::_answer(tSimulation& simulation, uint32_t code, const tByt
     return tSimulatedPrimitive::_answer(simulation, code, in);
 }
 
-// Analog tasks list detectors of another kind, for their sync pulse.
+// Analog tasks list detectors of another kind, for their sync pulse. Those are skipped.
 void tChangeEvent::_start(tDevice& chassis)
 {
     const tChassisCaps& caps = *productOf(chassis)->chassisCaps;
@@ -147,7 +155,7 @@ void tChangeEvent::_stop()
     _anyEvent = nullptr;
 }
 
-// Several that came while nobody was waiting count as one.
+// Waits for the next event. Several that came while nobody was waiting count as one, and are remembered as an overflow.
 bool tChangeEvent::_awaitEvent(tTime deadline)
 {
     if (!_anyEvent || (_record.finite && _scansTaken == _record.samplesPerChannel)) return false;

@@ -1,5 +1,6 @@
-// The engine of clocked digital input: at each tick it takes the lines of the slots in its stream. A task that detects
-// changes has their event routed to its sample clock.
+// Plays the timing controller of clocked digital input. It takes one of the chassis's timing engines, and at each tick
+// it reads the lines of the slots in its stream. Its record tells the divisor, the number of samples, and which
+// transfer brings them to the host. In a task that detects changes, their event is routed to the sample clock.
 #include "digital/ports.h"
 #include "engines/tInputTransfer.h"
 #include "kvmior/records/timingRecords.h"
@@ -19,6 +20,7 @@ namespace
 
 constexpr int32_t finiteAcquisition = 2;
 
+// Writes the levels of all lines at a tick into a scan.
 void takeScan(const tLineLayout& layout, tTime tick, std::span<uint8_t> scan)
 {
     for (const tStreamedLines& port : layout.modules)
@@ -52,7 +54,8 @@ private:
     tInputEngineChoice _engineChoice;
     std::optional<tTimingEngine> _engine;
 
-    const tSimulatedPrimitive* _endpoint = nullptr; // of USB and network
+    // The primitive at the chassis's end of a transfer over USB or the network. A controller has none.
+    const tSimulatedPrimitive* _endpoint = nullptr;
     tInputTransfer* _transfer = nullptr;
 };
 

@@ -1,5 +1,6 @@
-// Clocked digital output: each line follows its bit of the scan that is out. Lines that weren't primed stay as they
-// are.
+// Plays clocked digital output: each line follows its bit of the scan that is out. The engine is that of
+// `engines/outputController.h`. Before it starts, the lines have to be *primed* with their first values; those that
+// weren't stay as they are.
 #include "digital/ports.h"
 #include "engines/outputController.h"
 #include "kvmior/records/digitalLineRecords.h"
@@ -15,6 +16,7 @@ namespace nSimulation
 namespace
 {
 
+// The signal on one line during a task.
 class tClockedLine final : public iDigitalSignal
 {
 public:
@@ -32,7 +34,8 @@ public:
     {
         tEdges edges;
         bool level = levelAt(from - instant);
-        // Within two rounds all that was written has been out, so a line that hasn't moved by then never will.
+        // A search for the next edge mustn't go on for ever. Within two rounds of the buffer all that was written has
+        // been out, so a line that hasn't moved by then never will.
         for (uint64_t quietTicks = 0; edges.count < most && quietTicks <= 2 * _run->scansWritten();)
         {
             const tEdges tick = _run->ticks(from, until, 1);
@@ -51,6 +54,8 @@ private:
     const bool _levelAtFirst;
 };
 
+// Plays the priming of digital outputs. Its record tells by which of three commands that has to be done, so another one
+// has no effect.
 class tPriming : public tSimulatedPrimitive
 {
 public:
@@ -66,7 +71,8 @@ public:
         _isDone = false;
     }
 
-    // A controller's engine sees to serial modules itself, when it knows this primitive.
+    // Tells whether the lines are ready for this engine. A controller's engine sees to serial modules itself, when its
+    // record names this primitive.
     bool isDoneFor(const tOutputTimingControllerSettings& engine) const
     {
         return _isDone || (isForSerialPorts() && engine.controller.primingID == getID());
@@ -86,7 +92,8 @@ private:
         return {};
     }
 
-    // Unless they are given directly, the first values take the way of all later ones.
+    // Unless they are given directly, the first values take the way of all later ones, through the adaptor of the data
+    // stream.
     bool isAdaptorReady() const
     {
         tStatus2 dropped;
@@ -99,6 +106,8 @@ private:
     bool _isDone = false;
 };
 
+// Connects the lines of a task that starts, if its modules are set up, were primed, and agree with the stream on the
+// size of a scan.
 void connectLines(const tOutputStart& start)
 {
     const std::optional<tLineLayout> layout = layOutLines({start.chassis, start.runtime, start.engine, true});

@@ -1,4 +1,4 @@
-// The two primitives that set the lines of a digital module up: their directions, and their filter.
+// Plays the two parts of a digital module that set up its lines: their directions, and their filter.
 #include "digitalLines.h"
 #include "kvmior/records/digitalLineRecords.h"
 #include "numbers/controls.h"
@@ -15,6 +15,8 @@ namespace
 
 using namespace controls::supervisor;
 
+// Gives the lines of a module their directions. Its record names the module and the lines that it drives. A command can
+// change them while the task runs.
 class tLineDirection : public tSimulatedPrimitive
 {
 public:
@@ -44,7 +46,8 @@ private:
     tKMODCartridgeDIODirectionSettings _record;
 };
 
-// One for all lines of a module.
+// The one filter for all lines of a module. Its record names the slot, and tells how many ticks of the chassis's
+// timebase a level has to last.
 class tLineFilter : public tSimulatedPrimitive
 {
 public:

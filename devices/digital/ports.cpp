@@ -20,7 +20,9 @@ namespace nSimulation
 namespace
 {
 
+// How long a write on demand takes.
 constexpr tTime writeTime = std::chrono::microseconds(1);
+// A port of the chassis itself has 32 lines, which are the eight lines of four slots.
 constexpr uint32_t slotsOfOwnPort = 4;
 constexpr size_t wordBytes = 4;
 
@@ -34,24 +36,26 @@ bool isSerial(tDevice& module)
     return productOf(module)->dioCaps.module->serial.has_value();
 }
 
-// Null for a slot without a digital module.
+// Answers null for a slot without a digital module.
 tDevice* digitalModuleAt(tDevice& chassis, uint32_t position)
 {
     tDevice* module = moduleAt(chassis, position);
     return module && linesOf(*module).count() != 0 ? module : nullptr;
 }
 
-// The lines of a module within a port.
+// Which lines of a port lead to which module.
 struct tWiring
 {
     tDevice* module;
     uint32_t firstBit;
 
+    // Takes the module's lines out of a set of the port's lines.
     uint32_t share(uint32_t ofPort) const { return ofPort >> firstBit & linesOf(*module).all(); }
 };
 
-// A segment's two own ports have a byte for each slot, and the second serves the first slots. Then come a parallel port
-// for each slot, and a serial one.
+// Answers which modules are behind a port. The ports are numbered like this: two for each segment of the chassis, in
+// which each slot has a byte, and of which the second serves the first four slots; then a parallel port for each slot
+// position; then a serial one for each.
 std::vector<tWiring> wiringOf(tDevice& chassis, uint32_t port)
 {
     const tChassisCaps& caps = capsOf(chassis);
@@ -67,7 +71,8 @@ std::vector<tWiring> wiringOf(tDevice& chassis, uint32_t port)
     return wiring;
 }
 
-// One module as the primitives of a runtime and the routes have set it up.
+// One module as the primitives of a runtime and the routes have set it up. The functions answer what keeps it from
+// doing its work, or null.
 class tSlot
 {
 public:
@@ -75,6 +80,7 @@ public:
         : _runtime(runtime), _chassis(chassis), _module(module), _place(slotPlaceOf(chassis, module))
     {}
 
+    // Looks at what any access needs: committed blocks, and for a serial module the pulse that shifts its lines.
     const char* whyUnreachable() const
     {
         using namespace resourceNames;
@@ -90,7 +96,7 @@ public:
         return _terminal("Timer").isFedBy(_terminal("PicoBlaze")) ? nullptr : "its processor doesn't run its timer";
     }
 
-    // Through its own FIFO. Tells the bytes that it has in a scan.
+    // Looks at what a module needs to stream through its own FIFO. Also tells how many bytes it has in a scan.
     const char* whyNotStreaming(const tLineStream& stream, size_t& bytes) const
     {
         const tSimulatedPrimitive* fifo =
@@ -112,6 +118,7 @@ public:
         return nullptr;
     }
 
+    // Looks whether the lines of an output are routed to the FIFO that has their samples.
     const char* whyNotDrivenBy(const std::string& fifo, uint32_t lines) const
     {
         const std::string port = segmentPrefix(capsOf(_chassis), _place.segment) + "_slot" +
@@ -121,6 +128,7 @@ public:
                 return "a line isn't routed to the FIFO";
         return nullptr;
     }
+    // The part of the timing chip's FIFO that belongs to the slot.
     std::string lane() const { return "TMX5DigitalFifoLane" + std::to_string(_place.withinSegment); }
 
 private:
@@ -133,14 +141,15 @@ private:
     const tSlotPlace _place;
 };
 
-// Answers whether there is a reason.
+// Writes the reason to the debug output, if there is one, and answers whether there is.
 bool tellSilence(const tDevice& module, const char* reason)
 {
     if (reason) outputDebugString((module.name + " is silent: " + reason + "\n").c_str());
     return reason != nullptr;
 }
 
-// A port that is read and written on demand, or whose lines a clocked task holds.
+// Plays a digital port. Its record tells the lines that a task uses and which of them are outputs. The task reads and
+// writes them on demand, or holds them for its engine. Two tasks can use one port as long as they use different lines.
 class tPort : public tSimulatedPrimitive
 {
 public:
@@ -232,7 +241,7 @@ tAnswer tPort::_answer(tSimulation& simulation, uint32_t code, const tBytes& in)
     return tSimulatedPrimitive::_answer(simulation, code, in);
 }
 
-// A parallel module has a primitive of its own for that.
+// A parallel module has a primitive of its own for its directions.
 void tPort::_setSerialDirections(uint32_t lines)
 {
     for (const tWiring& wires : _wiring)
@@ -257,6 +266,7 @@ tAnswer tPort::_transfer(uint32_t code, uint32_t lines, uint32_t levels)
     return {};
 }
 
+// Answers the status of a serial module, and takes the periods of its lines.
 tAnswer tPort::_serveSerialModule(uint32_t code, const tBytes& in)
 {
     if (_wiring.empty() || !isSerial(*_wiring[0].module)) return {.status = statuses::notSupported};
@@ -277,12 +287,14 @@ constexpr std::string_view portName = "nKVMRX100::tKMODChassisDigSupervisor";
 
 const tPrimitiveRegistration<tPort, portName> port;
 
+// Finds the port with that number in the task.
 const tPort* portIn(const tLineStream& stream, uint32_t number)
 {
     return castTo<tPort>(holderIn(stream.runtime, stream.chassis, nKVDGR100::kImmedDigPrimName, number));
 }
 
-// A word for each of the segment's own ports that is in use, but none of the first without the second.
+// Lays out the samples that come through the chip's own FIFO: a word for each of the segment's own ports that is in
+// use, but none of the first without the second.
 bool appendLanes(const tLineStream& stream, uint32_t segment, tLineLayout& layout)
 {
     const bool usesFirst = portIn(stream, 2 * segment) != nullptr;
@@ -304,6 +316,7 @@ bool appendLanes(const tLineStream& stream, uint32_t segment, tLineLayout& layou
     return true;
 }
 
+// Answers which slots of a segment stream through their own FIFOs. The record of the segment's data adaptor tells that.
 uint32_t slotsOfAdaptor(const tLineStream& stream, uint32_t segment)
 {
     const tSimulatedPrimitive* adaptor = holderIn(stream.runtime, stream.chassis, resourceNames::dmaAdaptor, segment);
@@ -313,7 +326,7 @@ uint32_t slotsOfAdaptor(const tLineStream& stream, uint32_t segment)
     return (record.stream.isInput == 0) == stream.isOutput ? record.stream.slotMask : 0;
 }
 
-// The frames of the modules' FIFOs side by side, filled up to whole words.
+// Lays out the samples that come through the modules' own FIFOs: side by side, and filled up to whole words.
 bool appendFrames(const tLineStream& stream, uint32_t segment, tLineLayout& layout)
 {
     const tChassisCaps& caps = capsOf(stream.chassis);

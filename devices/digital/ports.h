@@ -1,4 +1,5 @@
-// The digital ports of a simulated chassis, and the slots behind them as a clocked task finds them set up.
+// Plays the digital ports of a chassis. Also tells how the slots behind them are set up for a clocked task, which the
+// engines of `clockedInput.cpp` and `clockedOutput.cpp` ask when they start.
 #pragma once
 
 #include "digitalLines.h"
@@ -8,10 +9,11 @@
 namespace nSimulation
 {
 
-// The one primitive of this runtime that holds the resource. Null when there is none.
+// Finds the primitive of this runtime that holds a resource. Answers null when there is none. Other runtimes may hold
+// the same resource, if it is shared.
 tSimulatedPrimitive* holderIn(nKVRTL100::iDriverProxyProvider&, tDevice&, std::string_view name, uint32_t index);
 
-// The lines of one module in a raw scan: line n is n bits behind the offset.
+// Where the lines of one module are in a raw scan: line n is n bits behind the offset.
 struct tStreamedLines
 {
     tModuleLines* module;
@@ -19,12 +21,14 @@ struct tStreamedLines
     size_t byteOffset;
 };
 
+// Where all lines of a task are in a raw scan, and how long that is.
 struct tLineLayout
 {
     std::vector<tStreamedLines> modules;
     size_t bytes = 0;
 };
 
+// What a clocked task tells about itself.
 struct tLineStream
 {
     tDevice& chassis;
@@ -33,7 +37,7 @@ struct tLineStream
     bool isOutput;
 };
 
-// Empty when a module isn't set up to take part; the debug output says why.
+// Lays out the scans of a task. The answer is empty when a module isn't set up to take part; the debug output says why.
 std::optional<tLineLayout> layOutLines(const tLineStream&);
 
 }

@@ -1,4 +1,5 @@
-// The timing controller, and the two kinds of transfer that it finds by the IDs in its record.
+// The timing controller, and the two kinds of transfer that can bring its scans from the host: a buffered stream, and
+// single points. The controller finds its transfer by the IDs in its record.
 #include "engines/outputController.h"
 
 #include "engines/tScanReader.h"
@@ -22,16 +23,20 @@ namespace nSimulation
 namespace
 {
 
+// The registered functions. They are in a function, because registrations run before other static objects of this file
+// may exist.
 auto& connectors()
 {
     static std::map<std::string_view, void (*)(const tOutputStart&)> byResourceName;
     return byResourceName;
 }
 
-// An underflow is told by the next write, and by the stop.
+// The host's end of an output task: a stream that takes scans and keeps them for the engine. When the host was too slow
+// and the scans ran out, the next write tells that, and so does the stop.
 class tScanWriter final : public iOutputStream
 {
 public:
+    // Begins anew without scans.
     void setUp(const tOutputRules& rules)
     {
         _rules = rules;
@@ -40,7 +45,9 @@ public:
     }
     bool lacksScans() const { return _run->isEmpty() && _rules.refill != tRefill::singlePoint; }
     const tOutputRun& run() const { return *_run; }
+    // Lets the engine put out the scans that are there.
     std::shared_ptr<const tOutputRun> begin(std::shared_ptr<const tEngineRun>);
+    // Prepares the scans that a regenerating task has, for another start.
     void rewind();
 
     uint32_t write(uint32_t scans, uint32_t timeoutMs, std::span<const uint8_t> buffer, tStatus2&) override;
@@ -95,6 +102,7 @@ uint32_t tScanWriter::getRoomInScans(tStatus2& status)
     return static_cast<uint32_t>(std::min<uint64_t>(_isRepeat ? _rules.capacity : _run->room(), UINT32_MAX));
 }
 
+// The primitive of a transfer. It runs only after it was committed and started, and refuses to start without scans.
 class tOutputTransfer : public tSimulatedPrimitive, public iOutputStreamPrimitiveSupervisor
 {
 public:
@@ -116,6 +124,7 @@ public:
     bool isStarted() const { return _isStarted && hasAccepted(commit); }
 
     tScanWriter writer;
+    // Tells the timing controller, because some chassis start their engine by the transfer.
     std::function<void()> onStartOrStop;
 
 private:
@@ -134,6 +143,8 @@ private:
     bool _isStarted = false;
 };
 
+// Plays the DMA stream of a task with a buffer on the host. Its record tells the size of a scan and of the buffer, and
+// whether the buffer is repeated.
 class tBufferedOutput : public tOutputTransfer
 {
 public:
@@ -147,6 +158,8 @@ public:
     }
 };
 
+// Plays the transfer of hardware-timed single points, in a controller. Its record tells the size of a scan, and the
+// names by which the library finds the stream and waits for the next tick.
 class tSinglePointOutput : public tOutputTransfer, iSinglePointTransfer
 {
 public:
@@ -177,6 +190,8 @@ private:
     tOutputHWTSPControllerSettings _record;
 };
 
+// Plays the timing controller. It takes its engine when it is reserved, and from then on follows its record: divisor,
+// delay, number of ticks, and which transfer brings the scans.
 class tOutputController : public tSimulatedPrimitive
 {
 public:
@@ -204,7 +219,8 @@ private:
     std::optional<tTimingEngine> _engine;
     std::shared_ptr<const tEngineRun> _run;
 
-    const tSimulatedPrimitive* _endpoint = nullptr; // of USB and network
+    // The primitive at the chassis's end of a transfer over USB or the network. A controller has none.
+    const tSimulatedPrimitive* _endpoint = nullptr;
     tOutputTransfer* _transfer = nullptr;
     bool _isStarted = false;
     std::vector<tTerminalHold> _whileRunning;
@@ -272,7 +288,7 @@ tAnswer tOutputController::_answer(tSimulation& simulation, uint32_t code, const
     return tSimulatedPrimitive::_answer(simulation, code, in);
 }
 
-// Answers whether it took the divisor.
+// Changes the rate of a running task. Answers whether it took the divisor.
 tAnswer tOutputController::_changeDivisor(const tBytes& in)
 {
     if (in.size() != sizeof(uint32_t)) return {.status = statuses::unknownValue};
@@ -293,7 +309,8 @@ tRunPlan tOutputController::_plan() const
             .records = output.continuous || output.triggersOnce ? 1 : UINT32_MAX};
 }
 
-// In a controller a buffered transfer starts the engine by itself.
+// The engine runs only when everything on its way was set up and started. In a controller a buffered transfer starts
+// the engine by itself; all others wait for the start of this primitive too.
 bool tOutputController::_shallRun() const
 {
     const bool waitsForStart = !_numbersEngines || _record.output.singlePoint;

@@ -1,5 +1,8 @@
-// The timing controller of clocked output tasks takes an engine, and runs it over the scans of the task's transfer.
-// What those scans mean is up to the hardware of each kind of output, which registers here:
+// Plays the timing controller of clocked output tasks. It takes one of the chassis's timing engines, and runs it over
+// the scans of the task's transfer.
+//
+// What those scans mean is up to the hardware of each kind of output. That registers a function here, which connects
+// its outputs to the scans when the task starts:
 //
 //     const tOutputRegistration lines{resourceNames::cdoTiming, connectLines};
 #pragma once
@@ -11,20 +14,24 @@
 namespace nSimulation
 {
 
+// What such a function learns of the task that starts.
 struct tOutputStart
 {
     tDevice& chassis;
     nKVRTL100::iDriverProxyProvider& runtime;
     const nKVMRX100::tOutputTimingControllerSettings& record;
     const tEngineTerminals& engine;
+    // The scans of the task, by the time at which each goes out.
     std::shared_ptr<const tOutputRun> run;
-    // Let go when the engine has stopped.
+    // What is put here lasts until the engine has stopped.
     std::vector<tTerminalHold>& whileRunning;
 };
 
+// Registers a function for one kind of output.
 struct tOutputRegistration
 {
-    // By the name of the resource in the controller's record. Called at each start, under the simulation's lock.
+    // The kind is told by the name of the resource in the controller's record. The function is called at each start,
+    // under the simulation's lock.
     tOutputRegistration(std::string_view resourceName, void (*connect)(const tOutputStart&));
 };
 

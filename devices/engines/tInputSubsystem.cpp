@@ -53,6 +53,7 @@ void tInputSubsystem::unconfigure(tStatus2& status)
 
 tAnswer tInputSubsystem::_answer(tSimulation& simulation, uint32_t code, const tBytes& in)
 {
+    // The supervisor that routes sync pulses and triggers sends these codes between its steps. They need no answer.
     constexpr uint32_t firstRoutingStep = 4107, lastRoutingStep = 4111;
     if (code == controls::primitive::getTimingEngine && _engine) return {_engineChoice.answer};
     if (code >= firstRoutingStep && code <= lastRoutingStep) return {};
@@ -66,7 +67,7 @@ tRunPlan tInputSubsystem::_plan() const
 {
     constexpr int32_t finiteAcquisition = 2;
     const nKVMRX100::tTimingEngineRecord& timing = *_setup.timing;
-    // The usual delay only makes up for the engine's own latency.
+    // The usual delay only makes up for the engine's own latency, so only what exceeds it delays the ticks.
     const uint32_t latency = productOf(*_chassis)->aiCaps.chassis->defaultDelayTicks;
     const bool isFinite = timing.acquisitionMode == finiteAcquisition && !timing.onDemand;
     return {.divisor = timing.sampleClockDivisor,
@@ -75,7 +76,8 @@ tRunPlan tInputSubsystem::_plan() const
             .pretriggerTicks = timing.pretriggerCount};
 }
 
-// A chassis starts its transfer first and then the subsystem, a controller only its transfer, last.
+// A chassis starts its transfer first and then the subsystem; a controller starts only its transfer, last of all. So
+// both events come here, and the engine starts when everything has been committed and made ready.
 void tInputSubsystem::_start()
 {
     if (!_engine || _engine->isRunning() || !hasAccepted(commit) || !hasAccepted(prepareStart)) return;

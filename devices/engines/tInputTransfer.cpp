@@ -38,6 +38,8 @@ tAnswer tInputTransfer::_answer(tSimulation& simulation, uint32_t code, const tB
 namespace
 {
 
+// Plays the DMA stream of a task with a buffer on the host. Its record tells the size of a scan and of the buffer, and
+// what happens when the buffer overflows.
 class tBufferedInput : public tInputTransfer
 {
 public:
@@ -53,7 +55,8 @@ public:
     }
 };
 
-// Holds the latest scan.
+// Plays the transfer of hardware-timed single points, in a controller. It holds only the latest scan. Its record tells
+// the size of a scan, and the names by which the library finds the stream and waits for the next tick.
 class tSinglePointInput : public tInputTransfer, iSinglePointTransfer
 {
 public:

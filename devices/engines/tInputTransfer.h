@@ -1,5 +1,5 @@
-// The primitive through which the scans of a clocked input task reach the host: a buffered stream, or the controller
-// of single points. The engine's own primitive finds it by the ID in its record.
+// Plays the transfer by which the scans of a clocked input task reach the host: a buffered stream, or single points.
+// The primitive that has the timing engine finds it by the ID in its own record.
 #pragma once
 
 #include "engines/tScanReader.h"
@@ -22,10 +22,11 @@ public:
     nKVSCL100::iInputStream* getInputStream(tStatus2& status) override { return status.isError() ? nullptr : &_reader; }
     void unconfigure(tStatus2&) override;
 
-    // It carries nothing unless it was started, and agrees with the engine on the size of a scan.
+    // Begins to carry the scans of an engine's run. Nothing comes through unless the transfer was started, and agrees
+    // with the engine on the size of a scan.
     void carry(std::shared_ptr<const tEngineRun>, tScanTaker, uint32_t scanBytes);
 
-    // Hears when the transfer starts and stops: a controller starts its engine by that.
+    // Tells whoever has the engine when the transfer starts and stops. A controller starts its engine by that.
     std::function<void(bool isStarted)> onStartOrStop;
 
 protected:

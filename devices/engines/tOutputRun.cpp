@@ -24,6 +24,7 @@ std::span<const uint8_t> tOutputRun::scanAt(tTime time) const
     if (goneOut == 0) return {};
     const uint64_t newest = goneOut - 1;
     if (_rules.refill != tRefill::regenerated) return _scan(newest);
+    // The newest scan in the place that is out now. Older ones in the same place were replaced.
     const uint64_t place = (ticks - 1) % _places;
     return _scan(newest - (newest - place) % _places);
 }
@@ -58,7 +59,8 @@ bool tOutputRun::append(std::span<const uint8_t> scan, tTime deadline)
     if (!_awaitRoom(deadline)) return false;
     uint64_t tick = _ticksBy(now());
     if (_rules.refill != tRefill::singlePoint && !isEmpty()) tick = std::max(tick, _firstTicks.back() + 1);
-    // It waits for its place in the ring to come round.
+    // Scans replace those of the repeated buffer in turn, so this one waits until the tick that would repeat the scan
+    // in its place.
     if (_rules.refill == tRefill::regenerated && _engine)
         tick += (_firstTicks.size() % _places + _places - tick % _places) % _places;
     _firstTicks.push_back(tick);

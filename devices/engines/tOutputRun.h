@@ -1,5 +1,5 @@
 // What an output task of any kind puts out from one start to its stop: a scan for each tick of an engine. It keeps all
-// that was written, so the scan of any time can be asked for, also long after the task has ended.
+// that was written. So the scan of any time can be asked for, also long after the task has ended.
 #pragma once
 
 #include "engines/tTimingEngine.h"
@@ -9,12 +9,13 @@
 namespace nSimulation
 {
 
+// What happens when the scans that were written have gone out.
 enum class tRefill
 {
     // Each scan goes out once, and has to be there in time.
     streamed,
-    // What was written before the start goes out over and over. Later scans replace it one by one, each when the
-    // one in its place has gone out.
+    // What was written before the start goes out over and over. Scans that are written later replace it one by one,
+    // each when the one in its place has gone out.
     regenerated,
     // A tick takes the latest scan.
     singlePoint
@@ -23,7 +24,8 @@ enum class tRefill
 struct tOutputRules
 {
     uint32_t scanBytes = 0;
-    uint64_t capacity = 1; // in scans
+    // How many scans can wait to go out.
+    uint64_t capacity = 1;
     tRefill refill = tRefill::singlePoint;
 };
 
@@ -33,22 +35,25 @@ public:
     explicit tOutputRun(const tOutputRules& rules) : _rules(rules) {}
 
     uint32_t scanBytes() const { return _rules.scanBytes; }
-    // Empty until the first has gone out. The last one stays, also after an underflow. Good until the next write.
+    // Answers the scan that is out at a time. It is empty until the first has gone out. The last one stays, also after
+    // an underflow. The answer is good until the next write.
     std::span<const uint8_t> scanAt(tTime) const;
     uint64_t scansWritten() const { return _firstTicks.size(); }
-    // The only times at which that can change.
+    // Answers the ticks of the engine, which are the only times at which the scan can change.
     tEdges ticks(tTime from, tTime until, uint64_t most) const;
 
-    // For the stream that fills it.
+    // What the stream that fills it does with the run:
 
     void begin(std::shared_ptr<const tEngineRun>);
     bool hasBegun() const { return _engine != nullptr; }
     bool isEmpty() const { return _firstTicks.empty(); }
     uint64_t room() const;
-    // Lets time pass until there is room. False when there is none by the deadline.
+    // Adds a scan, and lets simulated time pass until there is room for it. Answers false when there is none by the
+    // deadline.
     bool append(std::span<const uint8_t> scan, tTime deadline);
+    // Tells whether a tick has come for which no scan was there.
     bool hasUnderflowed() const;
-    // For another start: with the scans that would have been regenerated.
+    // Answers a run for another start, with the scans that would have been regenerated.
     tOutputRun rewound() const;
 
 private:
@@ -58,9 +63,11 @@ private:
 
     tOutputRules _rules;
     std::shared_ptr<const tEngineRun> _engine;
-    uint64_t _places = 0; // in the ring, from the start on
+    // How many scans the buffer repeats. This is settled at the start.
+    uint64_t _places = 0;
     std::vector<uint8_t> _scans;
-    std::vector<uint64_t> _firstTicks; // for each scan the tick, from 0, that first puts it out
+    // The tick that first puts out each scan, counted from 0. The numbers ascend.
+    std::vector<uint64_t> _firstTicks;
 };
 
 }

@@ -9,6 +9,7 @@ namespace nSimulation
 namespace
 {
 
+// How long a scan on demand takes.
 constexpr tTime onDemandScanTime = std::chrono::microseconds(10);
 
 tSSTimeAbsolute absoluteTimeOf(tTime time)
@@ -53,7 +54,7 @@ void tScanReader::follow(std::shared_ptr<const tEngineRun> run, tScanTaker takeS
     _unreadFrom.reset();
 }
 
-// More than the capacity when scans were lost.
+// Answers how many scans are unread. That is more than the capacity when scans were lost.
 uint64_t tScanReader::_countUnread()
 {
     if (!_takeScan) return 0;

@@ -1,5 +1,6 @@
-// The host's end of an input task of any kind: a scan for each tick of an engine. It stores none. A scan is taken when
-// it is read, as of the time of its tick, and the buffer is only a limit to how far the reader may fall behind.
+// The host's end of an input task of any kind: a stream with a scan for each tick of an engine. It stores none. A scan
+// is taken when it is read, as of the time of its tick, and the buffer is only a limit to how far the reader may fall
+// behind.
 #pragma once
 
 #include "engines/tTimingEngine.h"
@@ -13,17 +14,20 @@ namespace nSimulation
 struct tBufferRules
 {
     uint32_t scanBytes = 0;
-    uint64_t capacity = 1;     // in scans
-    int32_t overflowError = 0; // 0: the oldest scans are overwritten
+    // How many scans may be unread.
+    uint64_t capacity = 1;
+    // What a read reports when scans were lost. 0 means that the oldest scans are overwritten instead.
+    int32_t overflowError = 0;
 };
 
-// Fills a zeroed scan.
+// Fills a scan with the samples of a time. The scan is all zeros before.
 using tScanTaker = std::function<void(tTime, std::span<uint8_t>)>;
 
 class tScanReader final : public nKVSCL100::iInputStream
 {
 public:
-    // Without a taker the ticks bring no scans. What was taken before the run stopped can still be read after it.
+    // Reads the scans of a run from now on. Without a taker the ticks bring no scans. What was taken before the run
+    // stopped can still be read after it.
     void follow(std::shared_ptr<const tEngineRun>, tScanTaker, const tBufferRules&);
     void forget() { follow(nullptr, nullptr, {}); }
 
@@ -31,7 +35,7 @@ public:
                   tStatus2&) override;
     uint32_t getAvailableScans(tStatus2&) override;
     bool hasOverflowed();
-    // False when the time has run out first.
+    // Answers false when the time has run out first.
     bool waitForTick(uint32_t timeoutMs);
 
 private:
@@ -49,14 +53,16 @@ private:
     std::shared_ptr<const tEngineRun> _run;
     tScanTaker _takeScan;
     tBufferRules _rules;
-    std::optional<tTime> _unreadFrom; // unknown until the reference trigger has come
+    // The time from which on scans are unread. It is unknown until the reference trigger has come.
+    std::optional<tTime> _unreadFrom;
 };
 
-// To the debug output, for an engine that has ticked less than was hoped for by now.
+// Writes to the debug output why an engine has ticked less than was hoped for by now.
 void tellWhatIsMissing(const tEngineRun&);
-// By a timeout as the streams take it.
+// Converts a time-out as streams take it, which may be endless.
 tTime deadlineAfter(uint32_t milliseconds);
-// Lets a wait run out. One without limit for what will never come ends at once instead.
+// Lets a wait run out. A wait without limit for what will never come ends at once, since simulated time would never get
+// there.
 void runOut(tTime deadline);
 
 }

@@ -9,6 +9,7 @@ namespace
 
 using tRun = std::shared_ptr<const tEngineRun>;
 
+// The ticks of a run, as a signal on the terminal of the sample clock.
 class tTicks final : public tEvents
 {
 public:
@@ -20,6 +21,7 @@ private:
     tRun _run;
 };
 
+// A single moment of a run, as a signal on the terminal of a trigger.
 class tMoment final : public tEvents
 {
 public:
@@ -85,6 +87,7 @@ std::optional<tTime> tEngineRun::reference(tTime until) const
 {
     if (!_hasReference) return {};
     return _reference.find(std::min(until, _lastMoment), [&](tTime end) -> std::optional<tTime> {
+        // The reference trigger counts only after enough pretrigger samples have been taken.
         const auto ready = _plan.pretriggerTicks == 0 ? start(end) : _nthTick(_plan.pretriggerTicks, _armed, end);
         if (!ready) return {};
         return _terminals.referenceTrigger.input().nextEdge(tEdge::rising, *ready + instant, end);
@@ -96,6 +99,7 @@ std::optional<tTime> tEngineRun::firstThatCounts(tTime until) const
     if (!_hasReference) return _armed;
     const std::optional<tTime> trigger = reference(until);
     if (!trigger) return {};
+    // Of the ticks before the trigger, only the last ones are wanted.
     const uint64_t tooEarly = _endlessTicks(_armed, *trigger - instant, countless).count - _plan.pretriggerTicks;
     return tooEarly == 0 ? _armed : _endlessTicks(_armed, *trigger, tooEarly).last + instant;
 }
@@ -163,6 +167,7 @@ tEdges tEngineRun::_dividedTicks(tTime started, tTime from, tTime until, uint64_
     const long double timebase = _terminals.timebase.signal().frequencyAt(started);
     if (timebase <= 0 || _plan.divisor == 0) return {};
     tEdges found;
+    // Between two changes of the divisor the ticks are a steady clock, so they are counted stretch by stretch.
     tDivisorChange stretch{started + timeOf(_plan.delayTicks / timebase), _plan.divisor};
     for (auto next = _divisorChanges.begin();; stretch = *next++)
     {
@@ -187,7 +192,7 @@ void tEngineRun::changeDivisor(uint32_t divisor)
     noteSignalChange();
 }
 
-// It runs while the pause trigger is high.
+// The engine runs while the pause trigger is high. Each round takes the ticks up to the next pause, or skips one.
 tEdges tEngineRun::_unpaused(const iDigitalSignal& clock, tTime from, tTime until, uint64_t most) const
 {
     if (!_canPause) return clock.countEdges(tEdge::rising, from, until, most);

@@ -1,6 +1,9 @@
-// The two units of a chassis that keeps time: one makes a pulse at a time, the other tells the time of an edge. The
-// chassis counts ticks from 1970, at the pace of the simulation's clock. A coordinator can tell the time instead of
-// the record.
+// Plays the two units of a chassis that keeps time: one makes a pulse at a given time, the other tells the time of an
+// edge. The chassis counts ticks since 1970, at the pace of the simulation's clock. Its clock may be off, until the
+// sync service steers it.
+//
+// The time of a pulse stands in the unit's record. In a task over several chassis a coordinator tells it instead, when
+// all of them are ready.
 #include "engines/tScanReader.h"
 #include "kvmior/records/syncRecords.h"
 #include "numbers/controls.h"
@@ -20,7 +23,8 @@ using namespace controls::supervisor;
 
 constexpr int64_t nanosecondsAtBeginning = std::chrono::nanoseconds(tSimulatedClock::firstTimeSince1970).count();
 
-// Keeps the ticks that it was last told, for each kind of clock.
+// Plays the coordinator. It keeps the ticks that it was last told, for each kind of clock. A kind is known by the
+// length of its ticks, as a fraction.
 class tTickTargets : public tSimulatedPrimitive
 {
 public:
@@ -44,7 +48,8 @@ private:
     }
 };
 
-// One of several alike, each with a terminal of its own: "Timestamp3".
+// One of several alike units, each with a terminal of its own, such as "Timestamp3". Its index is that of the resource
+// that the task has got.
 class tTimeUnit : public tSimulatedPrimitive
 {
 protected:
@@ -69,6 +74,7 @@ protected:
         _terminal = &terminalOf(*chassis, std::string(resource.getName().units()) + std::to_string(_index));
     }
 
+    // Answers how far the chassis's clock is off. The sync service steers it while the chassis is in a sync domain.
     tTime _clockOffset(tSimulation& simulation) const
     {
         const bool isThisComputer = productOf(*_chassis)->chassisCaps->loopback;
@@ -78,12 +84,15 @@ protected:
     }
 
     tDevice* _chassis = nullptr;
+    // How long a tick of the chassis's clock lasts.
     tTime _tick{};
+    // What the chassis's clock showed when the simulation began.
     int64_t _ticksAtBeginning = 0;
     uint16_t _index = 0;
     tSimulatedTerminal* _terminal = nullptr;
 };
 
+// Makes a pulse at the time that its record or the coordinator tells.
 class tTimeTrigger : public tTimeUnit
 {
 public:
@@ -109,7 +118,7 @@ private:
         return tSimulatedPrimitive::_answer(simulation, code, in);
     }
 
-    // A time that has passed never comes. A device that admits to being simulated is told none, and fires at once.
+    // A time that has passed never comes. A device that admits to being simulated is told no time, and fires at once.
     void _arm(tSimulation& simulation)
     {
         const uint64_t target =
@@ -127,6 +136,7 @@ private:
     tTerminalHold _pulse;
 };
 
+// Tells the time of the first edge on its terminal since it was made ready. Its record only names the resource.
 class tTimestamp : public tTimeUnit
 {
 public:
@@ -150,7 +160,7 @@ private:
         return tSimulatedPrimitive::_answer(simulation, code, in);
     }
 
-    // The first since it was armed: in ticks, and in nanoseconds for a host that can't convert those.
+    // Waits for the edge. Answers its time in ticks, and in nanoseconds for a host that can't convert ticks.
     tAnswer _awaitEdge(tSimulation& simulation, const tBytes& in)
     {
         if (in.size() != sizeof(uint32_t) || !_terminal) return {.status = statuses::internalFault};

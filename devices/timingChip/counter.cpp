@@ -1,5 +1,6 @@
-// A counter of the timing chip. It knows its record and the signals on its terminals. Like the engines it works only
-// when it is asked, as of the times that are asked for, so it needs no buffer and loses no sample.
+// Plays a counter of the timing chip, which chassis have. Its record tells its function, and its terminals tell what it
+// counts. Like the engines it works only when it is asked, as of the times that are asked for. So it needs no buffer
+// and loses no sample.
 #include "engines/tScanReader.h"
 #include "kvtmx5ru/tCounterSettings.h"
 #include "numbers/controls.h"
@@ -12,7 +13,7 @@ namespace nSimulation
 namespace
 {
 
-// From one start of a counter to its stop.
+// One run of a counter, from its start to its stop.
 class tCounterRun
 {
 public:
@@ -25,7 +26,7 @@ public:
     tSimulatedTerminal& terminal(const char* name) const { return terminalOf(*_chassis, _name + name); }
     const iDigitalSignal& input(const char* name) const { return terminal(name).signal(); }
 
-    // When its triggers have come.
+    // Answers when the counter's triggers have come: first the one that arms it, then the one that starts it.
     std::optional<tTime> beginning(tTime until) const
     {
         std::optional<tTime> time = _started;
@@ -42,7 +43,7 @@ private:
     tTime _started = now();
 };
 
-// High while the output is away from its idle level.
+// The pulses that a counter puts out. The signal is high while the output is away from its idle level.
 class tPulses final : public iDigitalSignal
 {
 public:
@@ -73,6 +74,7 @@ public:
     }
 
 private:
+    // The pulses of a run, which are a steady clock up to their end.
     struct tTrain
     {
         tPulseTrain pulses;
@@ -87,7 +89,7 @@ private:
         const long double period = static_cast<long double>(program.highTicks) + program.lowTicks;
         if (timebase <= 0 || period == 0) return {};
 
-        // It takes a tick to get going, so the first edge is one that others see.
+        // The counter takes a tick to get going, so the first edge is one that others see.
         const tTime first = *begun + timeOf(std::max(program.delayTicks, 1u) / timebase);
         const uint64_t count = program.timing.pace == counterPace::onDemand ? 1 : program.timing.samples;
         const tTime active = timeOf((program.idlesHigh ? program.lowTicks : program.highTicks) / timebase);
@@ -98,7 +100,7 @@ private:
     const tCounterRun _run;
 };
 
-// The samples of a run, one after the other. A copy looks ahead without taking any.
+// Takes the samples of a run, one after the other. Whoever wants to look ahead without taking any uses a copy.
 class tSampler
 {
 public:
@@ -113,6 +115,7 @@ public:
     bool isEndless() const { return _run.program().timing.samples == 0; }
     bool isOnDemand() const { return _run.program().timing.pace == counterPace::onDemand; }
     bool isComplete() const { return !isEndless() && _taken == _run.program().timing.samples; }
+    // Answers the next sample, or nothing when there is none by the deadline.
     std::optional<tSample> next(tTime deadline);
 
 private:
@@ -127,7 +130,8 @@ private:
     std::optional<tSample> _measure(tTime until);
 
     tCounterRun _run;
-    std::optional<tTime> _from; // what came before is worked in; empty until the triggers have come
+    // What came before this time has been counted. It is empty until the triggers have come.
+    std::optional<tTime> _from;
     tTime _lastTick{};
     uint32_t _latest;
     uint64_t _taken = 0;
@@ -136,6 +140,7 @@ private:
 
 auto tSampler::next(tTime deadline) -> std::optional<tSample>
 {
+    // A count is known at any time, so a read on demand doesn't wait for an edge.
     const bool answersAtOnce = isOnDemand() && _keepsCount();
     if (!_from && (_from = _run.beginning(answersAtOnce ? now() : deadline))) _lastTick = *_from - instant;
     if (answersAtOnce) return tSample{now(), _from ? _valueAt(now()) : _latest};
@@ -154,7 +159,7 @@ auto tSampler::next(tTime deadline) -> std::optional<tSample>
     return sample;
 }
 
-// Of a measurement, the last that was finished by then.
+// Answers the count at a time. For a measurement, this is the last one that was finished by then.
 uint32_t tSampler::_valueAt(tTime time)
 {
     if (_run.program().function == counterFunction::countEdges)
@@ -166,7 +171,7 @@ uint32_t tSampler::_valueAt(tTime time)
     return _latest;
 }
 
-// In stretches during which none of the other inputs changes.
+// Counts in stretches during which neither the direction nor the pause input changes, and goes on from each reset.
 void tSampler::_countEdges(tTime until)
 {
     const tCounterProgram& program = _run.program();
@@ -192,7 +197,7 @@ void tSampler::_countEdges(tTime until)
     }
 }
 
-// It counts up while A leads.
+// Adds up the steps of an encoder with two signals, A and B. The count goes up while A leads B.
 void tSampler::_decodeEncoder(tTime until)
 {
     const iDigitalSignal& a = _run.input(counterTerminal::counted);
@@ -203,6 +208,8 @@ void tSampler::_decodeEncoder(tTime until)
              time = signal.nextEdge(edge, *time + instant, until))
             _latest += static_cast<uint32_t>(other.levelAt(*time) ? whileHigh : whileLow);
     };
+    // How many edges of a period count: 1, 2 or 4. 0 stands for an encoder that sends a pulse on A for each step up,
+    // and one on B for each step down.
     const uint32_t counts = _run.program().countsPerPulse;
     if (counts == 0)
     {
@@ -222,13 +229,15 @@ void tSampler::_decodeEncoder(tTime until)
     _from = std::max(*_from, until + instant);
 }
 
+// Measures the time between two edges in ticks of the timebase: it finds the edge that begins the measurement, the one
+// that ends it, and counts what comes between them.
 auto tSampler::_measure(tTime until) -> std::optional<tSample>
 {
     using namespace counterFunction;
     const tCounterProgram& program = _run.program();
     const iDigitalSignal& measured = _run.input(counterTerminal::measured);
     const iDigitalSignal& timebase = _run.input(counterTerminal::timebase);
-    // A gate is timed by the timebase and counts the signal; all others the other way round.
+    // The gate is the exception: it is timed by the timebase, and counts the signal.
     const bool isGate = program.function == countInGate;
     const iDigitalSignal& closing = isGate ? timebase : measured;
     const iDigitalSignal& opening = program.function == timeTwoEdges ? _run.input(counterTerminal::auxiliary) : closing;
@@ -248,6 +257,7 @@ auto tSampler::_measure(tTime until) -> std::optional<tSample>
     return tSample{end.last, static_cast<uint32_t>(counted.count)};
 }
 
+// The host's end of a counter task. A read takes samples as they come due, and lets simulated time pass meanwhile.
 class tCounterStream final : public nKVSCL100::iInputStream
 {
 public:
@@ -295,6 +305,7 @@ public:
     std::optional<tSampler> sampler;
 };
 
+// The primitive itself. An input counter is also the stream of its samples; an output counter drives its terminal.
 class tCounter : public tSimulatedPrimitive, public nKVSCL100::iInputStreamPrimitiveSupervisor
 {
 public:
@@ -334,7 +345,7 @@ private:
         return tSimulatedPrimitive::_answer(simulation, code, in);
     }
 
-    // An output shows its idle level from the commit on.
+    // An output shows its idle level from the commit on, and its pulses from the start on.
     void _begin(const tCounterRun& run, bool starts)
     {
         tSimulatedTerminal& output = run.terminal(counterTerminal::output);

@@ -20,7 +20,8 @@ const tRegistration<tAITaskFacade> input{"nKVCLBP4MRX100::tAITaskFacade"};
 const tRegistration<tPwrTaskFacade> power{"nKVCLBP4MRX100::tPwrTaskFacade"};
 const tRegistration<tAOTaskFacade> output{"nKVCLBP4MRX100::tAOTaskFacade"};
 
-// The framework knows these names, but no module's calibration uses the classes: they offer no interface.
+// A class that is registered because the framework knows its name. No module's calibration uses these classes, so they
+// offer no interface.
 template <class Self> struct tNameOnly : tObject
 {
     static inline tClassKey<Self> ___classID;
@@ -44,6 +45,7 @@ const tRegistration<tBaseScalingStorageStrategy> scaling{"nKVCLBP4MRX100::tBaseS
 const tRegistration<tPassThroughFormattingStorageStrategy> formatting{
     "nKVCLBP4MRX100::tPassThroughFormattingStorageStrategy"};
 
+// The channel attributes that a calibration context may hold.
 constexpr uint32_t channelSettings[] = {attributes::aiTerminalConfiguration,
                                         attributes::aoMaximum,
                                         attributes::aiMaximum,
@@ -196,10 +198,13 @@ void tAOTaskFacade::writeCode(int32_t code, tStatus2& status)
     if (!checkAllocation(codes, status)) return;
 
     _task->setSampleForm(tSampleForm::codes);
+    // Without a clock, the output follows a write while the task runs, so the task starts first. With one, the samples
+    // wait in a buffer for the start.
     if (!isClocked) _task->start(status);
     _task->write(codes, _timeoutSeconds, status);
     if (!isClocked) return;
     _task->start(status);
+    // Waits for as long as it takes to put out all samples.
     const double milliseconds = 1000 * count / timing(attributes::sampleClockRate);
     if (!status.isError())
         nKVKIWANO_1_0::tTimerTimeout(nKVMEX100::ceilToInteger(milliseconds), status).waitForExpiration(status);

@@ -1,4 +1,5 @@
-// Values of enumerations and the hardware's codes for them meet in tables of {value, code}. The first match counts.
+// Looks up the hardware's code for a value of an enumeration, and back, in a table of {value, code}. Use these in place
+// of a `switch`, so that both ways share one table. When a value or code occurs twice, its first row counts.
 #pragma once
 
 #include <cstddef>

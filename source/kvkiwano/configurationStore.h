@@ -1,4 +1,5 @@
-// How the library uses the framework's store of devices: reading attributes, and uses that end on every path.
+// Helpers for the framework's store of devices, where a driver finds which chassis and modules there are and what is
+// known of each. They read single properties, and close the store again on every path.
 #pragma once
 
 #include "kvdvcu/tDVHConfiguration.h"
@@ -6,17 +7,19 @@
 namespace nKVMRX100
 {
 
-// By storeProperty. 0 after a failure.
+// Reads a number that the store keeps for a device. The ID is one of `storeProperty`. Answers 0 after a failure.
 uint32_t getDVHAttributeU32(const nKVDVC100::IcfsObjectEZPtr& device, uint32_t id, tStatus2&);
 
-// Takes what tDVHConfiguration::initialize answered, null too, and closes it at the end of the scope, whatever the
-// status holds by then.
+// An open store that is closed at the end of the scope, also when the status holds an error by then. It takes what
+// `tDVHConfiguration::initialize` answered, which is null when the store couldn't be opened: test it before use.
 class tDVHConfigurationScope
 {
 public:
     enum tEnding
     {
+        // The store is closed as it is.
         finalizeOnly,
+        // Changes that weren't saved are taken back first.
         revertAndFinalize
     };
 
@@ -37,7 +40,8 @@ private:
     tStatus2& _status;
 };
 
-// Opens the store of a host, and takes back at the end whatever was changed in it. The empty host is this computer.
+// Opens the store of a host only to read it: at the end of the scope, whatever was changed is taken back. The empty
+// name stands for this computer.
 tDVHConfigurationScope readStoreOf(tWideView host, tStatus2&);
 tDVHConfigurationScope readStoreOf(tNarrowView host, tStatus2&);
 

@@ -1,4 +1,4 @@
-// Gives an object that was created by name back to the class that made it.
+// Destroys an object that was created by its registered name, through the class that made it.
 #pragma once
 
 #include "kvobxu/tClass.h"
@@ -6,7 +6,8 @@
 namespace nKVMRX100
 {
 
-// Takes null. Leaves the object alone under an error: in a teardown, give it a status of its own.
+// Does nothing for null, and nothing under an error. So a teardown, which has to delete in any case, gives it a status
+// of its own.
 inline void destroyObjectByClass(tObject* object, tStatus2& status)
 {
     if (object) object->getClass(status).deleteInstance(object, status);

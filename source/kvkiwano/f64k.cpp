@@ -14,7 +14,7 @@ double f64k::getValue(tStatus2& status) const
 double f64kDifference(const tF64kRange& range, tStatus2& status)
 {
     if (status.isError()) return 0.0;
-    // A known end counts also after the other has failed.
+    // Each end has a status of its own, so that a known one still counts after the other has failed.
     double low = 0.0, high = 0.0;
     withOwnStatus(status, [&](tStatus2& own) { high = range.high.getValue(own); });
     withOwnStatus(status, [&](tStatus2& own) { low = range.low.getValue(own); });

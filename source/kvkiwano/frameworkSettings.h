@@ -1,4 +1,4 @@
-// What the framework's installation has left in the registry. Read anew every time.
+// Reads what the installation of the framework has left in the registry. Nothing is cached: every call reads anew.
 #pragma once
 
 #include "kvkiwano/tPlainStatus.h"
@@ -6,8 +6,11 @@
 namespace nKVKIWANO_1_0
 {
 
-// Milliseconds. The default stands in for anything but a number.
+// How long the release of a reserved network chassis may take, in milliseconds. An entry that is missing or isn't a
+// number gives the default.
 uint32_t getNetworkConfigTimeout();
+// The folder in which the framework is installed. An entry that is missing or isn't a text is an error, and leaves the
+// path as it was.
 void getInstallPath(tCaseInsensitiveWString& path, tPlainStatus&);
 
 }

@@ -11,29 +11,33 @@ namespace nKVKIWANO_1_0
 namespace
 {
 
+// The text "{}", its terminator and the end mark.
 constexpr uint32_t emptyObjectCapacity = 4;
 constexpr uint32_t firstCapacity = 512;
 constexpr uint32_t largestRequest = INT32_MAX;
 
+// Asks the record's owner for a larger buffer, if the present one is too small.
 bool requestCapacity(tJsonStatus& record, uint64_t capacity)
 {
     if (capacity <= record.capacity) return true;
     return capacity <= largestRequest && record.grow && record.grow(&record, static_cast<uint32_t>(capacity));
 }
 
-// Answers the closing brace, or null and leaves the text alone.
+// Makes the text an empty object. Answers its closing brace, or null and leaves the text alone.
 char* resetText(tJsonStatus& record)
 {
     return requestCapacity(record, emptyObjectCapacity) ? jsonBufferInit(record.text, record.capacity, "{}") : nullptr;
 }
 
+// What an insertion calls when the text is full.
 char* growText(char* position, void* argument)
 {
     auto& record = *static_cast<tJsonStatus*>(argument);
     const ptrdiff_t offset = position - record.text;
     const uint32_t before = record.capacity;
-    // Doubles all but terminator and end mark. The callback is the record owner's, so its work is checked.
+    // Doubles all but the terminator and the end mark.
     const bool grew = requestCapacity(record, 2 * uint64_t{before} - 2) && record.capacity > before;
+    // The callback is the record owner's, so its work is checked before the insertion writes into the new buffer.
     const bool isWhole = grew && jsonStatusText(record).size() < record.capacity && validateJson(record.text);
     return isWhole ? record.text + offset : nullptr;
 }

@@ -1,4 +1,5 @@
-// The operations on the status record of the sync-domain service, whose details are a JSON object.
+// Operations on the status record of the sync-domain service. That service explains its errors by a JSON object inside
+// the record, and so does whoever hands a status on to it.
 #pragma once
 
 #include "kvclkapi/tJsonStatus.h"
@@ -7,13 +8,14 @@
 namespace nKVKIWANO_1_0
 {
 
-// The record's text. Others write it too, so it ends with its buffer where the terminator is missing.
+// Answers the record's text. The service writes it too, so a text without a terminator ends where its buffer does.
 std::string_view jsonStatusText(const tJsonStatus&);
 
-// The usual grow callback: powers of two from 512 bytes on. It never shrinks a buffer.
+// The usual `grow` callback of a record. Buffers are powers of two from 512 bytes on, and never shrink; a capacity of 0
+// frees the buffer.
 bool jsonStatusGrow(tJsonStatus*, uint32_t capacity);
 
-// A record that frees its text.
+// A record with the usual `grow` callback, which frees its text at the end.
 struct tScopedJsonStatus : tJsonStatus
 {
     tScopedJsonStatus() { grow = jsonStatusGrow; }
@@ -22,21 +24,23 @@ struct tScopedJsonStatus : tJsonStatus
     ~tScopedJsonStatus() { grow(this, 0); }
 };
 
+// The place that a status tells.
 struct tSourceLocation
 {
     const char* path;
     uint32_t line;
+    // Null leaves the component out of the text.
     const char* component = nullptr;
 };
 
-// Follows statusReplaces and answers whether the code was taken. The text then tells the location, as far as there is
-// memory for it.
+// Sets a code if it replaces the one that the record holds, by the same rule as in `tStatus2`, and answers whether it
+// did. The text then tells the location, as far as there is memory for it.
 bool jsonStatusSetCode(tJsonStatus&, int32_t code, const tSourceLocation&);
 
-// Success, and the text "{}".
+// Makes the code a success and the text "{}".
 void jsonStatusClear(tJsonStatus&);
 
-// For adding items to the record's text.
+// Lets the functions of `jsonWriter.h` add items to the record's text, and ask the record's owner for more room.
 tJsonGrower jsonStatusGrower(tJsonStatus&);
 
 }

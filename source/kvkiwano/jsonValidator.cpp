@@ -12,7 +12,7 @@ namespace
 
 constexpr std::string_view digits = "0123456789";
 
-// Nothing that it skips is the terminator, so it never leaves the text.
+// Steps over the parts of a JSON text. Nothing that it skips is the terminator, so it never leaves the text.
 class tScanner
 {
 public:
@@ -27,6 +27,7 @@ public:
         while (isJsonBlank(*_next)) ++_next;
     }
 
+    // Skips a member's name and colon, with the blanks around them.
     bool skipMemberName()
     {
         if (!skipString()) return false;
@@ -36,6 +37,7 @@ public:
         return true;
     }
 
+    // Skips any value that isn't an object or array.
     bool skipScalar()
     {
         if (*_next == '"') return skipString();
@@ -102,14 +104,16 @@ const char* validateJson(const char* text)
 {
     if (!text || (*text != '{' && *text != '[')) return nullptr;
     tScanner scanner(text);
-    // The closing brackets still owed. A list instead of recursion, because the text may nest without bound.
+    // The closing brackets that are still to come, the innermost last. This is a list in place of recursion, because
+    // the text may nest without bound and would then exhaust the stack.
     tNarrowString owed;
     for (;;)
     {
-        // A value, or only the start of one that is a container.
+        // Each round takes one value, or only the opening bracket of an object or array.
         const char closing = scanner.skip('{') ? '}' : scanner.skip('[') ? ']' : '\0';
         if (closing ? !owed.append(closing) : !scanner.skipScalar()) return nullptr;
 
+        // Then it takes the closing brackets that follow. After the last one the text is complete.
         bool needsComma = !closing;
         for (scanner.skipBlanks(); scanner.skip(owed.units().back()); scanner.skipBlanks())
         {

@@ -13,6 +13,7 @@ namespace
 constexpr char endMark = 'J';
 constexpr size_t firstBufferSize = 256;
 
+// Hands a text in JSON's spelling to `put`, character by character.
 template <class Put> void spellQuoted(std::string_view text, Put put)
 {
     constexpr std::string_view special = "\b\t\n\f\r\"\\";
@@ -32,13 +33,15 @@ template <class Put> void spellQuoted(std::string_view text, Put put)
     put('"');
 }
 
+// What an insertion adds to an object or array.
 struct tItem
 {
+    // Null for an item of an array.
     const char* name;
     std::string_view value;
     bool isString = false;
 
-    // Measuring and writing go the same way, so they can't disagree.
+    // An insertion calls this twice, to measure the item and to write it. So length and text can't disagree.
     template <class Put> void spell(Put put) const
     {
         if (name)
@@ -61,6 +64,8 @@ bool isClosing(char c)
     return c == '}' || c == ']';
 }
 
+// Looks from the bracket inwards: the next character that isn't blank is the other bracket when there is nothing
+// between them.
 bool isEmptyContainer(const char* bracket)
 {
     const int inwards = isOpening(*bracket) ? 1 : -1;
@@ -69,7 +74,8 @@ bool isEmptyContainer(const char* bracket)
     return inwards > 0 ? isClosing(*next) : isOpening(*next);
 }
 
-// Moves the rest of the text out of the way.
+// Moves the rest of the text, terminator included, to make room for an item. Answers false when the zeros behind the
+// text are too few.
 bool openGap(char* gap, size_t length)
 {
     const size_t tail = std::strlen(gap) + 1;
@@ -79,6 +85,7 @@ bool openGap(char* gap, size_t length)
     return true;
 }
 
+// The one insertion behind all jsonAdd functions.
 char* insert(char* position, const tItem& item, tJsonGrower grower)
 {
     if (!position || !(isOpening(*position) || isClosing(*position))) return nullptr;
@@ -106,6 +113,7 @@ char* insertNumber(char* position, const char* name, int64_t value, tJsonGrower 
     return insert(position, {name, {digits, std::to_chars(digits, std::end(digits), value).ptr}}, grower);
 }
 
+// A container that was put in first is followed by a comma; the answer is to be right behind its closing bracket.
 char* insertContainer(char* position, const char* name, std::string_view brackets, tJsonGrower grower)
 {
     char* behind = insert(position, {name, brackets}, grower);
@@ -152,7 +160,7 @@ char* jsonAddArray(char* position, const char* name, tJsonGrower grower)
 
 void jsonAppendQuoted(tNarrowString& json, tNarrowView text)
 {
-    // Nothing is added but the mark.
+    // This adds no characters, but marks the string when the text itself is marked as incomplete.
     json.append(text.substr(0, 0));
     spellQuoted(text.units(), [&](char c) { json.append(c); });
 }

@@ -1,5 +1,7 @@
-// Builds compact JSON in place. A buffer holds the text, its terminator, zeros (the free room) and 'J' in its last
-// byte: so a position in the text is all that an insertion needs to know.
+// Builds compact JSON in place, without a tree of objects in memory.
+//
+// A buffer holds the text, its terminator, zeros as the free room, and 'J' in its last byte. An insertion finds out how
+// much room there is by counting the zeros, so a position in the text is all that it needs to know.
 #pragma once
 
 #include "os/tBasicString.h"
@@ -11,36 +13,44 @@
 namespace nKVKIWANO_1_0
 {
 
-// Answers the position of the text's last character; null when it doesn't fit. A null text keeps the buffer's own.
+// Puts a text into a buffer and marks the buffer's end. A null text keeps the one that the buffer holds already.
+// Answers the position of the text's last character, or null when the text is empty or doesn't fit.
 char* jsonBufferInit(char* buffer, size_t size, const char* text);
 
-// Makes a buffer larger and answers where the position is now, or null to give up.
+// How an insertion gets a larger buffer when there isn't enough room. Without a `grow` function it fails instead.
 struct tJsonGrower
 {
+    // Answers where the position is in the new buffer, or null to give up.
     char* (*grow)(char* position, void* argument) = nullptr;
     void* argument = nullptr;
 };
 
-// An item goes last when the position is a closing bracket, first when it is an opening one. A null name makes an
-// element of an array. The answer is the position behind what was inserted, so items can follow each other at a closing
-// bracket. Null leaves the text as it was, and is passed on by the next call: test only the last answer.
+// The jsonAdd functions insert an item into the object or array whose bracket the position names: a closing bracket
+// puts it last, an opening one first. An item of an array has a null name.
+//
+// They answer the position behind the inserted item. At a closing bracket that is the same bracket again, so the next
+// call can go on from there. When one fails it answers null and leaves the text as it was; the next call hands the null
+// on, so only the last answer needs a test.
 char* jsonAddString(char* position, const char* name, std::string_view value, tJsonGrower = {});
 char* jsonAddUnsigned(char* position, const char* name, uint32_t value, tJsonGrower = {});
+// Inserts the line number of a source file as "line".
 char* jsonAddLine(char* position, int32_t line, tJsonGrower = {});
-// The byte before the answer is the closing bracket of the new, empty container.
+// Inserts an empty object. Its closing brace, where its members go, is the byte before the answer.
 char* jsonAddObject(char* position, const char* name, tJsonGrower = {});
+// Inserts an empty array. Its closing bracket, where its items go, is the byte before the answer.
 char* jsonAddArray(char* position, const char* name, tJsonGrower = {});
 
-// For JSON that is put together by hand: appends the text escaped and between quotation marks.
+// Appends a text in quotation marks, with its special characters escaped. It is for JSON that is put together by hand.
 void jsonAppendQuoted(tNarrowString& json, tNarrowView text);
 
-// A buffer that starts as "{}" and doubles when it is full.
+// A JSON text that starts as "{}" and owns its buffer, which doubles when it is full.
 class tJsonBuffer
 {
 public:
     tJsonBuffer();
 
-    // The closing brace of the outermost object. Null without memory.
+    // Answers the closing brace of the outermost object, where new members go last. Null when there was no memory for
+    // the buffer.
     char* end();
     tJsonGrower grower() { return {growJSONBuffer, this}; }
     std::string_view text() const { return _bytes.empty() ? "" : _bytes.data(); }

@@ -20,6 +20,7 @@ std::string_view withoutLeadingBlanks(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
 }
 
+// Letters are digits above 9, for bases up to 36.
 std::optional<uint32_t> digitValue(char character)
 {
     if (character >= '0' && character <= '9') return character - '0';

@@ -1,4 +1,6 @@
-// Rates and delays are doubles, the hardware counts in whole ticks. Everything here is defined for NaN and infinities.
+// Conversions and comparisons between the doubles in which users state rates and delays, and the whole ticks in which
+// the hardware counts them. All of them are defined for NaN and infinities too, which a division by a rate of zero
+// gives.
 #pragma once
 
 #include <algorithm>
@@ -11,10 +13,12 @@
 namespace nKVMEX100
 {
 
-// Absolute, in the unit of whatever is compared.
+// Two numbers that are closer than this count as equal. It is an absolute difference, so it is in the unit of the
+// numbers: for rates, a ten-millionth of a hertz.
 inline constexpr double defaultTolerance = 1e-7;
 
-// Cuts toward zero like a cast, but stops at the ends of the type. NaN gives 0.
+// Cuts toward zero like a cast. A plain cast is undefined for numbers that the type can't hold; this one gives the
+// nearest end of the type, and 0 for NaN.
 template <std::integral Integer> constexpr Integer clampedCast(double value)
 {
     using tLimits = std::numeric_limits<Integer>;
@@ -33,24 +37,28 @@ inline uint32_t floorToInteger(double value)
     return clampedCast<uint32_t>(value);
 }
 
-// To the nearest, halves upwards.
+// Rounds to the nearest whole number, and halves upwards.
 inline uint32_t roundToNearestUInt32(double value)
 {
     return clampedCast<uint32_t>(value + 0.5);
 }
 
-// A quotient that misses a whole number only by rounding must not cost, or gain, a tick.
+// Rounds a number of ticks up, unless it exceeds a whole number by no more than the tolerance. 80 MHz divided by a rate
+// is often a whole number but for a rounding error, which mustn't cost a tick.
 inline uint32_t ceilToUInt32(double value, double tolerance = defaultTolerance)
 {
     return ceilToInteger(value - tolerance);
 }
 
+// Rounds a number of ticks down, unless it falls short of a whole number by no more than the tolerance, for the same
+// reason as `ceilToUInt32`.
 inline uint32_t floorToUInt32(double value, double tolerance = defaultTolerance)
 {
     return floorToInteger(value + tolerance);
 }
 
-// Compares as equal to whatever is identical, or closer than the tolerance: `tTolerantDouble{rate} <= fastest`.
+// A double whose comparisons take it as equal to whatever is identical or closer than the tolerance.
+// `tTolerantDouble{rate} <= fastest` is true also for a rate that exceeds the fastest by a rounding error.
 struct tTolerantDouble
 {
     double value = 0.0;
@@ -63,7 +71,7 @@ struct tTolerantDouble
     }
     constexpr bool operator==(double other) const { return std::is_eq(*this <=> other); }
 
-    // The smaller of the two tolerances counts.
+    // Between two tolerant numbers, the smaller of their tolerances counts.
     constexpr std::partial_ordering operator<=>(const tTolerantDouble& other) const
     {
         return tTolerantDouble{value, std::min(tolerance, other.tolerance)} <=> other.value;

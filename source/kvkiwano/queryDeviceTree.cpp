@@ -7,6 +7,7 @@ namespace nKVKIWANO_1_0
 namespace
 {
 
+// The types of node that can be chassis of this library.
 bool isServedType(uint32_t type)
 {
     return type == deviceTreeNode::daqType || type == deviceTreeNode::daqxType || type == deviceTreeNode::userType;

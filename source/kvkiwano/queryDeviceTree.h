@@ -1,4 +1,5 @@
-// Finds a network chassis in the machine's device tree.
+// Finds a network chassis in the device tree of this computer. The driver initializer of such a chassis asks it which
+// node the store's entry belongs to.
 #pragma once
 
 #include "os/deviceTree.h"
@@ -6,7 +7,7 @@
 namespace nKVKIWANO_1_0
 {
 
-// Null and the warning deviceTreeNodeNotFound when the tree doesn't have the device.
+// Answers null, with the warning `deviceTreeNodeNotFound`, when the tree doesn't have the device.
 iDeviceTreeNode* queryDeviceTree(const tGUID& device, tStatus2&);
 
 }

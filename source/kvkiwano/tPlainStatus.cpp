@@ -6,7 +6,8 @@
 namespace
 {
 
-// A record that another program filled may lack its terminators.
+// Reads a text of a record that another program filled. Its terminator may be missing, so it ends with the field at the
+// latest.
 template <size_t size> std::string_view textOf(const char (&field)[size])
 {
     return {field, strnlen(field, size - 1)};
@@ -17,7 +18,8 @@ template <size_t size> void fill(char (&field)[size], std::string_view text)
     std::fill(field + text.copy(field, size - 1), field + size, '\0');
 }
 
-// Both ends of a path tell something: the start which component it is, the end which file.
+// Stores a path; one that is too long gets ".." for its middle. Both of its ends tell something: the start which
+// component it is, the end which file.
 void storePath(tPlainStatus& record, std::string_view path)
 {
     fill(record.path, path);
@@ -64,7 +66,7 @@ bool statusRecordMerge(tPlainStatus& destination, const tStatus2& source)
 
 bool statusRecordMerge(tStatus2& destination, const tPlainStatus& source)
 {
-    // Our own copy is full and has its terminators, whatever the source is like.
+    // Another program's record may be short or lack its terminators. This copy of it is full and has them.
     tPlainStatus whole;
     statusRecordMerge(whole, source);
     return destination.set(whole.code, whole.component, whole.path, whole.line);

@@ -9,17 +9,20 @@ namespace nKVKIWANO_1_0
 namespace
 {
 
+// How many of a unit make up the next coarser one. From seconds on these are minutes and hours.
 uint64_t countInNextUnit(uint32_t unit)
 {
     return unit < timerUnit::seconds ? 1000 : 60;
 }
 
+// The time-out in the unit of the clock's step, lengthened so that it never ends early.
 uint64_t timeoutOn(iClock::tResolution step, uint64_t milliseconds)
 {
     const uint64_t converted = convertTimeUnit(milliseconds, timerUnit::milliseconds, step.unit);
-    // A coarser unit may have cut something off.
+    // A unit coarser than milliseconds may have cut off a part of the time-out, which a second step makes up for.
     const bool needsSecondStep = step.unit > timerUnit::milliseconds && converted % step.value == 0;
     const uint64_t lengthened = converted + uint64_t{step.value} * (needsSecondStep ? 2 : 1);
+    // A time-out near the end of 64 bits stays as it is.
     const bool wrapped = lengthened < converted;
     return wrapped ? converted : lengthened;
 }

@@ -1,4 +1,5 @@
-// The stopwatch behind every wait and deadline, on the platform's clock. Units are those of timerUnit.
+// A stopwatch with a time-out, behind the library's waits and deadlines. It reads the platform's clock, which tests can
+// replace. Units of time are those of `timerUnit`.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -7,39 +8,44 @@
 namespace nKVKIWANO_1_0
 {
 
-// Cuts toward zero on the way to a coarser unit, and wraps on the way to a finer one.
+// Cuts toward zero on the way to a coarser unit. On the way to a finer one, a number that is too large wraps.
 uint64_t convertTimeUnit(uint64_t value, uint32_t from, uint32_t to);
 
+// A single wait: make one with the time-out, then ask how much is left or sleep until it has passed.
 class tTimerTimeout
 {
 public:
-    // Starts at once. The time-out gets one step of the clock more, since the start may fall at the very end of a step.
+    // Starts at once. The time-out is one step of the clock longer than asked, since the start may fall at the very end
+    // of a step and the first step would then be over at once.
     tTimerTimeout(uint64_t milliseconds, tStatus2&);
 
-    // On a running stopwatch it is stopwatchMisused.
+    // Starts a stopwatch that an error kept from starting. On a running one it is an error, `stopwatchMisused`.
     void start(tStatus2&);
 
-    // Since some start, in whole steps of the clock.
+    // Answers the time since some fixed start of the clock, cut to whole steps of the clock.
     uint64_t readCounter(uint32_t unit, const tStatus2&) const;
-    // A clock that jumped back adds nothing, and gives the warning counterWentBackwards.
+    // Answers the time since the start. A clock that jumped back counts as no time at all, and gives the warning
+    // `counterWentBackwards`.
     uint64_t getElapsed(uint32_t unit, tStatus2&) const;
     uint64_t getRemaining(uint32_t unit, tStatus2&) const;
 
-    // True when the time-out is reached. A stopwatch that stands would never get there: that is notStarted.
+    // Sleeps until the time-out has passed, and answers whether it has. A stopwatch that was never started would wait
+    // for ever, so it reports `notStarted` instead.
     bool waitForExpiration(tStatus2&) const;
 
 private:
     iClock::tResolution _resolution;
-    // Both in the unit of the resolution.
-    uint64_t _timeout = 0;
-    uint64_t _start = 0;
+    uint64_t _timeout = 0; // In the unit of the resolution.
+    uint64_t _start = 0;   // What the clock's counter showed at the start, in the same unit.
     bool _isRunning = false;
 };
 
-// For code that reads the clock's counter itself.
+// How long the steps of the platform's clocks are, for code that reads the clock's counter itself.
 struct tHighResolutionTimerFactors
 {
+    // The step of the system time.
     iClock::tResolution systemTimeIncrement;
+    // The step of the counter.
     iClock::tResolution tick;
 };
 

@@ -1,4 +1,4 @@
-// A value, such as a call handle, and the status under which it was obtained.
+// Keeps a value, such as the handle of a call, together with the status under which it was obtained.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -8,7 +8,8 @@ namespace nKVKIWANO_1_0
 
 struct tValueWithStatus
 {
-    // The caller hears of the held status first; after an error, its own or the held one, the value stays.
+    // Stores a new value, unless the caller's status or the kept one holds an error. The kept status is merged into the
+    // caller's, so the caller hears of it.
     void set(uint64_t newValue, tStatus2& callersStatus)
     {
         callersStatus.merge(status);

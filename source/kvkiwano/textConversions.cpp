@@ -16,6 +16,8 @@ auto inCodePage(uint32_t page)
     return [page](auto source, auto destination) { return convertText(page, source, destination); };
 }
 
+// Converts without a code page. It has the form of `convertText`, so both kinds of conversion go through the same
+// checks.
 tConversion extendSigns(std::string_view source, std::span<char16_t> destination)
 {
     if (!destination.data()) return {tOutcome::done, source.size()};
@@ -24,6 +26,8 @@ tConversion extendSigns(std::string_view source, std::span<char16_t> destination
     return {length == source.size() ? tOutcome::done : tOutcome::bufferTooSmall, length};
 }
 
+// All conversions into a buffer, whatever their direction: checks the source, keeps room for the terminator, and turns
+// the outcome into a status.
 template <class From, class Comparitor, class To, class Convert>
 size_t toBuffer(tBasicView<From, Comparitor> text, std::span<To> destination, Convert convert, tTermination termination,
                 tPlainStatus& status)
@@ -59,6 +63,8 @@ size_t toBuffer(tBasicView<From, Comparitor> text, std::span<To> destination, Co
     return conversion.length;
 }
 
+// All conversions into a string. The first pass finds out the length, the second one converts. The result replaces the
+// string only when all has gone well.
 template <class Source, class String, class Convert>
 void toString(Source source, String& string, Convert convert, tPlainStatus& status)
 {
@@ -75,6 +81,7 @@ void toString(Source source, String& string, Convert convert, tPlainStatus& stat
 
 uint32_t codePageForLanguage(uint32_t language)
 {
+    // Languages are numbers from 0 on, in this order.
     constexpr uint32_t pages[] = {codePage::system,   codePage::western, codePage::western,          codePage::western,
                                   codePage::japanese, codePage::korean,  codePage::simplifiedChinese};
     return language < std::size(pages) ? pages[language] : codePage::none;

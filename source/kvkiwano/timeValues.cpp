@@ -11,6 +11,7 @@ namespace
 
 using tU128 = unsigned __int128;
 
+// A unit of time: how many of it make a second, or for those above a second, how many seconds it lasts.
 struct tUnit
 {
     uint32_t code;
@@ -32,6 +33,7 @@ constexpr tUnit units[] = {
     {timeUnit::days, 86'400, false},
 };
 
+// An epoch, by how many seconds lie between it and 1904, in which the library's times count.
 struct tEpoch
 {
     uint32_t code;
@@ -52,6 +54,7 @@ template <class Row, size_t size> const Row* lookUp(const Row (&table)[size], ui
     return nullptr;
 }
 
+// A time as one signed number of 128 bits, in units of 2^-64 seconds. The compiler then does the carries.
 tU128 bitsOf(const tSSTimeAbsolute& time)
 {
     return tU128{static_cast<uint64_t>(time.seconds)} << 64 | time.fraction;
@@ -72,7 +75,9 @@ bool signsDiffer(const tSSTimeAbsolute& a, const tSSTimeAbsolute& b)
     return (a.seconds < 0) != (b.seconds < 0);
 }
 
-// Magnitudes are at most 2^127, so doubling a remainder can't overflow.
+// Divides two numbers of 64.64 bits. The integer division gives the whole part of the quotient; the loop adds its 64
+// fractional bits one by one, as in long division. Magnitudes are at most 2^127, so doubling a remainder can't
+// overflow.
 tU128 divideTimeUnsigned(tU128 dividend, tU128 divisor)
 {
     tU128 quotient = dividend / divisor;
@@ -88,7 +93,8 @@ tU128 divideTimeUnsigned(tU128 dividend, tU128 divisor)
     return quotient;
 }
 
-// The whole seconds of a time are its floor, whatever its sign.
+// Tells whether rounding adds one to the whole seconds. These are the floor of the time whatever its sign: -1.5 is -2
+// and a half, so rounding it toward zero goes up.
 bool roundsUp(uint32_t mode, const tSSTimeAbsolute& time, tStatus2& status)
 {
     constexpr uint64_t half = uint64_t{1} << 63;
@@ -126,7 +132,8 @@ bool multiplyTime(tSSTimeAbsolute& time, const tSSTimeAbsolute& factor)
     const tU128 wholeA = a >> 64, fractionA = a & UINT64_MAX;
     const tU128 wholeB = b >> 64, fractionB = b & UINT64_MAX;
 
-    // Whole parts are at most 2^63, so neither the middle nor the top word of the product overflows.
+    // The product of two numbers of two words each, word by word. Whole parts are at most 2^63, so neither the middle
+    // nor the top word overflows. The bit below the lowest word that is kept rounds the result.
     const tU128 lowest = fractionA * fractionB;
     const tU128 middle = wholeA * fractionB + fractionA * wholeB + (lowest >> 64) + (lowest >> 63 & 1);
     const tU128 whole = wholeA * wholeB + (middle >> 64);
@@ -146,6 +153,7 @@ tSSTimeAbsolute divideTime(const tSSTimeAbsolute& dividend, const tSSTimeAbsolut
 void shiftTime128(tSSTimeAbsolute& time, int32_t count, bool isSigned)
 {
     const tU128 bits = bitsOf(time);
+    // Shifting a negative number's complement and complementing again fills its top with ones.
     const tU128 sign = isSigned && time.seconds < 0 ? ~tU128{0} : 0;
     if (count >= 0)
         time = timeOf(count < 128 ? sign ^ ((sign ^ bits) >> count) : sign);
@@ -158,6 +166,8 @@ void scaleTimeByUnit(tTimeDirection direction, uint32_t unitCode, tSSTimeAbsolut
     const tUnit* unit = lookUp(units, unitCode, status);
     if (!unit) return;
     const tSSTimeAbsolute factor{0, unit->factor};
+    // Counts of a small unit are divided to get seconds; counts of a large one are multiplied. The way back is the
+    // opposite.
     if (unit->isBelowASecond == (direction == tTimeDirection::toStandard))
         time = divideTime(time, factor);
     else if (!multiplyTime(time, factor))
@@ -195,6 +205,7 @@ int64_t timeToCountSinceEpoch(tSSTimeAbsolute time, uint32_t epoch, uint32_t uni
 tTimescaleTime splitTime(const tSSTimeAbsolute& time, uint32_t epoch, uint32_t mode, tStatus2& status)
 {
     constexpr int64_t second = 1'000'000'000;
+    // The fraction may round up to a whole second, which is then added to the others.
     const int64_t nanoseconds = timeToCount({time.fraction, 0}, timeUnit::nanoseconds, mode, status);
     tSSTimeAbsolute whole = addTime({0, time.seconds}, {0, nanoseconds / second}, status);
     shiftTimeEpoch(tTimeDirection::fromStandard, epoch, whole, status);

@@ -1,8 +1,9 @@
-// Arithmetic on 64.64 times, and their conversion to and from counts of a unit since an epoch. Units, epochs and
-// rounding modes are those of numbers/others.h.
+// Arithmetic on times of 64 bits for whole seconds and 64 for their fraction (`tSSTimeAbsolute`), and their conversion
+// to and from counts of a unit since an epoch. Tasks start at such times, and clocks of chassis are compared by them.
+// Units, epochs and rounding modes are those of `numbers/others.h`.
 //
-// These functions work under an error too. An unknown unit, epoch or mode gives unknownValue. A result that doesn't fit
-// gives numberTooLarge, and is stored wrapped.
+// Unlike most functions of the library, these work under an error too. An unknown unit, epoch or mode is reported as
+// `unknownValue`. A result that doesn't fit is reported as `numberTooLarge`, and is stored wrapped.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -22,29 +23,36 @@ constexpr bool isLater(const tSSTimeAbsolute& a, const tSSTimeAbsolute& b)
 
 tSSTimeAbsolute addTime(const tSSTimeAbsolute&, const tSSTimeAbsolute&, tStatus2&);
 tSSTimeAbsolute subtractTime(const tSSTimeAbsolute&, const tSSTimeAbsolute&, tStatus2&);
-// The product is rounded to nearest. False when it doesn't fit.
+// Multiplies two times as numbers of seconds, and rounds the product to the nearest. Answers false when it doesn't fit.
 bool multiplyTime(tSSTimeAbsolute& time, const tSSTimeAbsolute& factor);
-// The quotient is cut towards zero. A divisor of zero gives zero.
+// Divides two times as numbers of seconds, and cuts the quotient towards zero. A divisor of zero gives zero.
 tSSTimeAbsolute divideTime(const tSSTimeAbsolute& dividend, const tSSTimeAbsolute& divisor);
-// To the right; a negative count shifts to the left.
+// Shifts the time's 128 bits to the right, or for a negative count to the left. A signed shift to the right keeps the
+// sign.
 void shiftTime128(tSSTimeAbsolute&, int32_t count, bool isSigned);
 
-// "Standard" is seconds, counted from 1904.
+// "Standard" are the units and the epoch of `tSSTimeAbsolute` itself: seconds, counted from 1904.
 enum class tTimeDirection : uint32_t
 {
     toStandard = 1,
     fromStandard = 2
 };
 
+// Takes the seconds of the time as a count of the unit and makes them standard, or the other way round.
 void scaleTimeByUnit(tTimeDirection, uint32_t unit, tSSTimeAbsolute&, tStatus2&);
+// Changes the epoch from which the time counts.
 void shiftTimeEpoch(tTimeDirection, uint32_t epoch, tSSTimeAbsolute&, tStatus2&);
+// Rounds to whole seconds, or whatever unit the time was scaled to. A result outside the limits is reported, but kept.
 void roundTimeToInteger(uint32_t mode, int64_t maximum, int64_t minimum, tSSTimeAbsolute&, tStatus2&);
 
+// Answers how many of the units a span of time lasts.
 int64_t timeToCount(tSSTimeAbsolute, uint32_t unit, uint32_t mode, tStatus2&);
+// Answers how many of the units have passed between the epoch and a point in time.
 int64_t timeToCountSinceEpoch(tSSTimeAbsolute, uint32_t epoch, uint32_t unit, uint32_t mode, tStatus2&);
 
-// To and from the seconds and nanoseconds since an epoch in which the sync service counts.
+// Converts a point in time to the form of the sync service: seconds and nanoseconds since an epoch.
 tTimescaleTime splitTime(const tSSTimeAbsolute&, uint32_t epoch, uint32_t mode, tStatus2&);
+// Converts a point in time from the form of the sync service: seconds and nanoseconds since an epoch.
 tSSTimeAbsolute joinTime(const tTimescaleTime&, uint32_t epoch, tStatus2&);
 
 }
@@ -52,11 +60,11 @@ tSSTimeAbsolute joinTime(const tTimescaleTime&, uint32_t epoch, tStatus2&);
 namespace nKVMRX100
 {
 
-// A span of time.
+// Makes a span of time from a count of a unit.
 tSSTimeAbsolute makeTimeValue(int64_t count, uint32_t unit, tStatus2&);
-// The same in a unit of which every count fits.
+// Makes a span of time from nanoseconds. It needs no status, because every count of them fits.
 tSSTimeAbsolute makeTimeFromUnitCount(int64_t nanoseconds);
-// A point in time.
+// Makes a point in time from a count of a unit since an epoch.
 tSSTimeAbsolute makeTimeFromEpochValue(int64_t value, uint32_t epoch, uint32_t unit, tStatus2&);
 
 }

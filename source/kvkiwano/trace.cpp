@@ -13,14 +13,16 @@ namespace
 {
 
 constexpr size_t lineSize = 512;
+// The component and the path fill columns of a fixed width, so that the messages of all lines stand under each other.
 constexpr int componentColumns = 10;
 constexpr int pathColumns = 32;
 static_assert(sizeof KV_COMPONENT - 1 <= componentColumns);
 
+// Constant initialisation, because loading the library runs registrations and nothing else.
 constinit tConsoleTraceDestination console;
 constinit tTrace trace{console};
 
-// Fixed columns, so that the messages of all lines stand under each other. Answers the length.
+// Writes the component, the end of the path and the last four digits of the line number. Answers how long that is.
 size_t writePrefix(char (&text)[lineSize], std::string_view path, uint32_t line)
 {
     path.remove_prefix(path.size() - std::min<size_t>(path.size(), pathColumns));
@@ -66,6 +68,7 @@ void tTrace::writeLine(std::string_view path, uint32_t line, const char* format,
     const size_t prefixLength = writePrefix(text, path, line);
     va_list arguments;
     va_start(arguments, format);
+    // One byte stays free for the end of the line.
     std::vsnprintf(text + prefixLength, sizeof text - prefixLength - 1, format, arguments);
     va_end(arguments);
     std::strcat(text, "\n");

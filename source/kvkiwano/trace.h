@@ -1,4 +1,5 @@
-// Lines for whoever debugs the library, each headed by the place that wrote it. Nothing here allocates.
+// Writes lines for whoever debugs the library, each headed by the place that wrote it. The library itself writes none;
+// put your own where you need them. Nothing here allocates, so it can be used anywhere.
 //
 //     tTrace::instance().writeLine(__FILE__, __LINE__, "slot %u answers %d", slot, code);
 #pragma once
@@ -11,21 +12,23 @@
 namespace nKVMEX100::nKVAPLT000
 {
 
-// To the debugger's output, cut to 511 characters.
+// Writes to the debugger's output, which `os/debugOutput.h` stands in for. A text is cut to 511 characters.
 [[gnu::format(printf, 1, 2)]] void kvsdbg_printf(const char* format, ...);
 
+// Where the lines of a trace go.
 class iTraceDestination
 {
 public:
     virtual ~iTraceDestination() = default;
     virtual void write(std::string_view text) = 0;
     virtual bool isReady() const = 0;
-    // The option that selects this destination, cut to the buffer. Answers the position of its terminator, and tells
-    // the size that the whole option needs, if asked.
+    // Writes the command-line option that selects this destination, cut to the buffer. Answers the position of its
+    // terminator, and tells the size that the whole option needs, if asked.
     virtual char* getCommandLineOption(std::span<char> buffer, size_t* neededSize) const = 0;
     virtual const char* getPrintFunctionName() const = 0;
 };
 
+// The only destination there is: the debugger's output.
 class tConsoleTraceDestination final : public iTraceDestination
 {
 public:
@@ -35,14 +38,15 @@ public:
     const char* getPrintFunctionName() const override { return "kvsdbg_printf"; }
 };
 
+// Puts the lines together and hands them to its destination one at a time, from any thread.
 class tTrace
 {
 public:
     explicit constexpr tTrace(iTraceDestination& destination) : _destination(destination) {}
-    // The library's own, to the console destination.
+    // The library's own trace, which writes to the console destination.
     static tTrace& instance();
 
-    // One line at a time, from any thread. A message that is cut still ends its line.
+    // A message that is too long is cut, but still ends its line.
     [[gnu::format(printf, 4, 5)]] void writeLine(std::string_view path, uint32_t line, const char* format, ...);
 
 private:

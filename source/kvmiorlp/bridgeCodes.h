@@ -1,4 +1,4 @@
-// The codes by which the modules' tables know a bridge configuration.
+// The codes by which the range tables of modules know a bridge configuration.
 #pragma once
 
 #include "numbers/values.h"
@@ -13,7 +13,7 @@ inline constexpr uint32_t half = 1;
 inline constexpr uint32_t quarter = 2;
 inline constexpr uint32_t unknown = 4;
 
-// For codeOf and valueOfCode.
+// Use it with `codeOf` and `valueOfCode`.
 inline constexpr std::pair<int32_t, uint32_t> table[] = {{values::bridgeConfiguration::fullBridge, full},
                                                          {values::bridgeConfiguration::halfBridge, half},
                                                          {values::bridgeConfiguration::quarterBridge, quarter},

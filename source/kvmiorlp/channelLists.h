@@ -1,5 +1,7 @@
-// The terminal configurations and usage types that a channel offers. Each list is one object, shared by the channel
-// records and by whoever picks something for a channel: lists are told apart by their address.
+// The terminal configurations and the usage types that a channel offers: how it can be wired, and what it can measure.
+//
+// Each list is one object that all channels with these abilities share. Some code tells lists apart by their address,
+// so refer to a list and never copy it.
 #pragma once
 
 #include "kvmiorlp/tShortList.h"
@@ -7,10 +9,12 @@
 namespace nKVMRX100
 {
 
-// Both hold positions in the framework's table of that name, not attribute values.
+// A list of positions in `terminalConfigurationAt`, not of attribute values.
 using tTerminalConfigList = tShortList<uint8_t, 4>;
+// A list of positions in `measurementTypes`, not of attribute values.
 using tUsageTypeList = tShortList<uint8_t, 20>;
 
+// The positions of terminal configurations that code refers to.
 namespace terminalPosition
 {
 inline constexpr uint8_t differential = 0;
@@ -20,6 +24,7 @@ inline constexpr uint8_t nonReferenced = 3;
 inline constexpr uint8_t none = 4;
 }
 
+// The positions of usage types that code refers to.
 namespace usagePosition
 {
 inline constexpr uint8_t current = 0;

@@ -1,5 +1,6 @@
-// Every excitation that some module offers. Modules point into this one table, and its order decides between
-// candidates that fit equally well.
+// Every excitation that some module offers: the voltages and currents with which it can feed a sensor. Modules point
+// into this one table, and excitations are compared by their address. The order of the table decides between candidates
+// that fit equally well.
 #pragma once
 
 #include "kvmiorlp/tKFPXScaledQuantity.h"
@@ -8,7 +9,8 @@
 namespace nKVMRX100
 {
 
-using tExcitationCapsEntry = tTaggedQuantity; // its kind is an excitationKind
+// The entry's kind is one of `excitationKind`.
+using tExcitationCapsEntry = tTaggedQuantity;
 
 namespace excitations
 {
@@ -35,7 +37,7 @@ inline constexpr const tExcitationCapsEntry* external = &table[0];
 inline constexpr const tExcitationCapsEntry* none = &table[1];
 inline constexpr const tExcitationCapsEntry* empty = &table[14];
 
-// One that the table lacks doesn't compile.
+// Finds the entry of a fixed voltage or current. A value that the table lacks doesn't compile.
 consteval const tExcitationCapsEntry* fixed(tKFPXScaledQuantity wanted)
 {
     const tExcitationCapsEntry* entry = table;

@@ -1,4 +1,4 @@
-// The product of a module, from the number that the store has for it.
+// Finds the product of a module by the number that the configuration store has for it.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -7,7 +7,8 @@
 namespace nKVMRX100
 {
 
-// A controller may have stored the ID by which the module identifies itself.
+// That number is usually a product ID. For a module in a controller it may also be the module ID, by which the module
+// identifies itself, so that is tried first.
 inline const tProductDescriptor* findModuleProduct(uint32_t storedID, bool isInController, tStatus2& status)
 {
     if (status.isError()) return nullptr;

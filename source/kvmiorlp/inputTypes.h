@@ -1,4 +1,5 @@
-// The kinds of analog input that occur in the products: a channel's record is one of these with a name and an index.
+// The kinds of analog input that occur in the products. The catalogue makes a channel's record from one of these, a
+// name and an index.
 #pragma once
 
 #include "kvmiorlp/tChannelCaps.h"
@@ -10,6 +11,8 @@ namespace nKVMRX100::inputTypes
 namespace terminals = terminalConfigLists;
 namespace usages = usageTypeLists;
 
+// Describes an input by how it can be wired and what it can measure. An input with a sensor of its own names the class
+// that installs the ranges of that sensor.
 constexpr tChannelCaps input(const tTerminalConfigList& terminalConfigs, const tUsageTypeList& usageTypes,
                              const char* sensorARIClassName = "", const tCJCSource* cjcSource = nullptr)
 {
@@ -21,21 +24,26 @@ constexpr tChannelCaps input(const tTerminalConfigList& terminalConfigs, const t
             .sensorARIClassName = sensorARIClassName};
 }
 
+// The same input with a choice of couplings.
 constexpr tChannelCaps coupled(uint8_t couplingSet, tChannelCaps type)
 {
     type.couplingSet = couplingSet;
     return type;
 }
 
+// The module has one cold junction for all of its thermocouples.
 inline constexpr tCJCSource commonCJC{.suffix = u"_cjtemp"};
+// The module has a cold junction for each input, measured by a channel of its own.
 inline constexpr tCJCSource cjc0{.suffix = u"_cjtemp0"};
 inline constexpr tCJCSource cjc1{.suffix = u"_cjtemp1"};
 inline constexpr tCJCSource cjc2{.suffix = u"_cjtemp2"};
 inline constexpr tCJCSource cjc3{.suffix = u"_cjtemp3"};
+// The channel is itself the sensor of a cold junction.
 inline constexpr tCJCSource coldJunctionSensor{.kind = cjcKind::coldJunctionSensor};
+// The channel is itself the sensor of the module's own temperature.
 inline constexpr tCJCSource boardSensor{.kind = cjcKind::boardSensor};
 
-// What a chassis offers to the module channels that it carries.
+// The channel of a chassis that carries a module's channel.
 inline constexpr tChannelCaps chassisSide{.kind = channelCapsKind::analogInput,
                                           .terminalConfigList = &terminals::none,
                                           .usageTypeList = &usages::general,

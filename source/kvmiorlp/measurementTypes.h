@@ -1,4 +1,5 @@
-// What the positions in a channel's lists of usage types and terminal configurations stand for.
+// What the numbers in a channel's lists of usage types and terminal configurations stand for. They are positions in the
+// two tables of this file, so the order of these tables is fixed.
 #pragma once
 
 #include "numbers/values.h"
@@ -6,6 +7,7 @@
 namespace nKVMRX100
 {
 
+// What a channel does: its type, such as analog input, and its usage type, such as voltage.
 struct tMeasurementType
 {
     int32_t channelType;
@@ -54,7 +56,7 @@ inline constexpr tMeasurementType all[] = {
 
 inline constexpr const auto& measurementTypes = measurementOf::all;
 
-// The end of the table for a pair that it lacks.
+// Answers the end of the table for a pair that it lacks.
 constexpr uint32_t measurementPositionOf(int32_t channelType, int32_t usageType)
 {
     uint32_t position = 0;

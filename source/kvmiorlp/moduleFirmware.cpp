@@ -20,6 +20,8 @@ struct tImage
     uint32_t entryWord = 0x3FFFF;
 };
 
+// Where a model has two images for the same work, "talsa2" marks the one for a chassis and "talsa3" the one for a
+// controller.
 constexpr tImage images[] = {
     {"kvQ142talsa2firmware", 114, 511, 0x34030},
     {"kvQ142talsa3firmware", 114, 1023, 0x34030},

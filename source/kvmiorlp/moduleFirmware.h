@@ -1,4 +1,4 @@
-// The small programs that the driver loads into a module's interface logic when it configures the module.
+// The small programs that the driver loads into a module's interface when it configures the module.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -11,15 +11,16 @@ namespace nKVMRX100
 struct tModuleFirmware
 {
     const char* name = "";
-    std::span<const uint32_t> words{}; // of 18 bits each
+    // The instructions, of 18 bits each.
+    std::span<const uint32_t> words{};
     uint32_t mask = 0;
     uint32_t entryWord = 0;
 };
 
-// The one image that no caps record names: it serves every module.
+// The image that reads and writes EEPROMs. No caps record names it, because it serves every module.
 inline constexpr const char* eepromAccessFirmware = "kveepromtalsafirmware";
 
-// Case doesn't count. A null name gives null without an error.
+// Finds an image by its name, whose case doesn't count. A null name gives null without an error.
 const tModuleFirmware* findModuleFirmwareImage(const char* name, tStatus2&);
 
 }

@@ -20,6 +20,7 @@ size_t placeOfDecimation(const tOversampling& chosen)
     return decimation ? static_cast<size_t>(decimation - chosen.mode->decimations.data()) : 0;
 }
 
+// Rounding down keeps the rate from falling below the wanted one.
 uint32_t largestTotalDivisor(double timebase, double rate)
 {
     return floorToUInt32(timebase / rate, toleranceOf(timebase));
@@ -65,6 +66,8 @@ uint32_t findDivisorForRate(const tOversampleMode& mode, double timebase, double
 
 tOversampling chooseOversampling(const tOversampleCaps& caps, double timebase, double rate)
 {
+    // A converter either divides by any number in a range, or only by those that it lists. That is the same in all of
+    // its modes.
     const auto findDivisor = caps.modes[0].decimations.empty() ? findDivisorForRate : findDecimationForRate;
     tOversampling best{&caps.modes[0], 0};
     for (const tOversampleMode& mode : caps.modes)

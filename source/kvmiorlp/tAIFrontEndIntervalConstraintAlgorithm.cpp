@@ -12,14 +12,17 @@ using nKVMRX100::tRangeRule;
 
 constexpr char sourceFile[] = "source/kvmiorlp/tAIFrontEndIntervalConstraintAlgorithm";
 
+// What a rule does to its range.
 enum class tAction
 {
     none,
     remove,
+    // The range becomes the only candidate, if it still was one; otherwise none is left.
     keepAlone,
     fault
 };
 
+// Tells what a rule does to its range when the channel is set up like this.
 tAction actionOf(const tRangeRule& rule, const tAIFrontEndIntervalConstraintAlgorithm& channel)
 {
     const auto removeIf = [](bool applies) { return applies ? tAction::remove : tAction::none; };

@@ -9,7 +9,7 @@ namespace nKVMRXLP100
 namespace
 {
 
-// Empty under an error.
+// Answers one of the table's lists, which is empty under an error.
 template <class tEntry>
 std::span<const tEntry> listOf(const tCalRanges* table, std::span<const tEntry> tCalRanges::*list, tStatus2& status)
 {

@@ -1,5 +1,6 @@
-// One of the sample rates of a delta-sigma converter, with a figure that depends on how the channel is set up. The
-// clock experts take it for the channel's delay, in seconds.
+// What is known of a delta-sigma converter at one of its sample rates: above all the delay of its channels, which
+// depends on how a channel is set up. The clock experts of delta-sigma modules (`kvmiox/talsa/ai/moduleClocks`) use it
+// to line up modules that start in step.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -13,12 +14,14 @@ namespace nKVMRXLP100
 
 struct tDiscreteSampleRateCaps
 {
+    // What a mode of the channel adds to its delay.
     struct tModeAddend
     {
         int32_t mode = 0;
         double addend = 0;
     };
 
+    // What a setting of the channel adds to its delay: one part always, another only together with a flag.
     struct tSettingAddends
     {
         uint32_t setting = 0;
@@ -26,22 +29,29 @@ struct tDiscreteSampleRateCaps
         double withFlag = 0;
     };
 
+    // The delays of channels on one range.
     struct tEntry
     {
+        // Null stands for all ranges that have no entry of their own.
         const nKVMRX100::tKFPXScaledRange* range = nullptr;
         double base = 0;
         std::span<const tModeAddend> modes{};
         std::span<const tSettingAddends> settings{};
     };
 
-    // The base of the range's entry, and what the mode and the setting add to it.
+    // Answers the delay for a channel on a range, in seconds, whatever its name says: the base of the range's entry,
+    // and what the mode and the setting add to it.
     static double getRate(const tDiscreteSampleRateCaps*, const nKVMRX100::tKFPXScaledRange*, int32_t mode,
                           uint32_t setting, bool flag, tStatus2&);
 
     double sampleRate = 0;
-    std::span<const tEntry> entries{}; // the last has no range: it stands for all others
+    // The last entry has no range, so one always fits.
+    std::span<const tEntry> entries{};
+    // The part of the delay that grows with the sample period, in such periods.
     double delaySamples = 0;
-    std::array<double, 3> delayTicks{}; // for a divisor that is 1, even, odd
+    // The part of the delay that grows with the timebase's period, in such periods: for a divisor that is 1, even, or
+    // odd.
+    std::array<double, 3> delayTicks{};
 };
 
 }

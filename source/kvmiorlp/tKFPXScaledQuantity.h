@@ -1,5 +1,5 @@
-// Ranges and excitations are stored exactly, as a mantissa with a power of ten, so that they can be compared for
-// equality.
+// Voltages, currents and other quantities with their unit, for ranges and excitations. They are stored exactly, as a
+// mantissa with a power of ten, because they are compared for equality; doubles would differ by rounding errors.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -15,16 +15,19 @@ struct tKFPXScaledQuantity
 {
     int32_t mantissa = 0;
     int16_t exponent = 0;
-    int16_t unit = 0; // rangeUnit
+    // One of `rangeUnit`.
+    int16_t unit = 0;
 
-    // Brings both to the lower exponent. Fails, changing neither, when the units differ, the exponents aren't a
-    // multiple of three apart or a mantissa outgrows 32 bits.
+    // Brings both quantities to the lower of their exponents. This fails, and changes neither, when the units differ,
+    // when the exponents aren't a multiple of three apart, or when a mantissa outgrows 32 bits.
     static void alignExponents(tKFPXScaledQuantity& a, tKFPXScaledQuantity& b, tStatus2&);
 
-    // Quantities that can't be aligned leave that error, and their mantissas are compared as they are.
+    // Compares two quantities and their kinds. Quantities that can't be aligned leave that error, and their mantissas
+    // are then compared as they are.
     static bool isEqual(const tTaggedQuantity& a, const tTaggedQuantity& b, tStatus2&);
 };
 
+// A quantity of a certain kind, such as an excitation.
 struct tTaggedQuantity
 {
     uint32_t kind = 0;
@@ -39,7 +42,8 @@ struct tKFPXScaledRange
     static bool isEqual(const tKFPXScaledRange& a, const tKFPXScaledRange& b, tStatus2&);
 };
 
-// The tables use the engineering steps from femto to mega; any other exponent counts as 0.
+// Answers the quantity in its plain unit. The tables use the engineering steps from femto to mega; any other exponent
+// counts as 0.
 constexpr double valueToDouble(const tKFPXScaledQuantity& quantity)
 {
     const double mantissa = quantity.mantissa;
@@ -56,7 +60,7 @@ constexpr double valueToDouble(const tKFPXScaledQuantity& quantity)
     }
 }
 
-// For tables: 0.065 becomes 65 thousandths. A value with too many digits doesn't compile.
+// Writes a quantity for a table: 0.065 becomes 65 thousandths. A value with too many digits doesn't compile.
 consteval tKFPXScaledQuantity scaledQuantity(double value, int16_t unit)
 {
     double scale = 1;
@@ -72,12 +76,13 @@ consteval tKFPXScaledRange scaledRange(double low, double high, int16_t unit)
     return {scaledQuantity(low, unit), scaledQuantity(high, unit)};
 }
 
+// Writes a range that is symmetric about zero.
 consteval tKFPXScaledRange plusMinus(double high, int16_t unit)
 {
     return scaledRange(-high, high, unit);
 }
 
-// Exactly, and whatever the unit.
+// Compares a range with two numbers, exactly and whatever the unit.
 constexpr bool hasLimits(const tKFPXScaledRange& range, double low, double high)
 {
     return valueToDouble(range.low) == low && valueToDouble(range.high) == high;

@@ -1,4 +1,9 @@
-// The catalogue: one constant descriptor for each chassis, controller and module, and the ways to find it.
+// The catalogue of all products: one constant descriptor for each chassis, controller and module, and the ways to find
+// it.
+//
+// What a product can do stands in *caps* records (capabilities), one for each of its functions, to which the descriptor
+// points. Experts and drivers read these, and never ask for a product's name or number. `catalogue/catalogue.cpp` lists
+// the products.
 #pragma once
 
 #include "kvdiagu/tStatus2.h"
@@ -11,14 +16,19 @@
 namespace nKVMRX100
 {
 
+// The family of a product, as four characters in a number.
 enum class tFamilyTag : uint32_t
 {
-    chassis = 0x746D7835,  // "tmx5": built on the timing chip, controllers too
-    module = 0x20747361,   // " tsa"
-    endOfLife = 0x20656F6C // " eol"
+    // "tmx5": a chassis or controller, which has the timing chip of that name.
+    chassis = 0x746D7835,
+    // " tsa": a module.
+    module = 0x20747361,
+    // " eol": a product that is no longer served.
+    endOfLife = 0x20656F6C
 };
 
-// A chassis and a module describe the same function in different terms. A product has at most one of the two.
+// The caps of a function that chassis and modules describe in different terms, such as analog input. A product has at
+// most one of the two records.
 template <typename tOfChassis, typename tOfModule> struct tFunctionCaps
 {
     const tOfChassis* chassis = nullptr;
@@ -27,15 +37,19 @@ template <typename tOfChassis, typename tOfModule> struct tFunctionCaps
     explicit operator bool() const { return chassis || module; }
 };
 
-// A null record means that the product lacks the feature.
+// All that is known of a product. A null pointer means that the product lacks that feature.
 struct tProductDescriptor
 {
     tProductName productName{};
     tProductName displayName{};
-    uint32_t productID = 0; // specialValue::variantProductID: that of the first variant stands for it
+    // The number by which the framework knows the product. `specialValue::variantProductID` means that the ID of its
+    // first variant stands for it.
+    uint32_t productID = 0;
     tFamilyTag familyTag = tFamilyTag::module;
+    // The look-ups by ID and by name refuse an unsupported product.
     bool unsupported = false;
-    bool enabled = true; // otherwise served only with the driver parameter "OverrideDisabledDevices"
+    // A product that isn't enabled is served only when the driver parameter "OverrideDisabledDevices" is set.
+    bool enabled = true;
 
     const tBusCaps* busCaps = nullptr;
     const tTimebaseCaps* timebaseCaps = nullptr;
@@ -60,17 +74,21 @@ struct tProductDescriptor
     const tPowerCaps* powerCaps = nullptr;
 };
 
-// In the order in which the look-ups walk them.
+// All products, in the order in which the look-ups walk them. When two fit, the first is found.
 std::span<const tProductDescriptor> productDescriptors();
 
-// These two also know the variants that are products of their own, and refuse an unsupported product.
+// Finds a product by its ID, or by that of a variant which is a product of its own. An unsupported or unknown one is an
+// error.
 const tProductDescriptor* getProductDescriptorByID(uint32_t productID, tStatus2&);
+// Finds a product by its name, or by that of a variant which is a product of its own. An unsupported or unknown one is
+// an error.
 const tProductDescriptor* findProductDescriptorByName(std::string_view name, tStatus2&);
 
-// The product that a detected module belongs to, supported or not.
+// Finds the product to which a detected module belongs, supported or not. The module tells only its module ID, which is
+// that of a variant.
 const tProductDescriptor* findParentProductDescriptor(uint32_t moduleID, tStatus2&);
 
-// Module IDs count too.
+// Tells whether the number is the ID of a product or of a module.
 bool isKnownProductID(uint32_t id, const tStatus2&);
 
 }

@@ -1,5 +1,6 @@
-// Lists and texts that lie inside a constant record: they need no storage of their own and no relocation at load.
-// Their members are public so that they can be template arguments. Outgrowing one is a compile error.
+// Lists and texts that lie inside a constant record, so that the catalogue needs no storage of its own and no
+// relocation when the library is loaded. Their members are public because only then can they be template arguments. A
+// list or text that outgrows its capacity doesn't compile.
 #pragma once
 
 #include <cstddef>
@@ -10,6 +11,7 @@
 namespace nKVMRX100
 {
 
+// A list of up to `capacity` items.
 template <typename T, size_t capacity> struct tShortList
 {
     T items[capacity]{};
@@ -37,6 +39,7 @@ template <typename T, size_t capacity> struct tShortList
     constexpr const T& operator[](size_t index) const { return items[index]; }
 };
 
+// A text of up to `capacity` characters, which is always terminated.
 template <typename tChar, size_t capacity> struct tShortText
 {
     using tView = std::basic_string_view<tChar>;
@@ -60,6 +63,7 @@ template <typename tChar, size_t capacity> struct tShortText
         return longer;
     }
 
+    // Appends a number in decimal digits.
     constexpr tShortText operator+(uint32_t number) const
     {
         const auto lastDigit = static_cast<tChar>('0' + number % 10);

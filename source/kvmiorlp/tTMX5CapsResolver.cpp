@@ -1,4 +1,4 @@
-// Tells the timing chip's library, which creates this class by name, which chip a product has.
+// Tells the timing chip's library, which creates this class by name, what the chip of a product can do.
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvobxu/tClass.h"
 #include "kvtmx5ru/iTMX5CapsResolver.h"

@@ -18,6 +18,7 @@ constexpr std::pair<int32_t, int32_t> capsIndices[] = {
     {adc::automatic, 1},   {adc::timingMode2, 2}, {adc::timingMode3, 3}, {adc::timingMode4, 4},
     {adc::timingMode5, 5}, {adc::custom, 6},      {adc::custom, 7}};
 
+// Tells whether the count, rounded up to a multiple of the mode's divisor, stays within the limit.
 bool fits(const tTimingMode& entry, uint32_t limit, uint64_t count)
 {
     return entry.divisor != 0 && (count + entry.divisor - 1) / entry.divisor * entry.divisor <= limit;
@@ -40,6 +41,7 @@ const tTimingMode* findFirst(std::span<const tTimingMode> entries, auto qualifie
         entries, qualifies, [](uint32_t, uint32_t) { return false; }, status);
 }
 
+// 0 stands for a value that the table lacks.
 int32_t refuseZero(int32_t mapped, tStatus2& status)
 {
     if (status.isError()) return 0;

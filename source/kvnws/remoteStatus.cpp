@@ -15,11 +15,14 @@ namespace
 
 constexpr char sourceFile[] = "tstatus2networkproxy";
 constexpr char proxyComponent[] = KV_COMPONENT " proxy";
+// Users see these two with an error that was raised on the other side, in case its own place couldn't be read.
 constexpr char proxyPath[] =
     "This is NOT an error in " KV_COMPONENT ". See kvnws/tStatus2KernelProxyWrapper for information";
 
 using tReply = std::array<uint8_t, byteCount::remoteReply>;
 
+// Merges the status of the other side into the caller's. It is in the reply if the other side wrote one; its bare code
+// comes in any case.
 void takeRemoteStatus(const tCall& call, tStatus2& status)
 {
     tStatus2 reading;
@@ -30,7 +33,8 @@ void takeRemoteStatus(const tCall& call, tStatus2& status)
         remote.readExternal(reader, reading);
         status.merge(remote);
     }
-    // Also behind a status that was read: a damaged one must not hide the failure.
+    // The bare code is reported also after a status was read: if that was damaged, it mustn't hide the failure. When it
+    // was whole, the status has its error already and doesn't take this one.
     report(status, call.remoteCode, proxyPath, 363, proxyComponent);
     status.merge(reading);
 }

@@ -1,5 +1,5 @@
-// Calls to the kernel side or to another host, whose status comes back in the reply and joins the caller's, with the
-// other side's component, place and description.
+// Calls to objects in the kernel component or on another host. The status comes back within the reply, and joins the
+// caller's with the other side's component, place and description.
 #pragma once
 
 #include "kvfwku/iRPCClient.h"
@@ -7,11 +7,11 @@
 namespace nKVNWS100
 {
 
-// One call of the object that the client stands for.
+// Makes one call of the object that the client stands for, such as a device in the kernel.
 void invokeRemoteWithStatus(nKVQRPCServer100::iRPCClient&, uint32_t procedure, std::span<const uint8_t> in,
                             std::span<uint8_t> out, tStatus2&);
 
-// An object of a class on another host, for as long as this one lives.
+// Stands for an object of a class on another host. The object is made there with the proxy, and released with it.
 class tStatus2NetworkProxy
 {
 public:

@@ -25,13 +25,15 @@ constexpr size_t longestOutput = 255;
 constexpr int unloadAttempts = 10;
 constexpr std::chrono::milliseconds unloadPause{500};
 
-// The refusals of a new domain for which users have an error of their own.
+// Some of the service's reasons to refuse a new domain have an error of their own for users. Each row has the service's
+// code and that error.
 constexpr std::pair<int32_t, int32_t> domainRefusals[] = {
     {statuses::serviceRefusedDomainA, statuses::syncDomainRefusedA},
     {statuses::serviceRefusedDomainB, statuses::syncDomainRefusedB},
     {statuses::serviceRefusedDomainC, statuses::syncDomainRefusedC},
 };
 
+// A text that `join` puts in quotation marks.
 struct tQuoted
 {
     tNarrowView text;
@@ -76,7 +78,8 @@ tNarrowString narrow(tWideView wide, tStatus2& status)
     return text;
 }
 
-// Nothing that goes wrong with the explanation may take the place of the service's failure.
+// Reports a failure of the service, and if the administrator wants that, with the service's own text. Nothing that goes
+// wrong with the explanation may take the place of the failure.
 void reportSyncError(int32_t code, const tJsonStatus& service, tStatus2& status, uint32_t line = __builtin_LINE())
 {
     if (status.isError()) return;
@@ -89,7 +92,7 @@ void reportSyncError(int32_t code, const tJsonStatus& service, tStatus2& status,
     if (!dropped.isError()) explanation.item(reportItem::syncServiceText, text);
 }
 
-// Makes one call with a fresh record. True when it succeeded.
+// Makes one call to the service with a fresh status record. Answers whether it succeeded.
 template <class Call> bool callService(tStatus2& status, Call call, uint32_t line = __builtin_LINE())
 {
     if (status.isError()) return false;
@@ -99,6 +102,7 @@ template <class Call> bool callService(tStatus2& status, Call call, uint32_t lin
     return service.code >= 0;
 }
 
+// Asks the service a question about a domain that is answered by yes or no.
 template <class Question> bool askDomain(tWideView domain, Question question, tStatus2& status)
 {
     const tNarrowString uri = narrow(domain, status);
@@ -106,7 +110,8 @@ template <class Question> bool askDomain(tWideView domain, Question question, tS
     return callService(status, [&](tJsonStatus* service) { answer = question(uri.c_str(), service); }) && answer;
 }
 
-// Unique also among the hosts that share the chassis, and tells when it was made.
+// Several hosts may share a chassis, so the name has to be unique among them. It also tells when the domain was made,
+// in seconds since 1970.
 tNarrowString makeUniqueDomainName(tStatus2& status)
 {
     const tGUID guid = tGUID::createNew(status);
@@ -125,7 +130,8 @@ void reportDomainRefusal(const tJsonStatus& service, tStatus2& status)
     reportSyncError(statuses::syncServiceFailed, service, status);
 }
 
-// For cleaning up, which must not fail for lack of memory. No name that came from the service is longer.
+// Converts a name without allocating, because cleaning up mustn't fail for lack of memory. No name that came from the
+// service is longer than this array.
 std::array<char, longestOutput + 1> narrowInPlace(tWideView wide, tStatus2& status)
 {
     using namespace nKVKIWANO_1_0;
@@ -139,7 +145,7 @@ std::array<char, longestOutput + 1> narrowInPlace(tWideView wide, tStatus2& stat
 void stopAndDelete(const char* domain, tStatus2& status)
 {
     if (status.isError()) return;
-    // A domain that never started can't be stopped, but must go all the same.
+    // A domain that never started can't be stopped, but must be deleted all the same. So this failure is dropped.
     tScopedJsonStatus dropped;
     kvclkapi_syncDomain_stop(domain, &dropped);
     callService(status, [&](tJsonStatus* service) { kvclkapi_syncDomain_delete(domain, service); });
@@ -168,7 +174,8 @@ void createSyncDomain(std::span<const tNarrowString> hosts, tCaseInsensitiveWStr
 
     convertMultiByteToWide({output, strnlen(output, sizeof output)}, domainTimescale, status);
     convertMultiByteToWide("/localhost/kvclk/timescales/system", systemTimescale, status);
-    // Callers delete only a domain whose creation they saw succeed.
+    // Callers delete a domain only when its creation succeeded. One that was made before something else failed has to
+    // go here.
     if (status.isError()) withDroppedStatus([&](tStatus2& own) { stopAndDelete(name.c_str(), own); });
 }
 
@@ -208,7 +215,7 @@ void correlate(tTimescaleTime in, tTimescaleTime& out, tWideView fromTimescale, 
     tTimescaleTime result;
     const auto call = [&](tJsonStatus* service) {
         kvclkapi_timestampCorrelator_correlate(from.c_str(), to.c_str(), in, &result, service);
-        // Timestamps and time triggers each have their own answer to this one.
+        // Callers answer this error in their own ways, so it keeps its code.
         if (service->code == statuses::noTimeCorrelation) reportSyncError(service->code, *service, status);
     };
     if (callService(status, call)) out = result;

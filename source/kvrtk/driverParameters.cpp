@@ -51,6 +51,7 @@ uint32_t tDriverParameterCache::get(const tDriverParameter& parameter, tRead rea
 {
     if (status.isError()) return parameter.defaultValue;
     const std::scoped_lock lock(_lock);
+    // Finds the parameter's entry, or the first free one to put it in.
     const auto place = std::ranges::find_if(
         _entries, [&](const tEntry& entry) { return entry.name == parameter.name || entry.name.empty(); });
     const bool hasPlace = place != _entries.end();

@@ -12,6 +12,7 @@ namespace
 using namespace controls::supervisor;
 namespace transition = controls::transition;
 
+// Each of the six commands has a bit of its own; any other code has none.
 uint32_t flagOf(uint32_t code)
 {
     uint32_t flag = 1;
@@ -45,7 +46,8 @@ int32_t tSupStateTracker::stateAfter(uint32_t code, bool succeeded) const
 {
     using namespace trackerState;
     const auto up = [&](int32_t reached) { return succeeded ? reached : _state; };
-    // The way down passes over the levels that the supervisor takes no part in.
+    // A supervisor skips the commands that it takes no part in. So a step down lands on the next level below at which
+    // the supervisor had anything to do.
     const int32_t belowPrepared = isFlagSetForCode(commit) || isFlagSetForCode(uncommit) ? committed : configured;
     const int32_t belowStarted =
         isFlagSetForCode(prepareStart) || isFlagSetForCode(finishStop) ? startPrepared : belowPrepared;
@@ -73,6 +75,7 @@ int32_t tSupStateTracker::stateAfter(uint32_t code, bool succeeded) const
 void tSupStateTracker::rollBack(nKVRTL100::iPrimitiveSupervisor& supervisor, tStatus2& status) const
 {
     if (status.isError()) return;
+    // The state falls while the codes are sent, so they go by the height at the start.
     const int32_t height = _state;
     const auto undo = [&](int32_t level, uint32_t code) {
         if (height < level || !isFlagSetForCode(code)) return;

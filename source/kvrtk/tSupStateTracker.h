@@ -1,4 +1,7 @@
-// Knows how far up a supervisor has come, so that a reset from any height sends just the undo codes that are owed.
+// Remembers how far a supervisor has come on its way from created to running. When the task is given up from any
+// height, the supervisor can so be sent just the control codes that take back what it has done.
+//
+// `kvmior/tSupervisor.cpp` has one for each supervisor.
 #pragma once
 
 #include "kvfwku/iPrimitiveSupervisor.h"
@@ -9,19 +12,23 @@ namespace nKVRTK100
 class tSupStateTracker
 {
 public:
-    // 0, or one of trackerState.
+    // Answers one of `trackerState`, or 0 before the first step.
     int32_t getState() const { return _state; }
 
-    // Says whether the supervisor takes part in one of the six codes of controls::supervisor. Other codes have no flag.
+    // Says whether the supervisor takes part in one of the six commands of a task (`controls::supervisor`). Other codes
+    // have no flag, and are ignored here.
     void setFlagForCode(uint32_t code, bool on, tStatus2&);
     bool isFlagSetForCode(uint32_t code) const;
 
     // Around the work for a transition or control code. A step up counts only when it left no error, a step down
     // always.
     void beforeTransition(uint32_t, tStatus2&) {}
+    // Called after the work for a transition or control code, with that work's status. A step up counts only when it
+    // left no error, a step down always.
     void onTransition(uint32_t code, const tStatus2&);
 
-    // Goes on after a code that fails. The state moves only by what the supervisor reports meanwhile.
+    // Sends the supervisor the stop, finishStop and uncommit that it still owes, and goes on after one that fails. The
+    // tracker's own state moves only by what the supervisor reports meanwhile.
     void rollBack(nKVRTL100::iPrimitiveSupervisor&, tStatus2&) const;
 
 private:

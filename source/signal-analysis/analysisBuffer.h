@@ -1,4 +1,5 @@
-// Scratch memory of the signal analysis, whose lack is reported as analysisOutOfMemory.
+// Scratch memory of the signal analysis. It comes from the platform, so that tests can refuse it, and its lack is
+// reported as `analysisOutOfMemory`.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +13,8 @@ void freeAnalysisBuffer(void* block);
 
 inline constexpr size_t cacheLineSize = 64;
 
-// Uninitialised doubles that start on a cache line and last as long as this object. False when they were refused.
+// Uninitialised doubles that start on a cache line and last as long as this object. Test it before use: it is false
+// when memory was refused.
 class tAnalysisBuffer
 {
 public:
@@ -21,7 +23,8 @@ public:
     tAnalysisBuffer(const tAnalysisBuffer&) = delete;
     tAnalysisBuffer& operator=(const tAnalysisBuffer&) = delete;
 
-    // Always inlined, so that no file built for wider vectors contributes a copy that all would share.
+    // These two are always inlined, so that no file built for wider vectors contributes a copy that all would share. On
+    // an older processor that copy would crash.
     [[gnu::always_inline]] explicit operator bool() const { return _data != nullptr; }
     [[gnu::always_inline]] double* data() const { return _data; }
 

@@ -10,7 +10,8 @@ namespace nSignalAnalysis
 namespace
 {
 
-// The Hartley transform is its own inverse, and differs from the Fourier transform only by this step.
+// Turns a half-complex spectrum into a Hartley transform, or back. That transform is its own inverse, and differs from
+// the Fourier transform only by this step; so a forward transform can serve as an inverse one.
 void halfComplexToHartley(double* x, ptrdiff_t stride, ptrdiff_t n)
 {
     for (ptrdiff_t k = 1; k < n - k; ++k)
@@ -22,6 +23,7 @@ void halfComplexToHartley(double* x, ptrdiff_t stride, ptrdiff_t n)
     }
 }
 
+// The factor between element k of a DCT and bin k of a Fourier transform.
 std::complex<double> dctTwiddle(ptrdiff_t m, ptrdiff_t k)
 {
     const auto length = static_cast<double>(m);
@@ -29,6 +31,8 @@ std::complex<double> dctTwiddle(ptrdiff_t m, ptrdiff_t k)
                       std::numbers::pi * static_cast<double>(k) / (2 * length));
 }
 
+// Makhoul's algorithm: a DCT of m samples is a Fourier transform of the same length, if the samples are put in another
+// order first.
 int32_t inverseDCTEvenLength(const double* in, double* out, ptrdiff_t inStride, ptrdiff_t outStride, ptrdiff_t m,
                              double* scratch, const FFTPlan* plan)
 {
@@ -48,7 +52,8 @@ int32_t inverseDCTEvenLength(const double* in, double* out, ptrdiff_t inStride, 
     return 0;
 }
 
-// The samples, followed by their mirror image, are the inverse transform of a spectrum twice as long.
+// A DCT of m samples is also the Fourier transform of these samples followed by their mirror image. That is twice as
+// long, but real.
 int32_t inverseDCTOddLength(const double* in, double* out, ptrdiff_t inStride, ptrdiff_t outStride, ptrdiff_t m,
                             double* scratch, const FFTPlan* plan)
 {

@@ -22,13 +22,14 @@ namespace
 constexpr int32_t fewestSamples = 3;
 constexpr int32_t fewestSamplesToMirror = 8;
 
-// Without the one at half the sample rate.
+// Answers the number of bins below half the sample rate.
 int32_t binCount(int32_t n)
 {
     return n - n / 2;
 }
 
-// The spectrum of a block under the Hann window, scaled so that a tone on a bin shows its RMS value there.
+// The spectrum of a block under the Hann window, which keeps a tone between two bins from smearing over all of them. It
+// is scaled so that a tone on a bin shows its RMS value there.
 class tWindowedSpectrum
 {
 public:
@@ -45,7 +46,7 @@ public:
         return executeRealFFT(_plan.get(), windowed, _buffer.data(), 1, 1, _n);
     }
 
-    // Any of the n bins, unpacked from the half-complex order.
+    // Answers any of the n bins, unpacked from the half-complex order.
     std::complex<double> operator[](int32_t k) const
     {
         const double* const packed = _buffer.data();
@@ -69,6 +70,7 @@ struct tBinRange
     int32_t first, last;
 };
 
+// Converts the band to bins. The whole spectrum is searched when the band doesn't meet it.
 tBinRange binsToSearch(const tToneSearch* search, int32_t n, double dt)
 {
     const tBinRange all{0, binCount(n) - 1};
@@ -90,7 +92,7 @@ tBinRange binsToSearch(const tToneSearch* search, int32_t n, double dt)
     return {binOf(low), binOf(high)};
 }
 
-// The lowest of equal bins, and bin 0 when none has any power.
+// Answers the strongest bin: the lowest of equal ones, and bin 0 when none has any power.
 int32_t findSpectralPeak(const tWindowedSpectrum& spectrum, tBinRange range)
 {
     int32_t best = 0;
@@ -106,6 +108,7 @@ int32_t findSpectralPeak(const tWindowedSpectrum& spectrum, tBinRange range)
     return best;
 }
 
+// Fits a tone to the peak and its two neighbours.
 tFittedTone fitToneAround(const tWindowedSpectrum& x, int32_t n, int32_t peak)
 {
     const double length = n;
@@ -136,6 +139,8 @@ int32_t checkArguments(int32_t n, double dt, uint32_t mode, bool hasArrays)
 int32_t analyse(const double* samples, int32_t n, double dt, const tToneSearch* search, uint32_t mode,
                 tSingleTone& tone, double* signal, double* decibels)
 {
+    // The peak bin tells the frequency only to within a bin, so it comes first, and the fit then finds the place
+    // between the bins.
     tWindowedSpectrum spectrum(n);
     if (const int32_t code = spectrum.compute(samples); code < 0) return code;
     const tFittedTone fit = fitToneAround(spectrum, n, findSpectralPeak(spectrum, binsToSearch(search, n, dt)));

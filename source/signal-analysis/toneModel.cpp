@@ -4,7 +4,8 @@
 
 using std::numbers::pi;
 
-// BLAS, as the GNU Fortran compiler builds it: every argument by address, the result as C returns a complex number.
+// The one routine that the library takes from BLAS, declared as the GNU Fortran compiler builds it: it takes every
+// argument by address, and returns a complex number as C does.
 extern "C" __complex__ double zdotc_(const int* count, const std::complex<double>* x, const int* xStride,
                                      const std::complex<double>* y, const int* yStride);
 
@@ -20,20 +21,21 @@ constexpr int mostPasses = 100;
 constexpr double relativeTolerance = 1e-7;
 constexpr double edgeToleranceInBins = 1e-6;
 
+// Answers the derivative by a central difference.
 template <class Function> double slopeAt(double v, Function function)
 {
     constexpr double h = 0x1p-30;
     return (function(v + h) - function(v - h)) / (2 * h);
 }
 
-// The sum of conj(x) y over the first bins.
+// Answers the sum of conj(x) y over the first bins.
 tComplex complexDotProduct(int count, const tBins& x, const tBins& y)
 {
     const int stride = 1;
     return zdotc_(&count, x.data(), &stride, y.data(), &stride);
 }
 
-// The spectrum of n samples of 1 / n.
+// Answers the spectrum of n samples of 1 / n, which is the Dirichlet kernel. The Hann window is three of these.
 tComplex dirichletKernel(double frequency, int32_t n)
 {
     // The kernel repeats with the sample rate, and at a whole cycle both sines would be nothing but rounding.
@@ -43,14 +45,15 @@ tComplex dirichletKernel(double frequency, int32_t n)
     return {ratio * std::cos(angle), ratio * std::sin(angle)};
 }
 
-// What a complex tone of frequency v leaves in the three bins.
+// Answers what a complex tone of frequency v leaves in the three bins.
 tBins kernelOfTone(const PeakRecord& peak, int32_t n, double v)
 {
     const auto inBin = [&](int j) { return hannKernel(peak.start + j * peak.step - v, n); };
     return {inBin(0), inBin(1), inBin(2)};
 }
 
-// Zero where the first two bins have the same share of the magnitudes as they would for a tone at v.
+// Is zero where the first two bins have the same share of the magnitudes as they would for a tone at v. It knows
+// nothing of the tone's image, so it gives only a first estimate.
 double magnitudeRatioFunction(const PeakRecord& peak, int32_t n, double v)
 {
     const tBins kernel = kernelOfTone(peak, n, v);
@@ -59,16 +62,17 @@ double magnitudeRatioFunction(const PeakRecord& peak, int32_t n, double v)
     return modelled * (measured + std::abs(peak.bins[2])) - (modelled + std::abs(kernel[2])) * measured;
 }
 
+// A first estimate, and the range that later ones mustn't leave.
 struct tBracket
 {
     double estimate, lower, upper;
 
-    // False for NaN.
+    // Answers false for NaN.
     bool excludes(double v) const { return v < lower || v > upper; }
 };
 
-// A first estimate from the magnitudes alone: a secant over a quarter of a bin, on a side where the slope keeps its
-// sign.
+// Makes a first estimate from the magnitudes alone. It takes a secant over a quarter of a bin, on a side of the middle
+// bin where the slope keeps its sign.
 tBracket bracketToneFrequency(const PeakRecord& peak, int32_t n)
 {
     const auto g = [&](double v) { return magnitudeRatioFunction(peak, n, v); };
@@ -84,10 +88,12 @@ tBracket bracketToneFrequency(const PeakRecord& peak, int32_t n)
     return bracket;
 }
 
+// How well a frequency fits, and the amplitude that goes with it.
 struct tModelFit
 {
     tComplex amplitude;
-    double objective; // zero where two bins and three bins agree on the amplitude
+    // Zero where two bins and three bins agree on the amplitude, which they do at the tone's frequency.
+    double objective;
 };
 
 tModelFit evaluateToneModel(const PeakRecord& peak, int32_t n, double v)
@@ -129,7 +135,8 @@ tFittedTone refineToneFrequency(const PeakRecord& peak, int32_t n)
     const tBracket bracket = bracketToneFrequency(peak, n);
     const auto objective = [&](double v) { return evaluateToneModel(peak, n, v).objective; };
 
-    // Newton's method. The step that ends it isn't taken, since the amplitude belongs to the frequency before it.
+    // Newton's method finds the zero of the objective. The step that ends it isn't taken, since the amplitude belongs
+    // to the frequency before it.
     double v = bracket.estimate;
     for (int pass = 1;; ++pass)
     {

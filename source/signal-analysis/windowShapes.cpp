@@ -17,12 +17,13 @@ namespace
 
 constexpr double defaultGaussianSigma = 0.2;
 
-// Of the symmetric window of which the block takes its first samples.
+// Answers the length of the symmetric window of which the block takes its first samples.
 ptrdiff_t fullLength(int32_t count, bool symmetric)
 {
     return ptrdiff_t{count} + (symmetric ? 0 : 1);
 }
 
+// Computes each value of the window once, and uses it on both sides of the centre.
 template <class Shape> int32_t multiplyByShape(double* samples, int32_t count, bool symmetric, Shape shape)
 {
     if (count < 1) return statuses::analysisCountTooSmall;
@@ -37,7 +38,8 @@ template <class Shape> int32_t multiplyByShape(double* samples, int32_t count, b
     return 0;
 }
 
-// The Chebyshev polynomial of degree m - 1, stretched so that it reaches the ratio at bin 0. Writes the lower half.
+// Writes the lower half of the window's spectrum. That is the Chebyshev polynomial of degree m - 1, stretched so that
+// it reaches the ratio at bin 0; the window is its inverse transform.
 void chebyshevSpectrum(double* spectrum, ptrdiff_t m, double ratio)
 {
     const auto degree = static_cast<double>(m - 1);
@@ -51,7 +53,8 @@ void chebyshevSpectrum(double* spectrum, ptrdiff_t m, double ratio)
     }
 }
 
-// The symmetric window of m samples, at any scale. The centre of an even one lies between two samples: hence the DCT.
+// Computes the symmetric window of m samples, at any scale. The centre of an even one lies between two samples, and the
+// inverse transform that allows for this is a DCT.
 int32_t dolphChebyshevSamples(double* window, ptrdiff_t m, double ratio)
 {
     const bool isOdd = m % 2 != 0;
@@ -72,7 +75,7 @@ int32_t dolphChebyshevSamples(double* window, ptrdiff_t m, double ratio)
                                : inverseDCT(spectrum, window, 1, 1, half, spectrum + half, plan.get());
     if (code < 0) return code;
 
-    // Both transforms start at the centre.
+    // Both transforms start at the window's centre, so the right half comes first and the left one is its mirror image.
     std::copy(window + m % 2, window + half, window + half);
     std::reverse(window, window + half);
     return 0;
@@ -141,7 +144,7 @@ int32_t dolphChebyshevWindow(double* samples, int32_t count, double ratio, bool 
     double* const window = buffer.data();
     if (const int32_t code = dolphChebyshevSamples(window, length, std::max(1.0, ratio)); code < 0) return code;
 
-    // With a low ratio the peak is at the edges.
+    // The peak is at the centre, except with a low ratio, where it is at the edges.
     const double peak = *std::max_element(window, window + (length + 1) / 2);
     for (ptrdiff_t i = 0; i < count; ++i) samples[i] *= window[i] / peak;
     return 0;

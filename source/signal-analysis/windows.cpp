@@ -17,12 +17,13 @@ namespace nSignalAnalysis
 namespace
 {
 
-// A window has either coefficients or a function that multiplies by it.
+// A type of window. It has either coefficients of cosines, or a function that multiplies by it.
 struct tWindow
 {
     int32_t type;
     std::optional<WindowGains> nominalGains;
-    std::array<double, 7> coefficients{}; // up to the first 0
+    // The list ends before the first 0.
+    std::array<double, 7> coefficients{};
     int32_t (*multiply)(double* samples, int32_t count, double parameter) = nullptr;
 };
 
@@ -31,7 +32,7 @@ template <tWindowShape shape> int32_t shaped(double* samples, int32_t count, dou
     return applyWindowShape(shape, samples, count, nullptr);
 }
 
-// A single sample lies on the triangle's foot, and no scale would bring it back.
+// A single sample lies on the triangle's foot, where the window is 0, and no scale would bring it back.
 int32_t triangle(double* samples, int32_t count, double)
 {
     return count == 1 ? 0 : triangleWindow(samples, count);
@@ -124,8 +125,8 @@ int32_t applyCosineSumWindow(double* samples, int32_t count, std::span<const dou
     const tAnalysisBuffer scratch(4 * terms);
     if (!scratch) return statuses::analysisOutOfMemory;
 
-    // Each term is a phasor that turns from sample to sample. Taking off 1 - cos of the step, instead of multiplying by
-    // its cosine, keeps the precision in long blocks.
+    // Each cosine is the real part of a phasor that turns by a fixed step from sample to sample. Taking off 1 - cos of
+    // the step, instead of multiplying by its cosine, keeps the precision in long blocks.
     double* const re = scratch.data();
     double* const im = re + terms;
     double* const oneMinusCos = im + terms;

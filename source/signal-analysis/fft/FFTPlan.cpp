@@ -11,24 +11,28 @@ namespace nSignalAnalysis
 namespace
 {
 
-// Those with a twiddled pass: all but the leaf.
+// Answers the factors whose passes have twiddles: all but the leaf.
 std::span<tFactor> stagesOf(FFTPlan& plan)
 {
     return factorsOf(plan).first(static_cast<size_t>(std::max(plan.factorCount - 1, 0)));
 }
 
+// Tells whether real signals are transformed as complex ones of half the length.
 bool needsHalves(const FFTPlan& plan)
 {
     return plan.arrangement != tArrangement::stages && plan.key.use == tPlanUse::anySignal && plan.key.length % 2 == 0;
 }
 
+// Answers how many twiddles a vector pass of radix r reads; see `columnsForCompactTwiddles` for the two forms of such a
+// table.
 ptrdiff_t vectorTwiddleCount(ptrdiff_t r, ptrdiff_t columns, ptrdiff_t width)
 {
     const ptrdiff_t groups = (columns + width - 1) / width;
     return (r - 1) * (columns < columnsForCompactTwiddles ? groups * width : width + groups);
 }
 
-// Hands out the tables of a plan, each on a cache line. Without memory it only adds up their sizes.
+// Hands out the tables of a plan, each on a cache line of its own. Without memory it only adds up their sizes, so the
+// same code measures the block and lays it out.
 class tTableSpace
 {
 public:
@@ -88,6 +92,7 @@ size_t placeTables(FFTPlan& plan, tTableSpace space)
     return space.size();
 }
 
+// The exponents are written where the twiddles go, which replace them.
 void computeStageTwiddles(FFTPlan& plan)
 {
     for (const tFactor& factor : stagesOf(plan))
@@ -116,7 +121,8 @@ int32_t setUpStages(FFTPlan& plan)
     return setUpRaderFactors(plan);
 }
 
-// exp(-2 pi i j k / order) for the columns j from `first` on, as the vector passes read them.
+// Computes exp(-2 pi i j k / order) for the columns j from `first` on, in the order in which the vector passes read
+// them.
 void computeVectorTwiddles(const tKernels& kernels, ptrdiff_t r, ptrdiff_t first, ptrdiff_t columns, ptrdiff_t order,
                            double* re, double* im)
 {
@@ -133,7 +139,9 @@ void computeVectorTwiddles(const tKernels& kernels, ptrdiff_t r, ptrdiff_t first
     kernels.computeRootsOfUnity(re, im, exponent - re, order);
 }
 
-// A leaf's number has a digit for each stage. Its block has the same digits in reverse order.
+// Decimation in time leaves the blocks of the leaf pass in another order than the output needs. A leaf's number has a
+// digit for each stage, and its block has the same digits in reverse: this is the bit reversal of a transform by twos,
+// for any factors. Sorting the blocks as they are written spares a pass of its own.
 void computeLeafBlocks(FFTPlan& plan)
 {
     uint32_t* const blocks = plan.leafBlocks;
@@ -157,6 +165,7 @@ int32_t setUpVectors(FFTPlan& plan)
     computeLeafBlocks(plan);
     for (tFactor& factor : factorsOf(plan))
     {
+        // A factor without vector passes needs a plan of its own length.
         if (factor.kind == tFactorKind::preferred) continue;
         factor.columnPlan = findOrBuildFFTPlan({factor.radix, factor.kernels, tPlanUse::signalsSideBySide});
         if (!factor.columnPlan) return statuses::analysisOutOfMemory;
@@ -187,6 +196,7 @@ FFTPlan* buildFFTPlan(const tPlanKey& key)
     draft.key = key;
     arrange(draft);
 
+    // The first call measures the tables, and the second one places them behind the plan.
     const size_t tableSize = placeTables(draft, tTableSpace());
     size_t space = cacheLineSize + tableSize;
     void* block = nullptr;

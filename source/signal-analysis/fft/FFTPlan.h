@@ -1,4 +1,10 @@
-// What a plan holds, and the steps that build it. Nothing but its reference count and links changes once it is built.
+// What a plan holds, and the steps that build it. Once it is built, nothing of it changes but its reference count and
+// its links to other plans.
+//
+// The transform is a mixed-radix Cooley-Tukey FFT with decimation in time. The length is split into factors. The last
+// one is the *leaf*: its short transforms are done first, on elements that lie far apart in the input. Each factor
+// before it then has a *pass*, which joins neighbouring blocks to longer ones, until the first factor joins the whole.
+// Before they are joined, elements are multiplied by *twiddles*, which are complex roots of unity.
 #pragma once
 
 #include "signal-analysis/fft.h"
@@ -9,62 +15,81 @@
 namespace nSignalAnalysis
 {
 
+// How the short transforms of a factor's length are done.
 enum class tFactorKind
 {
-    preferred, // has passes of its own in the dispatch tables
-    direct,    // another prime below smallestRaderPrime
+    // By a module: straight-line code for just that length.
+    preferred,
+    // By the definition, for another prime below `smallestRaderPrime`.
+    direct,
+    // By Rader's algorithm, for a larger prime.
     rader
 };
 inline constexpr ptrdiff_t smallestRaderPrime = 50;
 
-// With g the smallest primitive root of the prime p.
+// What Rader's algorithm needs for a prime p, with g the smallest primitive root of p. In the order of the powers of g,
+// a transform of length p is a cyclic convolution of length p - 1, which is done by transforms of that length.
 struct RaderData
 {
-    const FFTPlan* subPlan; // of length p - 1
-    double* kernelRe;       // the transform of exp(-2 pi i g^k / p), divided by p - 1
+    // The plan of length p - 1.
+    const FFTPlan* subPlan;
+    // The transform of exp(-2 pi i g^k / p), divided by p - 1.
+    double* kernelRe;
     double* kernelIm;
-    uint32_t* inIndex;  // 0, then g^0, g^-1, g^-2 ...
-    uint32_t* outIndex; // 0, then g^0, g^1, g^2 ...
+    // The order in which inputs are taken: 0, then g^0, g^-1, g^-2 ...
+    uint32_t* inIndex;
+    // The order in which outputs come: 0, then g^0, g^1, g^2 ...
+    uint32_t* outIndex;
 };
 
+// The tables of one factor.
 struct FactorRecord
 {
-    double* cosines; // of 2 pi k / p, for a direct factor
+    // The cosines of 2 pi k / p, for a direct factor only.
+    double* cosines;
     double* negatedSines;
-    double* twiddleRe; // for every factor but the last
+    // Every factor but the leaf has twiddles.
+    double* twiddleRe;
     double* twiddleIm;
     RaderData rader;
 };
 
+// One factor of the length, with the functions that do its work.
 struct tFactor
 {
     ptrdiff_t radix;
     tFactorKind kind;
-    ptrdiff_t blockLength; // of the transforms that its pass joins: the product of the factors after it
+    // The length of the blocks that the factor's pass joins, which is the product of the factors after it.
+    ptrdiff_t blockLength;
     FactorRecord record;
 
-    // For a preferred radix in stages.
+    // This and the other three passes are for a preferred radix in stages.
     tRealLeafPass* realLeafPass;
     tRealRadixPass* realRadixPass;
     tComplexLeafPass* complexLeafPass;
     tComplexRadixPass* complexRadixPass;
 
-    // On vectors. A radix without passes of its own there delegates each group of columns to a plan of that length.
+    // The functions for a certain width of vector, when the plan works on vectors.
     const tKernels* kernels;
+    // On vectors, a radix without passes of its own hands each group of columns to a plan of that length.
     const FFTPlan* columnPlan;
 };
 
-// The transform as a convolution with exp(pi i k^2 / n), done at a longer length that has only small factors.
+// What Bluestein's algorithm needs. It does a transform of any length as a convolution with a chirp, exp(pi i k^2 / n),
+// and that at a longer length which has only small factors.
 struct tChirp
 {
     const FFTPlan* convolutionPlan;
-    double* re; // exp(-pi i k^2 / n)
+    // The chirp's conjugate, exp(-pi i k^2 / n).
+    double* re;
     double* im;
-    double* kernelRe; // the transform of its conjugate, divided by the longer length
+    // The transform of the chirp, divided by the longer length.
+    double* kernelRe;
     double* kernelIm;
 };
 
-// A real signal of even length, as a complex one of half the length.
+// A real signal of even length is transformed as a complex one of half the length, whose real and imaginary parts are
+// the even and the odd samples. These twiddles separate the two afterwards.
 struct tHalves
 {
     const FFTPlan* plan;
@@ -72,11 +97,13 @@ struct tHalves
     double* twiddleIm;
 };
 
+// What a plan has to be good for.
 enum class tPlanUse
 {
     anySignal,
     complexSignal,
-    signalsSideBySide // complex ones, as many as the widest vector has lanes
+    // Several complex signals at once, one in each lane of the widest vector.
+    signalsSideBySide
 };
 
 // What tells the plans in the cache apart. Those that callers acquire differ only in length.
@@ -89,13 +116,18 @@ struct tPlanKey
     bool operator==(const tPlanKey&) const = default;
 };
 
+// How the whole transform goes about its work.
 enum class tArrangement
 {
-    stages,  // depth first through the factors, element by element
-    vectors, // the same stages, on groups of neighbouring columns
+    // Depth first through the factors, element by element.
+    stages,
+    // The same factors, but on groups of neighbouring columns that fill a vector.
+    vectors,
+    // By Bluestein's algorithm.
     chirp
 };
 
+// The plan of one length. The next three members are for the cache.
 struct FFTPlan
 {
     tPlanKey key;
@@ -104,15 +136,18 @@ struct FFTPlan
     FFTPlan* next;
 
     tArrangement arrangement;
-    // The last is the leaf, whose transforms come first.
+    // The factors of the length. The last is the leaf, whose transforms come first.
     tFactor factors[20];
     int factorCount;
 
-    const tSideBySidePasses* passes; // in stages
-    uint32_t* leafBlocks;            // on vectors
+    // Only used in stages.
+    const tSideBySidePasses* passes;
+    // Only used on vectors: to which block of the output each transform of the leaf pass goes.
+    uint32_t* leafBlocks;
     ptrdiff_t leafCount;
     tChirp chirp;
-    tHalves halves; // for any signal of even length, unless in stages
+    // For any signal of even length, unless the plan works in stages.
+    tHalves halves;
 };
 
 inline std::span<tFactor> factorsOf(FFTPlan& plan)
@@ -120,31 +155,36 @@ inline std::span<tFactor> factorsOf(FFTPlan& plan)
     return {plan.factors, plan.factors + plan.factorCount};
 }
 
-// For comparing widths: the plan that a machine without wider vectors would get.
+// Answers the plan that a machine without wider vectors would get. Tests and benchmarks compare widths with it.
 const FFTPlan* acquireFFTPlan(int32_t length, const tKernels& widest);
 
-// For the building and tearing down of other plans, while the cache is locked.
+// Finds a plan for a part of another one, or builds it, while the cache is locked.
 const FFTPlan* findOrBuildFFTPlan(tPlanKey key);
+// Releases a plan that another one held, while the cache is locked. Takes null.
 void dropFFTPlanReference(const FFTPlan* plan);
 
-// One block of memory, or null.
+// Builds a plan and its tables in one block of memory. Answers null when that is refused.
 FFTPlan* buildFFTPlan(const tPlanKey& key);
 void destroyFFTPlan(FFTPlan* plan);
 
-// Takes out the preferred radices in their order, then the other primes, and sorts the factors.
+// Takes out the preferred radices in their order, then the other primes, and sorts the factors. The largest becomes the
+// leaf, since that has no twiddles.
 void factorizeLength(std::span<const int> preferredRadices, ptrdiff_t length, FFTPlan& plan);
 // Decides the arrangement and the factors for the plan's key.
 void arrange(FFTPlan& plan);
+// Answers the longer length at which Bluestein's algorithm works.
 ptrdiff_t chirpConvolutionLength(ptrdiff_t length);
 
-// They fill tables that are laid out already, and answer 0 or analysisOutOfMemory.
+// Fills the tables of all factors that take Rader's algorithm, which are laid out already. Answers 0 or
+// `analysisOutOfMemory`.
 int32_t setUpRaderFactors(FFTPlan& plan);
+// Fills the tables of Bluestein's algorithm, which are laid out already. Answers 0 or `analysisOutOfMemory`.
 int32_t setUpChirp(FFTPlan& plan);
 
-// The tables go with the plan's block, which leaves the sub-plans.
+// Releases the plans that Rader's algorithm uses. The tables go with the plan's own block.
 void freeRaderData(FFTPlan& plan);
 
-// On contiguous arrays.
+// Transforms a signal by Bluestein's algorithm, on arrays without gaps.
 int32_t runChirpFFT(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm);
 
 }

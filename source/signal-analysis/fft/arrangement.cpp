@@ -1,4 +1,5 @@
-// How a length is best transformed, and by which factors.
+// Decides how a length is best transformed, and by which factors. Whoever changes a figure here should time it with
+// `./run-benchmarks compare-transform`.
 #include "signal-analysis/fft/FFTPlan.h"
 
 #include <algorithm>
@@ -18,7 +19,7 @@ template <int... r> constexpr std::array<int, sizeof...(r)> arrayOf(tRadices<r..
 constexpr std::array preferredRadices = arrayOf(tPreferredRadices{});
 constexpr std::array vectorRadices = arrayOf(tVectorRadices{});
 
-// Below this length Rader's algorithm nests once at most, which does no harm.
+// Below this length Rader's algorithm nests once at most, which does no harm to the precision.
 constexpr ptrdiff_t shortestForChirp = 128;
 
 void append(FFTPlan& plan, ptrdiff_t radix, tFactorKind kind)
@@ -33,6 +34,7 @@ void appendPrime(FFTPlan& plan, ptrdiff_t prime)
     append(plan, prime, prime < smallestRaderPrime ? tFactorKind::direct : tFactorKind::rader);
 }
 
+// Answers how often the length can be halved.
 int twosIn(ptrdiff_t length)
 {
     return std::countr_zero(static_cast<size_t>(length));
@@ -46,7 +48,8 @@ bool hasPrimeFactorAbove(ptrdiff_t limit, ptrdiff_t number)
 }
 
 // Rader's algorithm takes three transforms of length p - 1, and their errors add up. They grow too large when these
-// need the algorithm again, or are long enough for several of the modules from 29 on, which are the least exact.
+// transforms need the algorithm again, or are long enough for several of the modules from 29 on, which are the least
+// exact. Bluestein's algorithm does better then.
 bool isTooInexactByRader(const tFactor& factor)
 {
     const ptrdiff_t largestAllowed = factor.radix < 2 * 29 * 29 ? smallestRaderPrime : 28;
@@ -59,8 +62,9 @@ bool needsChirp(FFTPlan& plan)
     return std::ranges::any_of(factorsOf(plan), isTooInexactByRader);
 }
 
-// From the leaf outwards: the odd factors, at most two eights, then fours. Further out the rows of a column are whole
-// pages apart and fall into one set of the cache, for which the sixteen rows of an eight are too many.
+// Chooses the factors around a leaf that is a power of two. From the leaf outwards these are the odd factors, at most
+// two eights, then fours. Further out the rows of a column are whole pages apart and fall into one set of the cache,
+// for which the sixteen rows of an eight are too many.
 void factorizeAroundLeaf(FFTPlan& plan, int twosOfLeaf)
 {
     const int allTwos = twosIn(plan.key.length), twos = allTwos - twosOfLeaf;
@@ -74,15 +78,15 @@ void factorizeAroundLeaf(FFTPlan& plan, int twosOfLeaf)
     append(plan, 1 << twosOfLeaf, tFactorKind::preferred);
 }
 
-// False when the length has no use for vectors of this width.
+// Chooses the factors for vectors of this width. Answers false when the length has no use for them.
 bool factorizeForVectors(FFTPlan& plan, const tKernels& kernels)
 {
     const ptrdiff_t length = plan.key.length, width = kernels.width;
-    // Factors without vector passes of their own are delegated to plans that work side by side.
+    // Factors without vector passes of their own are handed to plans that work side by side, so these have to exist.
     if (!kernels.vectorPasses || (!kernels.sideBySide && hasPrimeFactorAbove(7, length))) return false;
 
-    // A leaf of whole vectors keeps the columns of all passes aligned. Sixteen is best unless eight spares a pass of
-    // two, or turns one of four into one of eight.
+    // A leaf of whole vectors keeps the columns of all passes aligned. Sixteen is the best leaf, unless eight spares a
+    // pass of two, or turns a pass of four into one of eight.
     const int twos = twosIn(length);
     const int twosOfLeaf = twos == 5 || twos == 6 || twos == 8 ? 3 : std::min(twos, 4);
     if (twosOfLeaf >= 2 && 1 << twosOfLeaf >= width && length >> twosOfLeaf >= width)

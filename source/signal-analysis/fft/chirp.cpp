@@ -1,5 +1,6 @@
-// Bluestein's algorithm. Since 2 j k = j^2 + k^2 - (k - j)^2, a transform of any length is a convolution with a chirp
-// between two multiplications by its conjugate.
+// Bluestein's algorithm, also known as the chirp-z transform. Since 2 j k = j^2 + k^2 - (k - j)^2, a transform of any
+// length is a convolution with a chirp, between two multiplications by the chirp's conjugate. The convolution can be
+// done at any length that is long enough, so it takes one with small factors.
 #include "numbers/statuses.h"
 #include "signal-analysis/analysisBuffer.h"
 #include "signal-analysis/fft/FFTPlan.h"
@@ -12,8 +13,10 @@ namespace
 {
 
 constexpr ptrdiff_t doublesPerPage = 512;
+// How far arrays are shifted against each other, in doubles: a quarter of a page and a cache line.
 constexpr ptrdiff_t stagger = doublesPerPage / 4 + cacheLineSize / sizeof(double);
 
+// Computes exp(-pi i k^2 / n). The squares are kept below 2 n, from which on the chirp repeats.
 void computeChirp(const FFTPlan& plan)
 {
     const ptrdiff_t n = plan.key.length;
@@ -44,6 +47,7 @@ int32_t setUpChirp(FFTPlan& plan)
     const double scale = 1 / static_cast<double>(length);
     for (ptrdiff_t k = 0; k < n; ++k)
     {
+        // The chirp is the same on both sides of 0, and negative indexes stand at the end.
         const ptrdiff_t mirror = k == 0 ? 0 : length - k;
         re[k] = re[mirror] = scale * chirp.re[k];
         im[k] = im[mirror] = -scale * chirp.im[k];
@@ -55,7 +59,7 @@ int32_t runChirpFFT(const FFTPlan& plan, const double* inRe, const double* inIm,
 {
     const tChirp& chirp = plan.chirp;
     const ptrdiff_t n = plan.key.length, length = chirp.convolutionPlan->key.length;
-    // Arrays a multiple of a page apart would compete for the same sets of the cache: stagger them.
+    // Arrays a multiple of a page apart would compete for the same sets of the cache, so they are staggered.
     const ptrdiff_t spacing = (length + doublesPerPage - 1) / doublesPerPage * doublesPerPage + stagger;
     const tAnalysisBuffer scratch(4 * spacing);
     if (!scratch) return statuses::analysisOutOfMemory;

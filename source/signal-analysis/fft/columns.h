@@ -1,6 +1,7 @@
-// A column is the r elements that one butterfly combines, `step` doubles apart in the signal.
-// These functions move one between the signal and the arrays that the butterfly works on. They step their addresses:
-// multiples of the step would be computed ahead and take more registers than there are.
+// A *column* is the r elements that one short transform (a butterfly) combines. They stand `step` doubles apart in the
+// signal. These functions move a column between the signal and the arrays on which the butterfly works.
+//
+// They step their addresses. Multiples of the step would be computed ahead, and take more registers than there are.
 #pragma once
 
 #include "signal-analysis/fft/lanes.h"
@@ -22,7 +23,7 @@ template <class T> void storeColumn(ptrdiff_t r, const T* x, double* to, ptrdiff
     UNROLLED for (ptrdiff_t k = 1; k < r; ++k) store(to += step, x[k]);
 }
 
-// The twiddles of elements 1 and up of a column, the same in every lane.
+// The twiddles of elements 1 and up of a column, which are the same in every lane. Element 0 has none.
 struct tTwiddles
 {
     const double* re;
@@ -45,7 +46,7 @@ void loadTwiddledColumn(ptrdiff_t r, const double* re, const double* im, ptrdiff
     }
 }
 
-// Scratch starts on a cache line, so it can hold numbers of any width.
+// Takes scratch memory as numbers of any width, which it can hold because it starts on a cache line.
 template <class T> T* asNumbers(double* scratch)
 {
     return reinterpret_cast<T*>(scratch);

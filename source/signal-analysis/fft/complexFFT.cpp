@@ -1,3 +1,4 @@
+// Runs a plan on a complex signal: first the leaves, then the passes that join their blocks.
 #include "numbers/statuses.h"
 #include "signal-analysis/analysisBuffer.h"
 #include "signal-analysis/fft/FFTPlan.h"
@@ -11,6 +12,7 @@ namespace
 // So many complex elements fit the nearest cache together with their twiddles.
 constexpr ptrdiff_t longestBreadthFirst = 1280;
 
+// Does `count` transforms of the leaf's length.
 int32_t runLeaves(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm,
                   ptrdiff_t inStride, ptrdiff_t outStride, ptrdiff_t count)
 {
@@ -25,6 +27,7 @@ int32_t runLeaves(const FFTPlan& plan, const double* inRe, const double* inIm, d
     return transforms(leaf.radix, inRe, inIm, outRe, outIm, leaf.record, inStride, outStride, count);
 }
 
+// Joins the blocks of one factor, in place.
 int32_t runPass(const FFTPlan& plan, const tFactor& factor, double* re, double* im, ptrdiff_t stride, ptrdiff_t m)
 {
     if (factor.kind == tFactorKind::preferred)
@@ -37,6 +40,8 @@ int32_t runPass(const FFTPlan& plan, const tFactor& factor, double* re, double* 
     return pass(factor.radix, re, im, factor.record, stride, m);
 }
 
+// Transforms the r parts of the signal that belong to a stage's factor, each depth first, and then joins them. In this
+// order a part is joined soon after it was computed, while it is still in the cache.
 int32_t runComplexFFTStage(const FFTPlan& plan, int stage, const double* inRe, const double* inIm, double* outRe,
                            double* outIm, ptrdiff_t inStride, ptrdiff_t outStride)
 {
@@ -65,7 +70,8 @@ int32_t runInStages(const FFTPlan& plan, const double* inRe, const double* inIm,
     return 0;
 }
 
-// Joins the leaves of `count` neighbouring transforms: depth first until one of them fits the nearest cache.
+// Joins the leaves of `count` neighbouring transforms. It goes depth first until one of them fits the nearest cache,
+// and from there on does each pass for all of them.
 int32_t runVectorStage(const FFTPlan& plan, int stage, double* re, double* im, ptrdiff_t count)
 {
     const tFactor& factor = plan.factors[stage];
@@ -83,7 +89,8 @@ int32_t runVectorStage(const FFTPlan& plan, int stage, double* re, double* im, p
     return (factor.columnPlan ? passes.delegatingRadixPass : passes.radixPassTable.slots[r])(factor, re, im, m, count);
 }
 
-// Null when the plan's leaves can't read the input as it lies.
+// Answers the leaf pass that can read the input as it lies, or null when there is none. Real and imaginary parts may
+// alternate in one array, as the two halves of a real signal do.
 tVectorLeafPass* vectorLeafPassFor(const FFTPlan& plan, const double* inRe, const double* inIm, ptrdiff_t inStride)
 {
     if (plan.arrangement != tArrangement::vectors) return nullptr;
@@ -102,6 +109,7 @@ int32_t runOnVectors(const FFTPlan& plan, tVectorLeafPass leafPass, const double
     return status < 0 ? status : runVectorStage(plan, 0, outRe, outIm, 1);
 }
 
+// Vectors need elements without gaps, so a signal with a stride is copied first, and its transform is scattered.
 int32_t runOnCopies(const FFTPlan& plan, const double* inRe, const double* inIm, double* outRe, double* outIm,
                     ptrdiff_t inStride, ptrdiff_t outStride)
 {
@@ -121,7 +129,7 @@ int32_t runOnCopies(const FFTPlan& plan, const double* inRe, const double* inIm,
     return 0;
 }
 
-// The backward transform's element k is the forward one's element n - k.
+// The inverse transform's element k is the forward one's element n - k, so the inverse takes no code of its own.
 void reverseAndScale(double* data, ptrdiff_t stride, ptrdiff_t n)
 {
     const double scale = 1 / static_cast<double>(n);

@@ -1,4 +1,5 @@
-// The complex passes of the radices that have a module. On vectors they do one transform in each lane.
+// The complex passes of the radices that have a module (`modules.h`). With vectors as T they do one transform in each
+// lane.
 #pragma once
 
 #include "signal-analysis/fft/columns.h"
@@ -9,7 +10,7 @@ namespace nSignalAnalysis
 namespace
 {
 
-// May work in place.
+// Transforms one column. It may work in place.
 template <int r, class T = double>
 void complexRadixKernel(const double* inRe, const double* inIm, double* outRe, double* outIm, ptrdiff_t inStride,
                         ptrdiff_t outStride)

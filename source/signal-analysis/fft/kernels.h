@@ -1,4 +1,5 @@
-// The arithmetic of the transforms, as tables of functions: one set for each width of vector.
+// The arithmetic of the transforms, as tables of functions. There is one set for each width of vector, and a plan picks
+// its functions from the widest that the machine can run.
 #pragma once
 
 #include <cstddef>
@@ -16,10 +17,10 @@ template <int... r> using tRadices = std::integer_sequence<int, r...>;
 
 // The radices with a module, in the order in which they are tried as factors.
 using tPreferredRadices = tRadices<10, 43, 41, 37, 32, 31, 29, 19, 18, 17, 16, 14, 13, 11, 9, 8, 7, 5, 4, 3, 2>;
-// Those whose modules are small enough to stay in vector registers. A leaf, which has no twiddles, may be 16 too.
+// The radices whose modules are small enough to stay in vector registers. A leaf, which has no twiddles, may be 16 too.
 using tVectorRadices = tRadices<9, 8, 7, 5, 4, 3, 2>;
 
-// Indexed by the radix; null for one without an entry.
+// Functions by their radix. The slot of a radix without one is null.
 template <class Entry> struct tDispatchTable
 {
     Entry* slots[44];
@@ -36,9 +37,10 @@ constexpr tDispatchTable<Entry> tableOf(Entry* first, Others... others)
 }
 
 // A leaf pass does `count` transforms of its radix r. Transform t reads elements t, t + count ... and fills block t of
-// the output. A radix pass joins r blocks of length m, in place, to the transform of length r m. Its twiddles are
-// exp(-2 pi i j k / (r m)) at (j - 1)(r - 1) + k - 1, for element k of column j. Strides count doubles.
+// the output. Strides count doubles.
 using tRealLeafPass = void(const double* in, double* out, ptrdiff_t inStride, ptrdiff_t outStride, ptrdiff_t count);
+// A radix pass joins r blocks of length m, in place, to the transform of length r m. Its twiddles are exp(-2 pi i j k /
+// (r m)) at (j - 1)(r - 1) + k - 1, for element k of column j. Strides count doubles.
 using tRealRadixPass = void(double* data, const double* twiddleRe, const double* twiddleIm, ptrdiff_t stride,
                             ptrdiff_t m);
 using tComplexLeafPass = void(const double* inRe, const double* inIm, double* outRe, double* outIm, ptrdiff_t inStride,
@@ -46,24 +48,26 @@ using tComplexLeafPass = void(const double* inRe, const double* inIm, double* ou
 using tComplexRadixPass = void(double* re, double* im, const double* twiddleRe, const double* twiddleIm,
                                ptrdiff_t stride, ptrdiff_t m);
 
-// The same for a prime without a module. They answer 0 or analysisOutOfMemory.
+// A leaf pass for a prime without a module. Answers 0 or `analysisOutOfMemory`.
 using tComplexPrimeTransforms = int32_t(ptrdiff_t p, const double* inRe, const double* inIm, double* outRe,
                                         double* outIm, const FactorRecord& record, ptrdiff_t inStride,
                                         ptrdiff_t outStride, ptrdiff_t count);
+// A radix pass for a prime without a module. Answers 0 or `analysisOutOfMemory`.
 using tComplexPrimePass = int32_t(ptrdiff_t r, double* re, double* im, const FactorRecord& record, ptrdiff_t stride,
                                   ptrdiff_t m);
 
-// The same with neighbouring transforms or columns of one signal in the lanes: see vectorPasses.h.
-// Transform t of a leaf pass fills block blocks[t]. A radix pass does `count` neighbouring transforms.
+// A leaf pass with neighbouring transforms of one signal in the lanes (see `vectorPasses.h`). Transform t fills block
+// blocks[t] of the output.
 using tVectorLeafPass = int32_t(const tFactor& factor, const double* inRe, const double* inIm, double* outRe,
                                 double* outIm, const uint32_t* blocks, ptrdiff_t count);
+// A radix pass with neighbouring columns of one signal in the lanes. It does `count` neighbouring transforms.
 using tVectorRadixPass = int32_t(const tFactor& factor, double* re, double* im, ptrdiff_t m, ptrdiff_t count);
 
-// With this many columns a table of vector twiddles has two parts: those of the lanes of the first group, then one
-// for each group to multiply these by. Fetching all of them would take longer than multiplying.
+// From this many columns on, a table of vector twiddles has two parts: those of the lanes of the first group, then one
+// for each group to multiply these by. Fetching all twiddles would take longer than multiplying.
 inline constexpr ptrdiff_t columnsForCompactTwiddles = 1024;
 
-// With a transform of its own in each lane.
+// The passes with a transform of its own in each lane.
 struct tSideBySidePasses
 {
     tDispatchTable<tComplexLeafPass> complexLeafPassTable;
@@ -74,29 +78,35 @@ struct tSideBySidePasses
     tComplexPrimePass* complexRaderPass;
 };
 
+// The passes with neighbouring elements of one signal in the lanes.
 struct tVectorPasses
 {
     tDispatchTable<tVectorLeafPass> leafPassTable;
-    // For input whose real and imaginary parts alternate in one array.
+    // These leaf passes take input whose real and imaginary parts alternate in one array.
     tDispatchTable<tVectorLeafPass> interleavedLeafPassTable;
     tDispatchTable<tVectorRadixPass> radixPassTable;
-    // For any other factor, by way of its columnPlan.
+    // This leaf pass serves a factor that the tables lack, by way of the factor's `columnPlan`.
     tVectorLeafPass* delegatingLeafPass;
+    // This radix pass serves a factor that the tables lack, by way of the factor's `columnPlan`.
     tVectorRadixPass* delegatingRadixPass;
 };
 
+// All functions for one width of vector.
 struct tKernels
 {
+    // The number of doubles in a vector.
     ptrdiff_t width;
     // Replaces each whole number k in `re`, 0 <= k <= order, by exp(-2 pi i k / order).
     void (*computeRootsOfUnity)(double* re, double* im, ptrdiff_t count, ptrdiff_t order);
-    // Element by element; the product may replace a.
+    // Multiplies complex numbers element by element. The product may replace a.
     void (*multiply)(const double* aRe, const double* aIm, const double* bRe, const double* bIm, double* productRe,
                      double* productIm, ptrdiff_t count);
-    // From the transform of x[2 j] + i x[2 j + 1], real parts first, to the half-complex one of x, in place.
+    // Makes the half-complex transform of a real signal x, in place, from the complex one of x[2 j] + i x[2 j + 1],
+    // whose real parts come first.
     void (*separateHalves)(double* data, const double* twiddleRe, const double* twiddleIm, ptrdiff_t n);
-    // Either may be null.
+    // Null when this width has none.
     const tSideBySidePasses* sideBySide;
+    // Null when this width has none.
     const tVectorPasses* vectorPasses;
 };
 
@@ -104,7 +114,7 @@ extern const tDispatchTable<tRealLeafPass> realLeafPassTable;
 extern const tDispatchTable<tRealRadixPass> realRadixPassTable;
 extern const tKernels kernels1, kernels2, kernels4, kernels8;
 
-// Those that this machine can run, the widest first. The last are kernels1.
+// Answers the sets that this machine can run, the widest first. The last is always `kernels1`.
 std::span<const tKernels* const> availableKernels();
 
 }

@@ -1,4 +1,5 @@
-// Puts the kernels of one width together, for the file that is compiled with the instructions of that width.
+// Puts the functions of one width together. It is included only by the files kernels1.cpp to kernels8.cpp, each of
+// which is compiled with the instructions of its width.
 #pragma once
 
 #include "signal-analysis/fft/complexPasses.h"
@@ -21,7 +22,8 @@ template <class T, class Operation> void forEachElement(ptrdiff_t count, Operati
     for (; k < count; ++k) operation(double{}, k);
 }
 
-// 1 / n! - x^2 / (n + 2)! + x^4 / (n + 4)! ..., as far as an angle of pi / 4 needs it.
+// Computes 1 / n! - x^2 / (n + 2)! + x^4 / (n + 4)! ..., as far as an angle of pi / 4 needs it. With n = 0 this is the
+// cosine, and with n = 3 most of the sine.
 template <int n, class T> T taylorSeries(T square)
 {
     constexpr double coefficient = [] {
@@ -35,10 +37,11 @@ template <int n, class T> T taylorSeries(T square)
         return coefficient - square * taylorSeries<n + 2>(square);
 }
 
-// Quarter turns are taken off in whole numbers, so the error is the same all round the circle, whatever the order.
+// Quarter turns are taken off in whole numbers, and a Taylor series does the rest. So the error is the same all round
+// the circle, whatever the order.
 template <class T> [[gnu::flatten]] void computeRootsOfUnity(double* re, double* im, ptrdiff_t count, ptrdiff_t order)
 {
-    // Adding this leaves no bits for a fraction.
+    // Adding this number and taking it off again rounds to a whole number, because it leaves no bits for a fraction.
     constexpr double rounder = 0x1.8p52;
     const double quarter = static_cast<double>(order) / 4, perQuarter = 1 / quarter;
     const double unit = static_cast<double>(std::numbers::pi_v<long double> / 2 / quarter);
@@ -47,7 +50,8 @@ template <class T> [[gnu::flatten]] void computeRootsOfUnity(double* re, double*
         const U quarters = (k * perQuarter + rounder) - rounder;
         const U x = (quarters * quarter - k) * unit, square = x * x;
         const tComplex<U> rest{taylorSeries<0>(square), x - x * square * taylorSeries<3>(square)};
-        // (-i)^quarters: 1, 0, -1, 0, 1 and 0, -1, 0, 1, 0 for 0 to 4 quarters.
+        // Puts the quarters back: (-i)^quarters is 1, 0, -1, 0, 1 in its real part and 0, -1, 0, 1, 0 in its imaginary
+        // part, for 0 to 4 quarters.
         const U fromHalf = quarters - 2, distance = fromHalf < 0 ? -fromHalf : fromHalf;
         store(re, im, index, rest * tComplex<U>{distance - 1, fromHalf * (2 - distance)});
     });
@@ -72,6 +76,7 @@ template <class T, int... r> constexpr tSideBySidePasses sideBySidePassesOf(tRad
             complexPrimePass<T, complexRaderButterfly<T>>};
 }
 
+// A leaf must be no shorter than a vector.
 template <int r, class T, bool isInterleaved> constexpr tVectorLeafPass* leafPassIfLongEnough()
 {
     if constexpr (r >= widthOf<T>)

@@ -8,7 +8,7 @@
 #include <cstring>
 #include <utility>
 
-// Only unrolled loops let the arrays of a butterfly live in registers.
+// The arrays of a butterfly can live in registers only when the loops over them are unrolled.
 #define UNROLLED _Pragma("GCC unroll 16")
 
 namespace nSignalAnalysis
@@ -52,6 +52,7 @@ template <class T, class U> tComplex<T> operator*(tComplex<T> a, tComplex<U> b)
     return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
 }
 
+// Answers the lanes in reverse order.
 template <class T, int... lane> T reversed(T value, std::integer_sequence<int, lane...>)
 {
     if constexpr (widthOf<T> == 1)
@@ -65,6 +66,7 @@ template <class T> T reversed(T value)
     return reversed(value, tLanes<T>{});
 }
 
+// Exchanges the lanes of two vectors that lie that distance apart, as a step of `transpose`.
 template <int distance, class T, int... lane> void exchange(T& a, T& b, std::integer_sequence<int, lane...>)
 {
     const T first = __builtin_shufflevector(a, b, (lane & distance ? widthOf<T> + lane - distance : lane)...);
@@ -72,7 +74,8 @@ template <int distance, class T, int... lane> void exchange(T& a, T& b, std::int
     a = first;
 }
 
-// From real and imaginary parts in turn. The cheapest shuffle leaves the first half of the elements in the even lanes.
+// Loads complex numbers whose real and imaginary parts alternate in memory. The cheapest shuffle leaves the first half
+// of the elements in the even lanes.
 template <class T> tComplex<T> loadInterleaved(const double* from)
 {
     tComplex<T> value = load<T>(from, from + widthOf<T>, 0);
@@ -80,12 +83,14 @@ template <class T> tComplex<T> loadInterleaved(const double* from)
     return value;
 }
 
+// Answers which element `loadInterleaved` has put into a lane.
 template <class T> ptrdiff_t interleavedElementIn(ptrdiff_t lane)
 {
     return lane / 2 + lane % 2 * widthOf<T> / 2;
 }
 
-// Of a square: as many vectors as each has lanes.
+// Transposes a square, which has as many vectors as each has lanes. It exchanges single elements first, then pairs,
+// then groups of four.
 template <class T, int distance = 1> void transpose(T* rows)
 {
     if constexpr (distance < widthOf<T>)

@@ -1,5 +1,9 @@
-// Transforms of one small length r as straight-line arithmetic, from x to X. Real modules give half-complex order.
-// Only the real modules know anything about their length: a complex one is two of them.
+// Transforms of one small length r as straight-line arithmetic, from x to X. These are the kernels of the Cooley-Tukey
+// passes. Odd primes come from Winograd's algorithm (`primeModules.h`); the lengths here are powers of two, 9, and
+// twice an odd length.
+//
+// Real modules give half-complex order. Only they know anything about their length: a complex transform is two real
+// ones, of the real and of the imaginary parts.
 #pragma once
 
 #include "signal-analysis/fft/lanes.h"
@@ -11,12 +15,12 @@ namespace
 {
 
 constexpr double rootOfHalf = 0.7071067811865476;
-// cos(k pi / 16); read backwards, the sines.
+// The cosines of k pi / 16. Read backwards, they are the sines.
 constexpr double cosineOf16ths[] = {1,          0.9807852804032304, 0.9238795325112867, 0.8314696123025452,
                                     rootOfHalf, 0.5555702330196022, 0.3826834323650898, 0.19509032201612828,
                                     0};
 
-// exp(-2 pi i k / 32) for k below 16.
+// Answers exp(-2 pi i k / 32) for k below 16.
 constexpr tComplex<double> rootOf32(int k)
 {
     if (k <= 8) return {cosineOf16ths[k], -cosineOf16ths[8 - k]};
@@ -122,7 +126,7 @@ template <class T> void realModule(tRadix<16>, const T* x, T* X)
     X[11] = b53 + (b1 - v[4]);
 }
 
-// Every second element of the r, from the first given and round the end.
+// Takes every second of the r elements, from the first given on and round the end.
 template <int r, class T> void everySecond(const T* x, int first, T* half)
 {
     UNROLLED for (int t = 0; t < r / 2; ++t) half[t] = x[(first + 2 * t) % r];
@@ -135,7 +139,8 @@ template <int r, class T> void realModuleOfEverySecond(const T* x, int first, T*
     realModule(tRadix<r / 2>{}, half, X);
 }
 
-// Twice an odd length: the two factors have nothing in common, so no twiddles stand between them (Good and Thomas).
+// The prime-factor algorithm of Good and Thomas, for twice an odd length: the two factors have nothing in common, so no
+// twiddles stand between their transforms.
 template <int r, class T>
 requires(r == 10 || r == 14 || r == 18) void realModule(tRadix<r>, const T* x, T* X)
 {
@@ -155,6 +160,7 @@ requires(r == 10 || r == 14 || r == 18) void realModule(tRadix<r>, const T* x, T
     }
 }
 
+// A step of Cooley and Tukey: the transforms of the even and the odd elements, with twiddles between them.
 template <class T> void realModule(tRadix<32>, const T* x, T* X)
 {
     T E[16], O[16];
@@ -176,7 +182,8 @@ template <class T> void realModule(tRadix<32>, const T* x, T* X)
     }
 }
 
-// In place.
+// Transforms the real and the imaginary parts each as a real signal, and puts the two spectra together. It works in
+// place.
 template <int r, class T> void complexModule(tRadix<r> radix, T* re, T* im)
 {
     T A[r], B[r];
@@ -198,6 +205,7 @@ template <int r, class T> void complexModule(tRadix<r> radix, T* re, T* im)
     }
 }
 
+// A step of Cooley and Tukey, as for the real module of this length.
 template <class T> [[gnu::noinline, gnu::flatten]] void complexModule(tRadix<32>, T* re, T* im)
 {
     T halfRe[2][16], halfIm[2][16];

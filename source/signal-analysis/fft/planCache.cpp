@@ -1,4 +1,4 @@
-// The plans that have holders. None is kept in reserve.
+// The cache of plans. It has only those that somebody holds, so none is kept in reserve.
 #include "signal-analysis/fft/FFTPlan.h"
 
 #include <mutex>
@@ -8,10 +8,10 @@ namespace nSignalAnalysis
 namespace
 {
 
-// Vectors don't pay below this length, so one plan serves every width and signal.
+// Vectors don't pay below this length, so one plan serves every width and signal there.
 constexpr ptrdiff_t shortestForVectors = 64;
 
-// Guards the list and every reference count.
+// Guards the list of plans and every reference count.
 constinit std::mutex planCacheLock;
 constinit FFTPlan* newestPlan = nullptr;
 
@@ -39,7 +39,7 @@ const FFTPlan* findOrBuildFFTPlan(tPlanKey key)
 
 void dropFFTPlanReference(const FFTPlan* held)
 {
-    // Holders only read a plan; it belongs to the cache.
+    // Holders only read a plan, but it belongs to the cache, which may change it.
     FFTPlan* const plan = const_cast<FFTPlan*>(held);
     if (!plan || --plan->referenceCount > 0) return;
     (plan->previous ? plan->previous->next : newestPlan) = plan->next;

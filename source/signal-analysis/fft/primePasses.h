@@ -1,4 +1,6 @@
-// The complex butterflies and passes of the primes that have no module. On vectors they do one transform in each lane.
+// The complex butterflies and passes of the primes that have no module: by the definition for small ones, by Rader's
+// algorithm for large ones. With vectors as T they do one transform in each lane.
+//
 // A butterfly may work in place. Each of its two work arrays holds p - 1 numbers.
 #pragma once
 
@@ -17,7 +19,8 @@ inline tTwiddles twiddlesOfColumn(const FactorRecord& record, ptrdiff_t r, ptrdi
     return {record.twiddleRe + (j - 1) * (r - 1), record.twiddleIm + (j - 1) * (r - 1)};
 }
 
-// The definition, with elements k and p - k paired: they share their cosines and sines. It never fails.
+// Computes a transform by its definition, with elements k and p - k paired, because they share their cosines and sines.
+// It never fails.
 template <class T>
 int32_t complexDirectButterfly(ptrdiff_t p, const double* inRe, const double* inIm, double* outRe, double* outIm,
                                const FactorRecord& record, ptrdiff_t inStride, ptrdiff_t outStride, T* workRe,
@@ -51,7 +54,8 @@ int32_t complexDirectButterfly(ptrdiff_t p, const double* inRe, const double* in
     return 0;
 }
 
-// Conjugated, so that a second forward transform completes the convolution.
+// Multiplies two spectra, which convolves the signals. The product is conjugated, so that a second forward transform
+// completes the convolution.
 template <class T> void multiplyByRaderKernel(const RaderData& rader, double* re, double* im, ptrdiff_t stride)
 {
     for (ptrdiff_t t = 0, length = lengthOf(*rader.subPlan); t < length; ++t)
@@ -61,7 +65,8 @@ template <class T> void multiplyByRaderKernel(const RaderData& rader, double* re
     }
 }
 
-// In the order of the powers of a primitive root, all bins but 0 are a cyclic convolution of length p - 1.
+// Computes a transform by Rader's algorithm. In the order of the powers of a primitive root, all bins but 0 are a
+// cyclic convolution of length p - 1.
 template <class T>
 int32_t complexRaderButterfly(ptrdiff_t p, const double* inRe, const double* inIm, double* outRe, double* outIm,
                               const FactorRecord& record, ptrdiff_t inStride, ptrdiff_t outStride, T* workRe, T* workIm)
@@ -79,7 +84,7 @@ int32_t complexRaderButterfly(ptrdiff_t p, const double* inRe, const double* inI
                                        widthOf<T>, outStride, p - 1);
     if (status < 0) return status;
 
-    // The transform's own sum is far more exact than a running one.
+    // Bin 0 is the sum of all elements. The transform's own sum is far more exact than a running one.
     const tComplex<T> others = load<T>(spectrumRe, spectrumIm, 0);
     store<T>(outRe, outIm, 0, {first.re + others.re, first.im + others.im});
 

@@ -1,4 +1,5 @@
-// What Rader's algorithm needs of a large prime factor before the data come.
+// Rader's algorithm for large prime factors: the part that can be worked out before the data come. In the order of the
+// powers of a primitive root, a transform of prime length is a cyclic convolution; `primePasses.h` does that.
 #include "numbers/statuses.h"
 #include "signal-analysis/analysisBuffer.h"
 #include "signal-analysis/fft/FFTPlan.h"
@@ -8,7 +9,8 @@ namespace nSignalAnalysis
 namespace
 {
 
-// False when the powers of g come back to 1 before they have passed every residue.
+// Fills both index tables with the powers of g. Answers false when these come back to 1 before they have passed every
+// residue, because g is no primitive root then.
 bool tryPrimitiveRoot(uint64_t g, uint64_t p, uint32_t* inIndex, uint32_t* outIndex)
 {
     uint64_t power = 1;
@@ -48,7 +50,7 @@ int32_t setUpRaderFactor(const tPlanKey& key, ptrdiff_t p, RaderData& rader)
     const bool isSideBySide = key.use == tPlanUse::signalsSideBySide;
     rader.subPlan = findOrBuildFFTPlan({p - 1, key.widest, isSideBySide ? key.use : tPlanUse::anySignal});
     if (!rader.subPlan) return statuses::analysisOutOfMemory;
-    // The kernel is a single signal, even where the sub-plan is for several.
+    // The kernel is a single signal, even where the sub-plan is for several side by side.
     const FFTPlan* const kernelPlan = findOrBuildFFTPlan({p - 1, key.widest, tPlanUse::anySignal});
     if (!kernelPlan) return statuses::analysisOutOfMemory;
 

@@ -1,3 +1,6 @@
+// Runs a plan on a real signal. In stages this is done in real arithmetic. The other two arrangements work only on
+// complex signals: one of even length is made a complex signal of half the length, and one of odd length gets imaginary
+// parts of zero.
 #include "numbers/statuses.h"
 #include "signal-analysis/analysisBuffer.h"
 #include "signal-analysis/fft/FFTPlan.h"
@@ -61,6 +64,8 @@ int32_t runInStages(const FFTPlan& plan, const double* in, double* out, ptrdiff_
     return 0;
 }
 
+// Takes the even samples as real and the odd ones as imaginary parts of a complex signal, and separates the two in its
+// spectrum.
 int32_t runByHalves(const FFTPlan& plan, const double* in, double* out, ptrdiff_t inStride)
 {
     const ptrdiff_t h = plan.key.length / 2;
@@ -80,7 +85,7 @@ int32_t runByHalvesAndScatter(const FFTPlan& plan, const double* in, double* out
     return status;
 }
 
-// For an odd length. Twice the work on vectors still beats the real passes on doubles.
+// This is for odd lengths. Twice the work on vectors still beats the real passes on doubles.
 int32_t runAsComplex(const FFTPlan& plan, const double* in, double* out, ptrdiff_t inStride, ptrdiff_t outStride)
 {
     const ptrdiff_t n = plan.key.length;

@@ -1,7 +1,7 @@
 // The real passes of the radices that have a module, and the steps that they share with those of the other primes.
 //
-// A twiddled pass joins r half-complex blocks of length m. Their column 0 is real. Columns j and m - j are the real and
-// imaginary parts of one complex column, a pair. The middle column of an even m is real again, but has twiddles.
+// A pass joins r half-complex blocks of length m. Their column 0 is real. Columns j and m - j are the real and
+// imaginary parts of one complex column, a *pair*. The middle column of an even m is real again, but has twiddles.
 #pragma once
 
 #include "signal-analysis/fft/complexPasses.h"
@@ -11,7 +11,8 @@ namespace nSignalAnalysis
 namespace
 {
 
-// Bins beyond the middle are kept as their mirror images, which are their conjugates.
+// Writes a complex column back as a pair. Bins beyond the middle of the spectrum are kept as their mirror images, which
+// are their conjugates.
 inline void storePair(ptrdiff_t r, const double* re, const double* im, double* column, double* mirror, ptrdiff_t step)
 {
     UNROLLED for (ptrdiff_t q = 0; q < r; ++q)
@@ -38,7 +39,7 @@ inline void storeMiddle(ptrdiff_t r, const double* re, const double* im, double*
     for (ptrdiff_t q = 0; q < r; ++q) column[q * step] = 2 * q < r ? re[q] : im[r - 1 - q];
 }
 
-// May work in place.
+// Transforms one real column. It may work in place.
 template <int r>
 [[gnu::noinline, gnu::flatten]] void realRadixKernel(const double* in, double* out, ptrdiff_t inStride,
                                                      ptrdiff_t outStride)

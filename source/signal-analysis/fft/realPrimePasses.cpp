@@ -21,7 +21,7 @@ int32_t realPrimeTransforms(tRealButterfly butterfly, ptrdiff_t workSize, ptrdif
     return status;
 }
 
-// The pair and middle butterflies of one pass. Its 4 r doubles of scratch hold a complex column and two work arrays.
+// The steps of one pass on columns with twiddles. Its 4 r doubles of scratch hold a complex column and two work arrays.
 template <auto complexButterfly> struct tTwiddledSteps
 {
     ptrdiff_t r;
@@ -65,7 +65,7 @@ int32_t realPrimePass(ptrdiff_t r, double* data, const FactorRecord& record, ptr
     return steps.middleButterfly(m / 2, data + m / 2 * stride);
 }
 
-// Of an even length.
+// Writes out all bins of a half-complex spectrum of even length.
 void expandHalfComplex(const double* half, ptrdiff_t length, double* re, double* im)
 {
     re[0] = half[0];

@@ -1,4 +1,5 @@
-// The real butterflies and passes of the primes that have no module. The passes answer 0 or analysisOutOfMemory.
+// The real butterflies and passes of the primes that have no module: by the definition for small ones, by Rader's
+// algorithm for large ones. The passes answer 0 or `analysisOutOfMemory`.
 #pragma once
 
 #include "signal-analysis/fft/FFTPlan.h"
@@ -6,8 +7,8 @@
 namespace nSignalAnalysis
 {
 
-// One transform into half-complex order, which may be in place.
-// Each work array holds p / 2 doubles for the direct butterfly, which never fails, and 2 p for Rader's.
+// Transforms one column into half-complex order, and may do so in place. Each work array holds p / 2 doubles for the
+// direct butterfly, which never fails, and 2 p for Rader's.
 using tRealButterfly = int32_t(ptrdiff_t p, const double* in, double* out, const FactorRecord& record,
                                ptrdiff_t inStride, ptrdiff_t outStride, double* work1, double* work2);
 tRealButterfly realDirectButterfly, realRaderButterfly;

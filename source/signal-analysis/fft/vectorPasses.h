@@ -1,6 +1,8 @@
-// The complex passes of one long signal on vectors. A group is as many neighbouring transforms of a leaf pass, or
-// columns of a radix pass, as there are lanes. There must be at least one whole group, and a leaf must be no shorter
-// than a vector. Where the groups don't come out even, the last one overlaps the one before.
+// The complex passes of one long signal on vectors. A *group* is as many neighbouring transforms of a leaf pass, or
+// columns of a radix pass, as there are lanes.
+//
+// There must be at least one whole group, and a leaf must be no shorter than a vector. Where the groups don't come out
+// even, the last one overlaps the one before.
 #pragma once
 
 #include "numbers/statuses.h"
@@ -14,12 +16,14 @@ namespace nSignalAnalysis
 namespace
 {
 
+// Answers where a group starts: a last one that would reach beyond the end starts earlier.
 template <class T> ptrdiff_t startOfGroup(ptrdiff_t position, ptrdiff_t count)
 {
     return position < count - widthOf<T> ? position : count - widthOf<T>;
 }
 
-// The r numbers hold a transform in each lane. The t-th of these becomes block blocks[t] of the output.
+// Writes the results of a leaf pass. The r numbers hold a transform in each lane, and the t-th of these becomes block
+// blocks[t] of the output; so they are transposed on the way.
 template <bool isInterleaved, class T> void storeAsBlocks(ptrdiff_t r, const T* x, double* out, const uint32_t* blocks)
 {
     _Pragma("GCC unroll 8") for (ptrdiff_t k = 0; k < r; k += widthOf<T>)
@@ -76,7 +80,8 @@ template <class T>
     return 0;
 }
 
-// The twiddles of elements 1 and up of a group of columns, from a table of either form.
+// The twiddles of elements 1 and up of a group of columns, from a table of either form (see
+// `columnsForCompactTwiddles`).
 template <class T, bool isCompact> struct tGroupTwiddles
 {
     const double* re;
@@ -107,6 +112,7 @@ template <class T, class Read, class Write> void replaceGroups(ptrdiff_t m, Read
     write(m - widthOf<T>, last);
 }
 
+// The columns of a group, in registers.
 template <int r, class T> struct tGroup
 {
     T re[r], im[r];
@@ -152,7 +158,7 @@ int32_t delegatingRadixPass(const tFactor& factor, double* re, double* im, ptrdi
     for (; count > 0 && status == 0; --count, re += r * m, im += r * m)
     {
         const auto read = [&](ptrdiff_t j, ptrdiff_t group) {
-            // An overlapping group waits in the second half while the others pass through the first.
+            // An overlapping group waits in the second half of the scratch, while the others pass through the first.
             T* const x = asNumbers<T>(scratch.data()) + (j == group * widthOf<T> ? 0 : 2 * r);
             const auto loadWith = [&](auto twiddles) { loadTwiddledColumn(r, re + j, im + j, m, twiddles, x, x + r); };
             if (m < columnsForCompactTwiddles)
@@ -170,8 +176,9 @@ int32_t delegatingRadixPass(const tFactor& factor, double* re, double* im, ptrdi
     return status;
 }
 
-// With h = n / 2, bins k and h - k need the same four places that they fill. The twiddles are those of radix 2 for
-// columns 1 to h / 2.
+// Separates the spectra of the even and of the odd samples, and joins them to that of the whole signal. With h = n / 2,
+// bins k and h - k need the same four places that they fill, so this works in place. The twiddles are those of radix 2
+// for columns 1 to h / 2.
 template <class T, bool isCompact>
 [[gnu::noinline, gnu::flatten]] void separateBins(double* data, const double* twiddleRe, const double* twiddleIm,
                                                   ptrdiff_t h)
@@ -196,6 +203,7 @@ template <class T, bool isCompact>
     });
 }
 
+// Bins 0 and n / 2 are real and need no twiddles. All others are separated in pairs.
 template <class T> void separateHalves(double* data, const double* twiddleRe, const double* twiddleIm, ptrdiff_t n)
 {
     const ptrdiff_t h = n / 2;
