@@ -16,7 +16,8 @@ namespace
 using nKVMRX100::tReferenceClock;
 using tModule = iKMODCartridgeAITimingExpert;
 
-// A timebase is told by one of two pairs of attributes, each with errors of its own.
+// The user tells the timebase by a source and a rate. Modules with a reference clock have another pair of attributes
+// for that than the other delta-sigma modules, with errors of its own.
 struct tPair
 {
     uint32_t source, rate;
@@ -34,10 +35,11 @@ struct tChoice
 {
     tModule* master = nullptr;
     double rate = 0;
-    const tReferenceClock* ofChassis = nullptr; // otherwise the timebase is the master's
+    const tReferenceClock* ofChassis = nullptr; // null when the timebase is that of the master
 };
 
-// Lives for one verification.
+// The choice of the timebase in one verification, and its way to the modules. As soon as a module with a reference
+// clock has channels, the timebase is chosen by the reference clocks, and one of those modules leads.
 class tDistribution
 {
 public:
@@ -50,10 +52,14 @@ public:
           _chassisClocks(parts.context.chassisCaps().referenceClocks), _status(status)
     {}
 
+    // Whether the source that was asked for is a clock of the chassis or of a delta-sigma module of the task. It is,
+    // too, when no source was asked for.
     bool isSourceOnboard() const;
-    // Both answer the master.
+    // Chooses among those clocks, and answers the master.
     tModule* shareOnboardTimebase();
+    // Takes a timebase from outside as it was described, and answers the master.
     tModule* applyRequestedTimebase();
+    // Makes the master's sample clock the source of the engine's, and the engine's that of all modules.
     void takeSampleClockFrom(const tModule& master, tWideView engineSampleClock, bool checksSource) const;
 
 private:
@@ -79,7 +85,7 @@ private:
     const tPair& _pair;
     tDoubleAttribute& _rate;
     const tCaseInsensitiveWString& _source;
-    const tModuleTimingList& _masters; // those that could be
+    const tModuleTimingList& _masters; // the modules that could lead
     const std::span<const tReferenceClock> _chassisClocks;
     tStatus2& _status;
 };
@@ -128,13 +134,16 @@ tChoice tDistribution::choose()
 {
     const auto& timebase = _parts.timebase;
     const tTextAttribute& source = _usesReferenceClock ? timebase.dsaSource : timebase.source;
-    // The other chassis of the task run from the timebase that its strategy has given their master.
+    // In a task over several chassis, the strategy names the timebase of the master chassis, and the others run from
+    // that too. So it counts like one that the user names.
     const bool isOfStrategy = isSet(source) && readSyncRole(_parts.attributes, _status) == values::syncRole::master;
     const bool isNamed =
         source.isSetByUser() || isOfStrategy || (isSet(timebase.multiTaskRate) && isSet(timebase.multiTaskSource));
     return isNamed ? chooseBySource() : _rate.isSetByUser() ? chooseByRate() : chooseFastest();
 }
 
+// With nothing asked for, the module with the fastest timebase leads, and of equal ones the first. When the chassis has
+// a clock of that rate, its clock is taken instead of the module's.
 tChoice tDistribution::chooseFastest() const
 {
     tChoice choice;
@@ -145,6 +154,7 @@ tChoice tDistribution::chooseFastest() const
     return choice;
 }
 
+// A clock of the chassis comes before one of a module. A rate that neither has is refused.
 tChoice tDistribution::chooseByRate() const
 {
     const double wanted = _rate.userDesiredValue;
@@ -157,6 +167,8 @@ tChoice tDistribution::chooseByRate() const
     return {};
 }
 
+// The source may be a clock of the chassis, the timebase of a module, or one of the timebases that have a name on every
+// device. Its rate follows from the name, so a rate of the user has to agree.
 tChoice tDistribution::chooseBySource()
 {
     tGUID owner;
@@ -179,6 +191,7 @@ tChoice tDistribution::chooseBySource()
     return {isOnChassis ? _masters.front() : nullptr, clock->rate, ofChassis};
 }
 
+// Answers the module whose own timebase is the source. The choice has no master when there is none.
 tChoice tDistribution::moduleOfSource() const
 {
     for (tModule* module : _masters)
@@ -209,6 +222,8 @@ tModule* tDistribution::shareOnboardTimebase()
     const tCaseInsensitiveWString terminal =
         choice.ofChassis ? _parts.qualified(name, _status) : terminalOf(*choice.master, name);
     auto& timebase = _parts.timebase;
+    // From a reference clock the module makes a timebase of another rate, and that is the one which the chassis is
+    // told.
     double timebaseRate = choice.rate;
     if (_usesReferenceClock)
     {
@@ -228,6 +243,7 @@ tModule* tDistribution::shareOnboardTimebase()
 
 void tDistribution::handOver(tModule& module, const tChoice& choice, const tCaseInsensitiveWString& terminal) const
 {
+    // A module without a reference clock takes the chosen one as its timebase.
     const tPair& pair = module.queryTimingAttributePtr(_pair.rate, _status) ? _pair : timebasePair;
     auto* rate = optionalAttribute<double>(module, pair.rate, _status);
     auto* source = optionalAttribute<tCaseInsensitiveWString>(module, pair.source, _status);
@@ -244,6 +260,7 @@ tModule* tDistribution::applyRequestedTimebase()
     const f64k requested = requestedRate();
     if (!requested.isSet()) report(_status, _pair.rateMissing);
     const double rate = requested.getValue(_status);
+    // Some names stand for a certain rate, wherever the clock comes from.
     if (!_usesReferenceClock)
     {
         tGUID owner;
@@ -314,6 +331,7 @@ tDeltaSigmaClocking distributeDeltaSigmaTimebase(const tAITimingParts& parts, tW
 
     tDistribution distribution(parts, clocking.usesReferenceClock, status);
     const int32_t role = readSyncRole(parts.attributes, status);
+    // A slave takes the timebase of its master chassis, which comes from outside, whatever its name.
     clocking.isShared =
         distribution.isSourceOnboard() && (role == values::syncRole::master || role == values::syncRole::none);
     clocking.master = clocking.isShared ? distribution.shareOnboardTimebase() : distribution.applyRequestedTimebase();

@@ -11,6 +11,7 @@ namespace nKVMEX100
 namespace
 {
 
+// Whether the user has named a source that isn't a timebase of this chassis.
 bool namesNoChassisTimebase(const tAITimingParts& parts, const tTextAttribute& source, tStatus2& status)
 {
     return namesOtherThanOnboardClock(source) && !tTerminalNameBuilder(parts.context, parts.segment)

@@ -24,6 +24,7 @@ const nKVMRX100::tModuleAICaps& aiCapsOf(const iKMODCartridgeAITimingExpert& mod
 
 void tModuleTimingExperts::add(iKMODCartridgeAITimingExpert& module, tStatus2& status)
 {
+    // A module shows its kind by the attributes that it answers for, which it does before it has channels.
     const bool hasReferenceClock = module.queryTimingAttributePtr(attributes::dsaTimebaseSource, status);
     const bool isDeltaSigma = hasReferenceClock || module.queryTimingAttributePtr(attributes::syncPulseSource, status);
     const auto join = [&](tModuleTimingList& list) {

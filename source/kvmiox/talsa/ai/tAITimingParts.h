@@ -14,6 +14,7 @@ class tKMODChassisAISampleTimebaseSubExpert;
 
 using tModuleTimingList = tVector<iKMODCartridgeAITimingExpert*>;
 
+// The number of the task's channels on the module.
 uint32_t channelCountOf(iKMODCartridgeAITimingExpert&, tStatus2&);
 bool anyHasChannels(const tModuleTimingList&, tStatus2&);
 const nKVMRX100::tModuleAICaps& aiCapsOf(const iKMODCartridgeAITimingExpert&);
@@ -25,11 +26,11 @@ struct tModuleTimingExperts
 
     tModuleTimingList all;
     tModuleTimingList deltaSigma;
-    tModuleTimingList withReferenceClock; // delta-sigma modules that make their timebase from a reference clock
-    tModuleTimingList sampleClocked;      // the others, multiplexed or not: they convert at the chassis's sample clock
+    tModuleTimingList withReferenceClock; // those delta-sigma modules that make their timebase from a reference clock
+    tModuleTimingList sampleClocked;      // modules that aren't delta-sigma, and convert at the chassis's sample clock
 };
 
-// Only for parameters.
+// The timing expert passes this to its parts for the time of a call. They don't keep it.
 struct tAITimingParts
 {
     const tExpertContext& context;
@@ -40,7 +41,7 @@ struct tAITimingParts
     tKMODChassisAISampleTimebaseSubExpert& timebase;
     uint8_t segment;
 
-    // Names without a device are the chassis's.
+    // In both, a terminal name without a device means a terminal of the chassis.
     tCaseInsensitiveWString qualified(tWideView terminal, tStatus2&) const;
     bool areSame(tWideView terminal, tWideView other, tStatus2&) const;
 };

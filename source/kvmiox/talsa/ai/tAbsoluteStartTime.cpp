@@ -30,6 +30,7 @@ nKVDIAG100::tReport reportConflict(uint32_t id, tStatus2& status)
         .attribute(reportItem::conflictingAttributeID, id);
 }
 
+// Makes the signal come at a time. A user who has set the signal up otherwise gets an error.
 void takeOver(const tTimedSignal& signal, tMIOAttributeMap& map, tStatus2& status)
 {
     tEnumAttribute* type = typedAttribute<int32_t>(map, signal.type, status);
@@ -97,7 +98,8 @@ void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& st
     if (!_hasSyncPulse)
         return setEarlier(startTrigger.time, startDelayNanoseconds(*_attributes, sampleRate, timebaseRate, status));
 
-    // Delta-sigma modules run freely: the trigger picks the next sample, and is safest half a period before it.
+    // Delta-sigma modules run freely, and the trigger picks their next sample. It is safest half a sample period before
+    // that. The sync pulse comes earlier by another half period, and by the time that the modules need after it.
     const auto nanosecondsOf = [&](uint32_t id) {
         return std::ceil(valueOfAttribute<double>(*_attributes, id, status) * 1e9);
     };
@@ -107,7 +109,8 @@ void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& st
     setEarlier(syncPulse.time, moduleDelay + nanosecondsOf(attributes::addedModuleDelay) + 2 * halfPeriod);
 }
 
-// Makes the start time the timestamp of the first sample, in that one's timescale. Answers it in the domain's.
+// Makes the start time the timestamp of the first sample, in the timescale that the user wants for that. Answers it in
+// the timescale of the sync domain, in which triggers are set.
 tSSTimeAbsolute tAbsoluteStartTime::commitFirstSampleTime(tStatus2& status)
 {
     const auto nameOf = [&](uint32_t id) {
@@ -123,6 +126,7 @@ tSSTimeAbsolute tAbsoluteStartTime::commitFirstSampleTime(tStatus2& status)
     tSSTimeAbsolute converted = given;
     if (isHostTime || stampsInHostTime)
     {
+        // The host counts from 1601, the sync domain from 1970.
         const tTimescaleTime in =
             splitTime(given, isHostTime ? epoch::year1601 : epoch::year1970, rounding::nearestEven, status);
         tTimescaleTime out;

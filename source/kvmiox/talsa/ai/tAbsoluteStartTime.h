@@ -12,21 +12,22 @@ namespace nKVMEX100
 class tAbsoluteStartTime
 {
 public:
-    // Only on a chassis that keeps time.
+    // May be called only on a chassis that keeps time. Without it, the other functions do nothing.
     void initialize(tMIOAttributeMap&, tStatus2&);
-    // Before the triggers are verified: makes them triggers at a time, or refuses what the user made of them. A start
-    // time counts only in a sync domain that the timing expert owns.
+    // Makes start trigger and sync pulse come at a time, or refuses what the user has made of them. So it comes before
+    // the triggers are verified. A start time counts only in a sync domain that the timing expert owns.
     void verify(bool ownsSyncDomain, bool hasDeltaSigmaModules, tStatus2&);
-    // In a task that has no sync domain.
+    // Refuses a start time of the user, in a task that has no sync domain.
     void refuse(tStatus2&) const;
-    // Before the triggers are committed, with the rates as coerced.
+    // Works out the times of start trigger and sync pulse from the rates as coerced. So it comes before the triggers
+    // are committed.
     void commit(f64k sampleRate, f64k timebaseRate, tStatus2&);
 
 private:
     tSSTimeAbsolute commitFirstSampleTime(tStatus2&);
 
     tMIOAttributeMap* _attributes = nullptr;
-    tDoubleAttribute _offset{attributes::absoluteStartTimeOffset}; // seconds
+    tDoubleAttribute _offset{attributes::absoluteStartTimeOffset}; // seconds from the start time to the first sample
     tEnumAttribute _timescale{attributes::absoluteStartTimescale};
     tTimeAttribute _time{attributes::absoluteStartTime};
     bool _isInForce = false;

@@ -51,7 +51,7 @@ struct tTriggerWishes
 
     const tTriggerIDs& ids;
     int32_t type;
-    double duration;
+    double duration; // seconds
     uint32_t records;
     uint32_t recordSwitch;
 };
@@ -80,7 +80,8 @@ void addWhatNeedsTimer(tReport conflict, const tBothTriggers& triggers)
     }
 }
 
-// The rate up to which the module gets its scans over the backplane as it takes them.
+// The rate up to which the module can send its scans over the backplane as it takes them. Sending takes a number of
+// ticks for each channel, and the module samples only at multiples of its mode's divisor.
 double fastestWithoutTimer(iKMODCartridgeAITimingExpert& module, tStatus2& status)
 {
     constexpr double unlimited = std::numeric_limits<double>::max();
@@ -102,6 +103,7 @@ double fastestWithoutTimer(iKMODCartridgeAITimingExpert& module, tStatus2& statu
     return module.getContext().product->timebaseCaps->baseRate / (ceilToInteger(scanTicks / granularity) * granularity);
 }
 
+// All channels share one transfer, so what the user has told one of them counts for all.
 std::optional<int32_t> choiceOfUser(const tChassisChannels& channels, tStatus2& status)
 {
     for (const auto& channel : channels)
@@ -125,7 +127,8 @@ void refuseChoiceAmongMixedModules(const tModuleTimingList& modules, int32_t cho
     refusal.discreteRangeError(attributes::aiTransferCondition, choice, std::array{withoutTimer});
 }
 
-// For a task whose modules all have the timer.
+// Whether a task whose modules all have the timer runs on it. The user may choose. Otherwise the timer is used only
+// where the task can't do without. Either way, a task on the timer has to be finite.
 bool wantsTimer(const tAITimingParts& parts, std::optional<int32_t> choice, tStatus2& status)
 {
     double fastest = std::numeric_limits<double>::max();
@@ -246,10 +249,12 @@ void tCartridgeTimer::verifyRecords(const tAITimingParts& parts, tStatus2& statu
                            start.isConfigured() ? _startRecordSwitch : _referenceRecordSwitch, status);
 }
 
+// The user may tell the number of records, or only that there are several, and then as many are taken as fit. Without
+// either there is one.
 void tCartridgeTimer::resolveRecordCount(uint32_t most, uint64_t samples, tU32Attribute& count, tU32Attribute& several,
                                          tStatus2& status)
 {
-    const uint32_t asked = count.isSetByUser() ? count.userDesiredValue : 0; // 0: left open
+    const uint32_t asked = count.isSetByUser() ? count.userDesiredValue : 0; // 0 leaves it open
     const bool isOn = several.isSetByUser() && several.userDesiredValue != 0;
     const bool isOff = several.isSetByUser() && !isOn;
     const auto refuseSwitch = [&] {

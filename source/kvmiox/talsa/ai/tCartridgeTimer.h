@@ -15,25 +15,30 @@ public:
     static constexpr double noDuration = iKMODCartridgeAITimingParent::tAcquisition::unset;
 
     auto attributeList() { return listOf(&_referenceRecordSwitch, &_startRecordSwitch); }
-    // After the installer.
+    // Comes after the installer, which has no defaults for these attributes.
     void installDefaults(tStatus2&);
 
-    // Both come after the triggers were verified. The decision becomes the transfer condition of every channel.
+    // Comes after the triggers were verified, because some of them need the timer. The decision becomes the transfer
+    // condition of every channel, where the user reads it.
     void decide(const tAITimingParts&, tStatus2&);
+    // Refuses records that don't fit into the modules' memory, and settles their number. Does nothing without the
+    // timer.
     void verifyRecords(const tAITimingParts&, tStatus2&);
 
     bool isInUse() const { return _isInUse; }
-    // 0 without the timer.
+    // Answers 0 without the timer.
     uint32_t recordCount() const { return _recordCount; }
-    // Those of the task's one trigger, in seconds.
+    // With the timer, a task has only one trigger. This is its first duration, in seconds, or noDuration.
     double firstDuration() const { return _firstDuration; }
+    // The second duration of that trigger, in seconds, or noDuration.
     double secondDuration() const { return _secondDuration; }
 
 private:
     void resolveRecordCount(uint32_t most, uint64_t samples, tU32Attribute& count, tU32Attribute& several, tStatus2&);
 
-    // Each says whether its trigger fires for more than one record.
+    // Not 0 when the start trigger fires for more than one record.
     tU32Attribute _startRecordSwitch{attributes::startTriggerRecordSwitch};
+    // Not 0 when the reference trigger fires for more than one record.
     tU32Attribute _referenceRecordSwitch{attributes::referenceTriggerRecordSwitch};
 
     bool _isInUse = false;

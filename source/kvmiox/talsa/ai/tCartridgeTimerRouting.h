@@ -1,5 +1,5 @@
-// Connects the timer of the module that paces a task: it counts the chassis's timebase, and hears first the sync pulse
-// and then the task's trigger.
+// Connects the cartridge timer of the module that paces a task. The timer counts the chassis's 80 MHz, and its one
+// input hears the sync pulse while the task is committed, and the task's trigger while it runs.
 #pragma once
 
 #include "kvmior/records/moduleRecords.h"
@@ -17,14 +17,15 @@ class tCartridgeTimerRouting
 public:
     void initialize(const tExpertContext&, uint32_t generatorID, uint32_t subsystemID, tStatus2&);
 
-    // Takes the module with the trigger's source, else one in the engine's segment, else any that has channels.
+    // Takes the module that watches for the trigger, or else one in the segment of the engine, or else any that has
+    // channels.
     void chooseModule(const tAITimingParts&, const iKMODCartridgeAITimingExpert* withTriggerSource, tStatus2&);
     const iKMODCartridgeAITimingExpert* module() const { return _module; }
 
-    // Does nothing without a module.
+    // Does nothing when no module was chosen, as in a task without the timer.
     void commit(const tAITimingParts&, const tDeltaSigmaSyncPulse&, bool hasReferenceTrigger, tStatus2&);
 
-    tSettingsManager<nKVMRX100::tSyncPulseAndTriggerRoutingSettings> routing;
+    tSettingsManager<nKVMRX100::tSyncPulseAndTriggerRoutingSettings> routing; // switches the input of the timer
     tRoute timebaseRoute;
 
 private:

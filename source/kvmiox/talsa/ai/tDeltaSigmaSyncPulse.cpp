@@ -21,6 +21,7 @@ void tDeltaSigmaSyncPulse::resolveSource(const tAITimingParts& parts, const iKMO
     _chooseType(status);
     classifySource(parts, status);
     const bool isLineNamed = _line != tGeneralIdentifier::anyIndex;
+    // A line that the driver chooses has to be asked for when somebody reads its name.
     _terminal.retrieval = isLineNamed ? nullptr : &_lineRetrieval;
 
     tCaseInsensitiveWString line =
@@ -60,6 +61,7 @@ void tDeltaSigmaSyncPulse::mergeModuleDelays(const tAITimingParts& parts, double
         const auto wait = moduleValue<double>(*module, _minimumWait.getID(), status);
         const auto delay = moduleValue<double>(*module, _moduleDelay.getID(), status);
         if (!wait || !delay || channelCountOf(*module, status) == 0) continue;
+        // The generator waits whole milliseconds.
         milliseconds = std::max(milliseconds, ceilToInteger(*wait * 1000));
         longestDelay = std::max(longestDelay, *delay);
         _slotMask |= bitOfSlot(module->getContext().slotIndex);
@@ -68,8 +70,10 @@ void tDeltaSigmaSyncPulse::mergeModuleDelays(const tAITimingParts& parts, double
     _moduleDelay.setValueIfChanged(longestDelay, status);
 
     const double wait = milliseconds / 1000.0 + addedWait;
+    // A wait of the user counts only when it is long enough for the modules.
     _wait.setValueIfChanged(_wait.isSetByUser() && wait <= _wait.userDesiredValue ? _wait.userDesiredValue : wait,
                             status);
+    // Modules with a reference clock can wait for slower ones, so they are told the longest delay.
     handToModules<double>(parts.modules.withReferenceClock, _moduleDelay.getID(), longestDelay, status);
 }
 
@@ -104,6 +108,7 @@ void tDeltaSigmaSyncPulse::commit(const tAITimingParts& parts, bool usesTimer, t
 
     auto& record = generator.settings;
     const bool comesAtStart = _isGenerated && !usesTimeTrigger(status);
+    // With the cartridge timer, the record that routes the timer has the pulse sent.
     record.generatesPulse = comesAtStart && !usesTimer;
     if (comesAtStart) record.engineIndex = parts.segment;
     _commitGenerator(status);

@@ -1,4 +1,5 @@
-// The sync pulse of an analog-input task.
+// The sync pulse of an analog-input task. Its timing expert has it work out the source, then merge what the modules
+// need, and at last commit the generator and its routes.
 #pragma once
 
 #include "kvmiox/talsa/ai/tAITimingParts.h"
@@ -10,18 +11,23 @@ namespace nKVMEX100
 class tDeltaSigmaSyncPulse final : public tSyncPulse
 {
 public:
-    // These are for a task whose delta-sigma modules have channels. Where one of them has the timer that paces the
-    // task, the pulse goes through that timer.
+    // Finds out where the pulse comes from, and tells the modules. When the cartridge timer of a module paces the task,
+    // all modules get the pulse from that timer. Only for a task whose delta-sigma modules have channels.
     void resolveSource(const tAITimingParts&, const iKMODCartridgeAITimingExpert* timerModule, tStatus2&);
+    // Chooses between the generator and a time trigger, which the cartridge timer can't go with. Only for a task whose
+    // delta-sigma modules have channels.
     void chooseDeferredSource(bool usesTimer, tStatus2&);
+    // Only for a task whose delta-sigma modules have channels.
     void commit(const tAITimingParts&, bool usesTimer, tStatus2&);
 
-    // The added wait is in seconds.
+    // Has the start wait for the slowest module, and for the added seconds on top.
     void mergeModuleDelays(const tAITimingParts&, double addedWait, tStatus2&);
+    // Tells the modules the delay that the user or a strategy has added to what they need.
     void distributeAddedDelay(const tAITimingParts&, tStatus2&);
 
     bool isGenerated() const { return _isGenerated; }
-    // The line of the backplane, with "?" unless the user has named it.
+    // The line of the backplane that carries the pulse. Unless the user has named a line, the name has a "?", because
+    // the driver chooses one that is free.
     const tCaseInsensitiveWString& terminal() const { return _terminal.currentValue; }
     // The delta-sigma modules that have channels.
     uint32_t slotMask() const { return _slotMask; }

@@ -20,7 +20,7 @@ f64k tKMODChassisAISampleClockSubExpert::getRequestedRate(tStatus2& status)
 {
     if (status.isError()) return {};
     if (isSet(multiTaskRate)) return multiTaskRate.userDesiredValue;
-    // A module that has a timebase of its own divides that one.
+    // A divisor counts for the timebase that a module makes itself, if one of them does.
     for (const iKMODCartridgeAITimingExpert* module : *_modules)
         if (const auto* caps = module->getContext().product->timebaseCaps;
             isSet(divisor) && caps && caps->singleReference)

@@ -1,4 +1,4 @@
-// The sample clock of an analog-input task on a chassis, at a rate at which every module can run.
+// The sample clock of an analog-input task on a chassis. Its verification finds a rate at which every module can run.
 #pragma once
 
 #include "kvmiox/talsa/ai/tKMODChassisAISampleTimebaseSubExpert.h"
@@ -16,21 +16,22 @@ public:
     struct tConditions
     {
         int32_t timingType = values::sampleTimingType::onDemand;
-        bool sharesTimebase = false;   // the clock is divided from a timebase that the task has in common with others
+        bool sharesTimebase = false;   // delta-sigma modules make the clock from an onboard timebase
         bool hasDeltaSigma = false;    // a delta-sigma module has channels
-        bool moduleIsTimebase = false; // a module has a timebase of its own
-        bool clockedByModule = false;  // and the task runs on the cartridge timer
+        bool moduleIsTimebase = false; // a module makes its timebase itself, from a reference clock
+        bool clockedByModule = false;  // such a module paces the task by its cartridge timer
     };
 
-    // Only once. The modules may come later.
+    // May be called only once. The list may still be empty, and get its modules later.
     void initialize(const tSurroundings&, const tVector<iKMODCartridgeAITimingExpert*>& modules, tStatus2&);
 
     f64k getRequestedRate(tStatus2&) override;
 
     // Puts the channels into the order of the scan, and verifies the timebase and the modules' clocks too.
     void verify(tStatus2&);
-    // Before it was rounded to a whole divisor.
+    // The highest rate that the last verification found possible, in hertz, before it was rounded to a whole divisor.
     double getRateLimit() const { return _rateLimit; }
+    // Has each module coerce its own clocks to what it was told last.
     void verifyModules(tStatus2&);
 
     tConditions conditions;
@@ -42,7 +43,7 @@ private:
     bool _isClockedByModule() const override { return conditions.clockedByModule; }
 
     const tVector<iKMODCartridgeAITimingExpert*>* _modules = nullptr;
-    double _rateLimit = std::numeric_limits<double>::max(); // until a verification knows it
+    double _rateLimit = std::numeric_limits<double>::max(); // no limit is known before the first verification
 };
 
 }

@@ -1,5 +1,5 @@
-// The chassis proposes a rate, each module coerces it to one of its own, and the highest answer is proposed again until
-// all agree. What time is left in a scan then goes to the converters.
+// The chassis proposes a rate, and each module coerces it to one that it can do. The highest answer is proposed again,
+// until all modules agree. The time that is then left in a scan goes to the converters.
 #include "kvkiwano/numbers.h"
 #include "kvmiox/ai/channelInterfaces.h"
 #include "kvmiox/talsa/ai/tKMODChassisAIDigitizerSubExpert.h"
@@ -15,18 +15,21 @@ namespace
 
 namespace id = attributes;
 
+// Ends the negotiation between modules that never agree.
 constexpr uint32_t mostPasses = 10000;
-// Seconds that a conversion gets beyond its least: at most, and how closely the search comes to what fits.
+// A conversion gets at most so many seconds beyond the least that it needs.
 constexpr double mostExtraConvertTime = 1e-5;
+// The search for the extra time ends when it is known to so many seconds, which is half a tick of 80 MHz.
 constexpr double extraConvertTimeResolution = 6.25e-9;
 
-// What the user has set on a module stays.
+// Tells a module a value, unless the user has set the attribute on that module.
 void propose(tDoubleAttribute& attribute, double value, tStatus2& status)
 {
     if (!attribute.isSetByUser()) attribute.set(attributeState::setByExpert, value, status);
 }
 
-// By slot, and on a module that converts all its channels at once by their numbers.
+// Sorts the channels as their samples come in a scan: by slot, and on a module with a converter for each channel by the
+// channels' numbers. A multiplexed module keeps the order in which the user has listed them.
 void orderChannels(tChassisChannels& channels, tStatus2& status)
 {
     struct tEntry
@@ -93,13 +96,13 @@ private:
     tKMODChassisAISampleClockSubExpert& analogClock;
     const tVector<iKMODCartridgeAITimingExpert*>& _modules = *analogClock._modules;
     const tConditions& _conditions = analogClock.conditions;
-    double _lowestRate = 0;
+    double _lowestRate = 0; // some module can't run at a lower rate
 };
 
 void tKMODChassisAISampleClockSubExpert::verify(tStatus2& status)
 {
     if (status.isError()) return;
-    // The offsets that the channels get rise along the scan.
+    // Channels that are converted together are fetched in this order, so it has to stand before they get their offsets.
     orderChannels(_around->channels, status);
     tVerification(*this, *_around->context.product->aiCaps.chassis, status).run();
 }
@@ -107,15 +110,15 @@ void tKMODChassisAISampleClockSubExpert::verify(tStatus2& status)
 void tKMODChassisAISampleClockSubExpert::tVerification::run()
 {
     if (status.isError()) return;
-    for (const auto step :
-         {&tVerification::findRateLimits, &tVerification::chooseTimebase, &tVerification::chooseSource,
-          &tVerification::chooseDivisor, &tVerification::estimateRate, &tVerification::negotiateRate})
-    {
-        (this->*step)();
-        if (status.isError()) return;
-    }
+    findRateLimits();
+    chooseTimebase();
+    chooseSource();
+    chooseDivisor();
+    estimateRate();
+    negotiateRate();
     _checkRate();
     if (status.isError()) return;
+    // Where the rate is unknown, the converters get the most extra time.
     const tConversions conversions = conversionsWith(_rate.isSet() ? findExtraConvertTime() : mostExtraConvertTime);
     _publish(conversions, _coerceDelay());
 }
@@ -129,6 +132,7 @@ auto tKMODChassisAISampleClockSubExpert::tVerification::computeConversions() -> 
     return found;
 }
 
+// Has the modules verify with that extra time, in seconds, and tells what is possible then.
 auto tKMODChassisAISampleClockSubExpert::tVerification::conversionsWith(double extraConvertTime) -> tConversions
 {
     setExtraConvertTime(extraConvertTime);
@@ -143,7 +147,8 @@ void tKMODChassisAISampleClockSubExpert::tVerification::setExtraConvertTime(doub
             propose(*extra, seconds, status);
 }
 
-// A module with a timebase of its own can't tell its limits without knowing the rate.
+// Frees the modules from the proposals of an earlier verification, so that they tell their true limits. A module that
+// makes its own timebase can't tell them without knowing the rate, so it is told the one that the user wants.
 void tKMODChassisAISampleClockSubExpert::tVerification::resetModuleRates()
 {
     for (iKMODCartridgeAITimingExpert* module : _modules)
@@ -178,12 +183,14 @@ void tKMODChassisAISampleClockSubExpert::tVerification::proposeRate(f64k proposa
 
 void tKMODChassisAISampleClockSubExpert::tVerification::findRateLimits()
 {
+    // The highest rate leaves no time beyond the least that the converters need.
     setExtraConvertTime(0);
     resetModuleRates();
     analogClock.verifyModules(status);
     _highestRate = analogClock._rateLimit = computeConversions().highestScanRate;
 
-    // The chassis's own limit doesn't count when a module makes the clock.
+    // The limit of the chassis doesn't count when a module makes its own timebase. The first module's limit then
+    // replaces it, and those of the others may only lower that.
     bool replacesLimit = _conditions.moduleIsTimebase;
     for (iKMODCartridgeAITimingExpert* module : _modules)
     {
@@ -209,9 +216,11 @@ void tKMODChassisAISampleClockSubExpert::tVerification::chooseSource()
 
 void tKMODChassisAISampleClockSubExpert::tVerification::chooseDivisor()
 {
+    // An external clock isn't divided.
     if (!_isInternal && !_conditions.sharesTimebase) return;
     const bool isTold = isSet(clock.divisor) && !isSet(analogClock.multiTaskRate);
     _chooseDivisor(isTold);
+    // A module that makes its own timebase also divides it, with limits of its own.
     if (!_conditions.moduleIsTimebase || (isTold && _divisor == 0)) _limitDivisor();
 }
 
@@ -226,6 +235,7 @@ void tKMODChassisAISampleClockSubExpert::tVerification::estimateRate()
         _rate = _tolerant(_lowestRate) > rate ? _lowestRate : rate;
     }
 
+    // The highest rate, too, has to be a whole fraction of the timebase.
     if (_conditions.moduleIsTimebase || !_timebaseRate.isSet()) return;
     const double timebaseRate = _timebaseRate.getValue(status);
     if (const uint32_t least = ceilToUInt32(timebaseRate / _highestRate, _tolerance))
@@ -238,6 +248,7 @@ void tKMODChassisAISampleClockSubExpert::tVerification::negotiateRate()
     {
         proposeRate(_rate);
         if (status.isError()) return;
+        // Errors of the modules are reported as a refusal of the rate.
         tStatus2 ofModules;
         analogClock.verifyModules(ofModules);
         _mergeVerdictOfModules(ofModules);
@@ -246,7 +257,8 @@ void tKMODChassisAISampleClockSubExpert::tVerification::negotiateRate()
     report(status, statuses::noCommonRate);
 }
 
-// True when they have all agreed.
+// Raises the rate to the highest that a module has answered, and lowers the limit to the lowest. True when no answer
+// was different from the proposal.
 bool tKMODChassisAISampleClockSubExpert::tVerification::takeModulesAnswers()
 {
     bool agreed = true;
@@ -269,7 +281,8 @@ bool tKMODChassisAISampleClockSubExpert::tVerification::takeModulesAnswers()
     return agreed;
 }
 
-// The most with which a scan still fits between two clocks, by halving.
+// Answers the most extra time per conversion, in seconds, with which a scan still fits between two clocks. The modules
+// round it in their own ways, so it is found by trial, halving the interval each time.
 double tKMODChassisAISampleClockSubExpert::tVerification::findExtraConvertTime()
 {
     struct tTrial

@@ -5,10 +5,6 @@
 
 namespace nKVMEX100
 {
-namespace
-{
-
-}
 
 void tKMODChassisAISampleTimebaseSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
                                                        nKVMRX100::tDeferredRoutingSettings& deferredRoutes,
@@ -67,6 +63,8 @@ void tKMODChassisAISampleTimebaseSubExpert::takeAsGiven(const tDoubleAttribute& 
 
 void tKMODChassisAISampleTimebaseSubExpert::commit(bool sampleClockIsExternal, tStatus2& status)
 {
+    // An external clock needs no timebase, but the engine gets the fastest for its delays, and the user reads that
+    // back.
     if (sampleClockIsExternal && !isChosenByExpert()) _take(_fastestCandidate(status), status);
     _compileRoute(sampleClockIsExternal, readSyncRole(*_attributes, status) != values::syncRole::none, status);
 }

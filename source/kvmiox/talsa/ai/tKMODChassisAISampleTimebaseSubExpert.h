@@ -1,6 +1,7 @@
-// The timebase of an analog-input task on a chassis. The timing expert may have chosen it, or the tasks that share a
-// clock. It also holds the pair of attributes for the timebase of delta-sigma modules, which the timing expert hands on
-// to them.
+// The timebase of an analog-input task on a chassis. There are four pairs of attributes, each of a rate and a source.
+// The user sets the first, or the second for modules that make their timebase from a reference clock. The third has
+// what the timing expert has chosen for delta-sigma modules, and comes before all others. The fourth has what the
+// framework has chosen for several tasks that share a clock, and comes before the user's.
 #pragma once
 
 #include "kvmiox/talsa/input/tInputSampleTimebase.h"
@@ -14,10 +15,11 @@ public:
     void initialize(const tExpertContext&, tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings& deferredRoutes,
                     tStatus2&) override;
 
-    // What was asked for. Where several tasks share a clock, their choice comes before the user's.
+    // The rate and source that were asked for, by the tasks that share a clock or else by the user.
     f64k getRate(tStatus2& status) override { return requestedRate(rate, source, status); }
-    f64k getSecondRate(tStatus2& status) { return requestedRate(dsaRate, dsaSource, status); }
     const tCaseInsensitiveWString& getSourceSelection() const { return selectionOf(source); }
+    // The rate and source that were asked for where modules make their timebase from a reference clock.
+    f64k getSecondRate(tStatus2& status) { return requestedRate(dsaRate, dsaSource, status); }
     const tCaseInsensitiveWString& getSecondSourceSelection() const { return selectionOf(dsaSource); }
 
     void verify(tStatus2&) override;

@@ -45,6 +45,8 @@ void tKMODChassisAITimingExpert::initialize(const tExpertContext& context, tChas
     _syncPulse.initialize(context, _attributes, status);
     bindDeferredRoutes(_clockRoutes, context, _engineEnd, _engineEnd, status);
 
+    // The parts add their attributes to the map here. The installer below sets defaults for all of them, so it comes
+    // last.
     _timebase.initialize(context, _attributes, _clockRoutes.settings, status);
     _clock.initialize({context, _attributes, channels, _timebase, _subsystem->subsystem.timing.engine,
                        _clockRoutes.settings, _triggerRoutes.settings, filterLines},
@@ -86,11 +88,13 @@ void tKMODChassisAITimingExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert&
     if (!_checkInitialized(status)) return;
     _modules.add(*module, status);
     _addModule(*module, status);
+    // The attribute stays set once a fast module has joined.
     if (_hasFastModule.getValue(status) == 0)
         _hasFastModule.set(attributeState::setByExpert, !module->isSlowDevice(), status);
 }
 
-// A controller lets slow modules lag only beside a fast one. In a task with a controller, all chassis follow that rule.
+// A controller lets slow modules lag behind the clock only beside a fast one. When a task over several chassis has a
+// controller, all its chassis follow that rule, and the fast module may be on any of them.
 bool tKMODChassisAITimingExpert::allowsSlowModules() const
 {
     if (!_context) return false;
@@ -139,6 +143,7 @@ void tKMODChassisAITimingExpert::getModuleRates(tVector<double>& rates, tStatus2
 void tKMODChassisAITimingExpert::getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>& names,
                                                             tStatus2& status)
 {
+    // There is no strategy for modules that make their own timebase.
     if (!_checkInitialized(status) || !_modules.withReferenceClock.empty()) return;
     _offerStrategies(names,
                      {"nKVMEX100::tKMOD_AISyncStrategy", "nKVMEX100::tKMOD_AI_DSASyncStrategy",

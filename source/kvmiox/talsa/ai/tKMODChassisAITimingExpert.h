@@ -29,16 +29,19 @@ public:
     tKMODChassisAITimingExpert();
     ~tKMODChassisAITimingExpert() override;
 
-    // Only once. All of these outlive the expert, and the subsystem's record has its ID already.
+    // May be called only once. All arguments outlive the expert, and the subsystem's record has its ID already.
     void initialize(const tExpertContext&, tChassisChannels&, tSettingsManager<nKVMRX100::tTalsaAISubsystemSettings>&,
                     tFilterLines&, tStatus2&);
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&) override;
+    // Decides all timing of the task, modules included, and shows it in the attributes. May be called many times.
     void analyzeTiming(tStatus2&);
-    // Before the modules' own.
+    // Hands the timing to the task as records and routes. Comes before the modules compile, since they need the records
+    // that this lends them.
     void compile(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
-    // The routes of a module's own timer, which are made when all else is committed.
+    // Adds the command that connects the cartridge timer. The device expert puts it at the end of its commit list,
+    // after all else is set up.
     void addTimerRoutes(tControlList&, tStatus2&);
 
     // One of values::referenceTriggerWord. With the cartridge timer, the modules handle the trigger themselves.
@@ -47,7 +50,7 @@ public:
     // Appends the scan rate of each module that has channels.
     void getModuleRates(tVector<double>&, tStatus2&);
     uint32_t getDeltaSigmaSlotMask() const { return _syncPulse.slotMask(); }
-    // A module that makes its timebase from a reference clock has channels.
+    // Whether a module with channels makes its timebase itself, from a reference clock.
     bool hasModuleTimebase() const { return _deltaSigma.usesReferenceClock; }
 
     const tCartridgeTimer& cartridgeTimer() const { return _timer; }
@@ -65,11 +68,11 @@ private:
     void addOwnAttributes(tStatus2&);
     void installDefaults(tStatus2&);
 
-    // In ..._attributes.cpp.
+    // These are defined in tKMODChassisAITimingExpert_attributes.cpp.
     bool _isAvailable(uint32_t id, tStatus2&) const override;
     void _bringUpToDate(uint32_t id, tStatus2&) override;
 
-    // In ..._verify.cpp.
+    // These are defined in tKMODChassisAITimingExpert_verify.cpp.
     void verifyAll(bool withTriggers, tStatus2&);
     bool selectSegment(tStatus2&);
     void followSegment(bool bothSegments, tStatus2&);
@@ -83,7 +86,7 @@ private:
     void verifySampleClock(tStatus2&);
     double waitAddedForTimer(tStatus2&);
 
-    // In ..._compile.cpp.
+    // These are defined in tKMODChassisAITimingExpert_compile.cpp.
     void verifyAgainIfRateChanged(tStatus2&);
     void lendDeferredRoutes(tStatus2&);
     void commitTimestamps(tStatus2&);
@@ -97,14 +100,16 @@ private:
 
     tTextAttribute _multiTaskCaps{attributes::multiTaskTimingCaps};
 
-    // For the strategies of a task over several chassis.
+    // Through these the strategy of a task over several chassis learns of slow modules and controllers, and tells each
+    // chassis its role and what the others have.
     tEnumAttribute _syncRole{attributes::syncRole};
     tU32Attribute _hasFastModule{attributes::slowModuleAllowance};
     tU32Attribute _anyChassisHasFastModule{attributes::sharedSlowModuleAllowance};
     tU32Attribute _anyDeviceIsController{attributes::anyDeviceIsController};
 
-    // It stands before the parts whose routes it collects.
-    tDeferredRoutes _clockRoutes; // the timebase into the engine, the sample clock out of it
+    // Collects the routes of the timebase into the engine, and of the sample clock out of it. It is declared before the
+    // parts that keep a reference to it.
+    tDeferredRoutes _clockRoutes;
 
     tKMODChassisAISampleTimebaseSubExpert _timebase;
     tKMODChassisAISampleClockSubExpert _clock;
@@ -113,9 +118,8 @@ private:
     tCartridgeTimer _timer;
     tCartridgeTimerRouting _timerRouting;
 
-    // What the last verification found.
-    tDeltaSigmaClocking _deltaSigma;
-    double _verifiedRate = 0;
+    tDeltaSigmaClocking _deltaSigma; // as the last verification found it
+    double _verifiedRate = 0;        // the sample rate of the last verification, in hertz
 };
 
 }

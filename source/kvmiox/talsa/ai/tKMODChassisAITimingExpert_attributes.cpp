@@ -49,7 +49,8 @@ bool tKMODChassisAITimingExpert::_isAvailable(uint32_t attribute, tStatus2& stat
     case id::dsaTimebaseRate:
     case id::dsaTimebaseSource: return hasReferenceClock;
 
-    // A module that makes its timebase from a reference clock lets nobody choose it, and shares it with no other kind.
+    // Nobody can choose the timebase of a module that makes it from a reference clock. Its rate is told only when all
+    // delta-sigma modules of the task are of that kind.
     case id::sampleClockTimebaseRate:
         if (_modules.withReferenceClock.size() == _modules.deltaSigma.size()) return true;
         [[fallthrough]];
@@ -64,7 +65,9 @@ bool tKMODChassisAITimingExpert::_isAvailable(uint32_t attribute, tStatus2& stat
 
 void tKMODChassisAITimingExpert::_bringUpToDate(uint32_t attributeID, tStatus2& status)
 {
+    // The segment depends on channels and triggers, which may have changed since the last verification.
     if (attributeID == id::segmentIndex) selectSegment(status);
+    // Whoever asks for these wants the task to share a clock with others, so the task has to leave its clock open.
     if (isOfSeveralTasks(attributeID)) checkSampleClockIsFree(parts(), status);
     if (attributeID == id::multiTaskTimingCaps) describeTimingCaps(parts(), _multiTaskCaps, status);
 }

@@ -14,13 +14,15 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     verifyAgainIfRateChanged(status);
     lendDeferredRoutes(status);
 
+    // The strategy of a task over several chassis changes this delay after all of them have verified.
     _syncPulse.distributeAddedDelay(parts(), status);
     _clock.commit(status);
-    const f64k sampleRate = _clock.getCoercedRate(status);
-    _startTime.commit(sampleRate, _timebase.getCoercedRate(status), status);
+    // A start time becomes the time of the start trigger, which the triggers then compile.
+    _startTime.commit(_clock.getCoercedRate(status), _timebase.getCoercedRate(status), status);
     _triggers.commit(status);
     _startRoutes.commit(status);
     commitTimestamps(status);
+    // Clock and triggers have specified their filters by now.
     _filterLines->compile(status);
     fillSubsystemRecord(status);
     commitSyncPulse(status);
@@ -28,7 +30,8 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     _attachSourceRetrieval(_clock.source, status);
 }
 
-// The strategy of a task over several chassis may have changed it. The triggers stay as that strategy left them.
+// The strategy of a task over several chassis may have changed the rate since the last verification. The triggers
+// aren't verified again, and so stay as that strategy left them.
 void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
 {
     const f64k rate = _clock.getCoercedRate(status);
@@ -38,7 +41,8 @@ void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
     for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setAnalyzesTriggers(true);
 }
 
-// The modules hand these four over, once they have entered their own routes.
+// The chassis enters its routes in these four records too, but the modules hand them to the task, once they have
+// entered theirs.
 void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
 {
     for (iKMODCartridgeAITimingExpert* module : _modules.all)
@@ -48,7 +52,8 @@ void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
 
 void tKMODChassisAITimingExpert::commitTimestamps(tStatus2& status)
 {
-    // The events of a task on the cartridge timer don't pass the chassis's engine.
+    // The chassis stamps the events of its engine, and those of a task on the cartridge timer don't pass there. So
+    // timestamps that the user wants are refused, and one that nobody has asked for is switched off.
     if (_context->keepsTime() && _timer.isInUse())
     {
         for (const uint32_t id : {attributes::sampleClockTimestampEnable, attributes::startTriggerTimestampEnable,
@@ -91,6 +96,9 @@ void tKMODChassisAITimingExpert::addSyncPulseTimeOperations(tStep step, tControl
     if (_deltaSigma.hasChannels) _syncPulse.addTimeTriggerOperations(step, list, status);
 }
 
+// The sync-pulse line is set up before the routes that use it, and the generator's prepareStart sends the pulse before
+// the device expert starts the engine. A cartridge timer has had its pulse when it was committed, and is routed on to
+// the task's trigger before the engine starts. The way down goes back in the opposite order.
 void tKMODChassisAITimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;

@@ -1,3 +1,5 @@
+// Decides the timing of an analog-input task: its segment and engine, its triggers, who makes its clock, and at last a
+// rate that suits all modules.
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
@@ -10,7 +12,7 @@ namespace
 
 namespace triggerType = values::triggerType;
 
-// The attribute with the channels that an edge trigger watches; 0 for any other type.
+// Answers the ID of the attribute that names the channels which an edge trigger watches, or 0 for any other type.
 uint32_t edgeSourceID(int32_t type, uint32_t ofSingleEdge, uint32_t ofMultiEdge)
 {
     return type == triggerType::analogEdge ? ofSingleEdge : type == triggerType::analogMultiEdge ? ofMultiEdge : 0;
@@ -23,10 +25,13 @@ void tKMODChassisAITimingExpert::analyzeTiming(tStatus2& status)
     verifyAll(true, status);
 }
 
+// Each step builds on those before it, so their order matters.
 void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
+    // Whether the task can start at a time depends on its sync domain.
     _timeSync.joinSyncDomain(status);
+    // Segment and engine are part of the names of terminals, which most other steps build.
     if (_context->chassisCaps().segments > 1) followSegment(selectSegment(status), status);
 
     _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
@@ -35,14 +40,17 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     checkModulesCanPause(status);
 
     if (!_timeSync.ownsSyncDomain() && !_timeSync.sharesSyncDomain() && !_context->simulated) _startTime.refuse(status);
+    // A start time makes the start trigger one at a time, so it comes before the triggers.
     _startTime.verify(_timeSync.ownsSyncDomain(), !_modules.deltaSigma.empty(), status);
     if (withTriggers) _triggers.verify(status);
+    // The triggers may need the cartridge timer, and that changes where clock and sync pulse come from.
     decideCartridgeTimer(status);
 
+    // Each module gets its timebase and the source of its clock before it is asked for a rate.
     const tWideView engineSampleClock = _engineTerminal(tEngineSignal::sampleClock, status);
     clockDeltaSigmaModules(engineSampleClock, status);
     clockOtherModules(engineSampleClock, status);
-    // Only now has a task with a rate, but no timing type, got its clock.
+    // A task that was told a rate, but no timing type, has become a clocked one only now.
     _timeSync.verifyTimestamps(status);
     if (_deltaSigma.hasChannels) _syncPulse.chooseDeferredSource(_timer.isInUse(), status);
     handTimebaseExportsToMaster(status);
@@ -52,13 +60,16 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
                         desiredValueOfAttribute<int32_t>(_attributes, attributes::referenceTriggerType, status),
                         status);
     _attachEngineRetrieval(!isSet(_requestedEngine), status);
+    // Delta-sigma modules run from a timebase with a name of its own, which doesn't depend on the engine.
     if (_deltaSigma.hasChannels) _timebase.terminal.retrieval = nullptr;
+    // The modules know their delays only now that the rate is settled.
     if (!_modules.deltaSigma.empty()) _syncPulse.mergeModuleDelays(parts(), waitAddedForTimer(status), status);
     if (const f64k rate = _clock.getCoercedRate(status); rate.isSet()) _verifiedRate = rate.getValue(status);
 }
 
-// The engine is that of the segment where the trigger is watched, else where the sample clock is made, else the first
-// with channels. Answers whether there are channels in both.
+// Each segment has timing engines of its own. The task takes one in the segment where a module watches for its trigger,
+// or else where a delta-sigma module makes its sample clock, or else in the first with channels. Answers whether there
+// are channels in both segments.
 bool tKMODChassisAITimingExpert::selectSegment(tStatus2& status)
 {
     const nKVMRX100::tChassisCaps& backplane = _context->chassisCaps();
@@ -78,6 +89,8 @@ bool tKMODChassisAITimingExpert::selectSegment(tStatus2& status)
     return both;
 }
 
+// Only modules with a reference clock pace a task by their timer, so only their triggers matter here. A reference
+// trigger comes before a start trigger. Null when no such module watches the trigger.
 iKMODCartridgeAITimingExpert* tKMODChassisAITimingExpert::findTriggerSourceModule(tStatus2& status)
 {
     if (status.isError() || _modules.withReferenceClock.empty()) return nullptr;
@@ -111,7 +124,8 @@ void tKMODChassisAITimingExpert::followSegment(bool bothSegments, tStatus2& stat
 
 void tKMODChassisAITimingExpert::handTimingTypeToModules(tStatus2& status)
 {
-    // Delta-sigma modules know only the sample clock, and are refused without a rate.
+    // Delta-sigma modules know only the sample clock, and a task that has them is refused without a rate. So it doesn't
+    // fall back to being on demand here.
     const f64k rate = _clock.getRequestedRate(status);
     if (rate.isSet() || !anyHasChannels(_modules.deltaSigma, status)) _defaultTimingType(rate, status);
     const tEnumAttribute& type = _acquisition.timingType;
@@ -149,6 +163,8 @@ void tKMODChassisAITimingExpert::decideCartridgeTimer(tStatus2& status)
     _timer.verifyRecords(parts(), status);
 }
 
+// One delta-sigma module makes the sample clock for all. It goes into the chassis's engine, and from there to every
+// module.
 void tKMODChassisAITimingExpert::clockDeltaSigmaModules(tWideView engineSampleClock, tStatus2& status)
 {
     if (status.isError()) return;
@@ -166,6 +182,8 @@ void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, 
                                            _qualified(engineSampleClock, status), status);
 }
 
+// A timebase is exported by the module that leads the delta-sigma modules. A task without them can't export its
+// timebase.
 void tKMODChassisAITimingExpert::handTimebaseExportsToMaster(tStatus2& status)
 {
     const tTextListAttribute& exports = _timebase.exportTerminals;
@@ -191,7 +209,8 @@ void tKMODChassisAITimingExpert::verifySampleClock(tStatus2& status)
     _clock.verify(status);
 }
 
-// A timer that waits for no trigger needs one sample period more after the sync pulse.
+// The seconds that the start has to wait beyond the modules' own delay. A cartridge timer that waits for no trigger
+// needs one sample period more after the sync pulse.
 double tKMODChassisAITimingExpert::waitAddedForTimer(tStatus2& status)
 {
     if (!_timer.isInUse() || getReferenceTriggerType(status) != triggerType::none ||

@@ -19,6 +19,7 @@ tCaseInsensitiveWString terminalName(const tChassisClock& chassis, tWideView tim
     return tCaseInsensitiveWString::joined({u"/", chassis.deviceName, u"/", timebase});
 }
 
+// A timebase isn't offered when the user has chosen another.
 bool takesPart(const tChassisClock& chassis, uint32_t rate)
 {
     const bool isChosen = chassis.timebaseRate.isSetByUser() || chassis.timebaseSource.isSetByUser();
@@ -39,8 +40,7 @@ uint32_t divisorOfTimingMode(const tModuleScan& scan, tStatus2& status)
     return mode ? mode->divisor : 0;
 }
 
-// Modules that take any clock which leaves them time to convert
-
+// How long the module needs for one scan, in ticks of 80 MHz.
 uint32_t ticksOfScan(const tModuleScan& scan, tStatus2& status)
 {
     const tModuleAICaps& ai = *scan.product.aiCaps.module;
@@ -59,12 +59,16 @@ uint32_t ticksOfScan(const tModuleScan& scan, tStatus2& status)
     return ai.leastConvertTicks.severalChannels * (ai.multiplexed ? scan.channelCount : 1);
 }
 
+// The divisors that make a sample period of at least so many ticks of 80 MHz, without exceeding the highest sample
+// rate. An undivided timebase is never offered.
 tDivisorRange divisorsThatLast(uint32_t ticks, uint32_t rate, double maximumSampleRate)
 {
     const double seconds = static_cast<double>(ticks) / clockRate::timebase80MHz;
     return {std::max({ceilToUInt32(seconds * rate), ceilToUInt32(rate / maximumSampleRate), 2u}), noUpperLimit};
 }
 
+// For modules that aren't delta-sigma. They take any clock that leaves them time for a scan, so each timebase has a
+// least divisor. The framework also wants to know the divisors that leave time for the module's replicationTicks.
 void addRangeDivisorTimebases(tVector<tRangeDivisorTimebase>& list, const tChassisClock& chassis,
                               const tModuleScan& scan, tStatus2& status)
 {
@@ -85,15 +89,15 @@ void addRangeDivisorTimebases(tVector<tRangeDivisorTimebase>& list, const tChass
     std::ranges::sort(list, {}, &tRangeDivisorTimebase::rate);
 }
 
-// Delta-sigma modules
-
+// The lowest and the highest sample rate of a delta-sigma module, in hertz.
 tLimits sampleRatesOf(const tProductDescriptor& module)
 {
     const tOversampleCaps& caps = *module.aiCaps.module->oversample;
     return {module.timebaseCaps->baseRate / caps.largestDivisor, module.timebaseCaps->baseRate / caps.smallestDivisor};
 }
 
-// Those that bring this timebase to a rate which the module can run at, ascending.
+// The divisors that bring the timebase down to a rate at which the module can run, in ascending order. A delta-sigma
+// module can divide only by a factor of one of its modes, and by a further step.
 tVector<uint32_t> selectDiscreteDivisors(const tProductDescriptor& module, double rate)
 {
     const tOversampleCaps& caps = *module.aiCaps.module->oversample;
@@ -113,6 +117,7 @@ tVector<uint32_t> selectDiscreteDivisors(const tProductDescriptor& module, doubl
     return divisors;
 }
 
+// For delta-sigma modules that take their timebase from outside. They can run from the reference clocks of the chassis.
 void addDiscreteDivisorTimebases(tVector<tDiscreteDivisorTimebase>& list, const tChassisClock& chassis,
                                  const tModuleScan& scan, tStatus2& status)
 {
@@ -126,6 +131,8 @@ void addDiscreteDivisorTimebases(tVector<tDiscreteDivisorTimebase>& list, const 
     std::ranges::sort(list, {}, &tDiscreteDivisorTimebase::rate);
 }
 
+// For delta-sigma modules that make their timebase from a reference clock. Each oversample mode offers the highest rate
+// that it gives as a timebase, and a module with ADC timing modes has only the one that fits its present mode.
 void addSingleRefClkTimebases(tVector<tRangeDivisorSingleRefClkTimebase>& list, const tChassisClock& chassis,
                               const tModuleScan& scan, tStatus2& status)
 {

@@ -27,13 +27,14 @@ struct tModuleScan
     const nKVMRX100::tProductDescriptor& product;
     std::span<const tCaseInsensitiveWString> channelNames{};
     uint32_t channelCount = 0;
-    int32_t adcTimingMode = 1; // as tTimingMode::mode
+    int32_t adcTimingMode = 1; // one of tTimingMode::mode; 1 is automatic
 };
 
-// Appends to the one list that suits the module. What was appended before a failure stays.
+// Tells what one module accepts, in the one list that suits its kind. What was appended before a failure stays.
 void fillModuleCaps(tTaskTimingCaps&, const tChassisClock&, const tModuleScan&, tStatus2&);
+// Tells what all of the modules accept.
 void mergeModuleCaps(std::span<const tTaskTimingCaps> modules, tTaskTimingCaps& merged, tStatus2&);
-// Merges, too.
+// Merges what the modules accept, and writes the result as JSON.
 void writeCapsJSON(std::span<const tTaskTimingCaps> modules, tCaseInsensitiveWString& json, tStatus2&);
 
 }

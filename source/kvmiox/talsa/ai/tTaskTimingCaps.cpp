@@ -10,15 +10,15 @@ namespace
 using tRanges = tVector<tRangeDivisorTimebase>;
 using tDiscretes = tVector<tDiscreteDivisorTimebase>;
 
-// Divisors
-
+// Leaves what both ranges have in common.
 void narrow(tDivisorRange& range, const tDivisorRange& other)
 {
     range = {std::max(range.least, other.least), std::min(range.most, other.most)};
     if (range.least > range.most) range = {};
 }
 
-// The divisors that give the same rates from a timebase that is so many times slower.
+// The divisors that give the same rates from a timebase which is slower by the ratio. Those that would need a fraction
+// are left out.
 tDivisorRange slowedBy(const tDivisorRange& range, uint32_t ratio)
 {
     return {range.least / ratio + (range.least % ratio != 0), range.most / ratio};
@@ -52,7 +52,7 @@ void narrow(tDiscreteDivisorTimebase& timebase, const tRangeDivisorTimebase& oth
     clampDivisorList(timebase.replicationDivisors, other.replicationDivisors);
 }
 
-// Leaves an ascending set. Neither list need be one.
+// Leaves the divisors that both lists have, in ascending order and each only once. The lists may come in any order.
 void intersectDivisorLists(tVector<uint32_t>& divisors, tVector<uint32_t> others)
 {
     if (others.allocationFailed()) return divisors.markAllocationFailed();
@@ -61,8 +61,7 @@ void intersectDivisorLists(tVector<uint32_t>& divisors, tVector<uint32_t> others
     keepOnly(divisors, [&](uint32_t divisor) { return std::ranges::binary_search(others, divisor); });
 }
 
-// Timebases. Those of these that can fail answer whether the timebases correspond.
-
+// False when the timebases at the same place have different rates.
 bool intersectRangeDivisorTimebases(tRanges& common, const tRanges& task)
 {
     for (size_t i = 0; i < std::min(common.size(), task.size()); ++i)
@@ -73,6 +72,7 @@ bool intersectRangeDivisorTimebases(tRanges& common, const tRanges& task)
     return true;
 }
 
+// False when the task lacks one of the timebases, or has them in another order.
 bool clampDiscreteTimebasesToRanges(tDiscretes& common, const tRanges& task)
 {
     const auto* match = task.begin();
@@ -85,6 +85,7 @@ bool clampDiscreteTimebasesToRanges(tDiscretes& common, const tRanges& task)
     return true;
 }
 
+// False when the task lacks one of the timebases, or has them in another order.
 bool intersectDiscreteTimebases(tDiscretes& common, const tDiscretes& task)
 {
     const auto* match = task.begin();
@@ -99,6 +100,7 @@ bool intersectDiscreteTimebases(tDiscretes& common, const tDiscretes& task)
     return true;
 }
 
+// Leaves only the timebase that can serve the task as its reference clock. False when there is none.
 bool selectDiscreteTimebaseForRefClk(tDiscretes& common, const tRangeDivisorSingleRefClkTimebase& task)
 {
     auto* match = std::ranges::find(common, task.refClkRate, &tDiscreteDivisorTimebase::rate);
@@ -109,6 +111,8 @@ bool selectDiscreteTimebaseForRefClk(tDiscretes& common, const tRangeDivisorSing
     return found;
 }
 
+// The task can follow from a timebase that is a multiple of the common one. Without such a timebase, no divisor is
+// left.
 void clampRefClkTimebaseToRanges(tRangeDivisorTimebase& common, std::span<const tRangeDivisorTimebase> task)
 {
     for (const tRangeDivisorTimebase& timebase : task)
@@ -116,7 +120,7 @@ void clampRefClkTimebaseToRanges(tRangeDivisorTimebase& common, std::span<const 
     common.divisors = common.replicationDivisors = {};
 }
 
-// The slower of the two timebases becomes the common one.
+// The slower of the two timebases becomes the common one, since the faster one can be divided down to it.
 void intersectRefClkTimebases(tRangeDivisorTimebase& common, const tRangeDivisorTimebase& task)
 {
     if (isMultipleOf(common.rate, task.rate))
@@ -128,8 +132,7 @@ void intersectRefClkTimebases(tRangeDivisorTimebase& common, const tRangeDivisor
     clampRefClkTimebaseToRanges(common, {&task, 1});
 }
 
-// Tasks
-
+// The task that leaves the least choice, in whose terms the others are expressed.
 const tTaskTimingCaps& mostConstrained(std::span<const tTaskTimingCaps> tasks)
 {
     const tTaskTimingCaps* seed = &tasks.front();
@@ -141,6 +144,7 @@ const tTaskTimingCaps& mostConstrained(std::span<const tTaskTimingCaps> tasks)
     return *seed;
 }
 
+// Takes from the common caps what the task can't do. False when their timebases don't correspond.
 bool narrow(tTaskTimingCaps& common, const tTaskTimingCaps& task)
 {
     const tRanges& ranges = task.rangeDivisorTimebases;

@@ -10,13 +10,14 @@
 namespace nKVMEX100
 {
 
-// Users know the errors of the reduction and of the JSON writers by this place.
+// Users know the errors of intersectTimingCaps and of the JSON writers by this place.
 inline constexpr char timingCapsSourceFile[] =
     "dep_mirror/deps/kvacquixTaskJsonGen/includes/kvacquixtaskjsongen/convertcapsstructtojson";
 
 // Both ends count. {0, 0} is empty.
 using tDivisorRange = nKVMRX100::tCountLimits;
 
+// The timebase may be divided by any number of a range.
 struct tRangeDivisorTimebase
 {
     bool allocationFailed() const { return name.allocationFailed(); }
@@ -27,12 +28,13 @@ struct tRangeDivisorTimebase
     tDivisorRange replicationDivisors{};
 };
 
-// The module makes its timebase itself, from a reference clock.
+// The module makes this timebase itself, from a reference clock, and divides it by any number of a range.
 struct tRangeDivisorSingleRefClkTimebase : tRangeDivisorTimebase
 {
-    uint32_t refClkRate = 0;
+    uint32_t refClkRate = 0; // hertz
 };
 
+// The timebase may be divided only by certain numbers.
 struct tDiscreteDivisorTimebase
 {
     bool allocationFailed() const
@@ -41,7 +43,7 @@ struct tDiscreteDivisorTimebase
     }
 
     tCaseInsensitiveWString name;
-    uint32_t rate = 0;
+    uint32_t rate = 0; // hertz
     tVector<uint32_t> divisors{};
     tVector<uint32_t> replicationDivisors{};
 };
@@ -58,9 +60,10 @@ struct tTaskTimingCaps
     tVector<tRangeDivisorTimebase> rangeDivisorTimebases{};
     tVector<tRangeDivisorSingleRefClkTimebase> rangeDivisorSingleRefClkTimebases{};
     tVector<tDiscreteDivisorTimebase> discreteDivisorTimebases{};
-    bool refClkNarrowed = false; // tied to one reference clock
+    bool refClkNarrowed = false; // the task can run only from one certain reference clock
 };
 
+// Sorts the divisors, and leaves each only once.
 void makeAscendingSet(tVector<uint32_t>& divisors);
 
 // What all tasks can do, in the terms of the most constrained: discrete divisors before a single reference clock before

@@ -15,7 +15,7 @@ const tAbstractRegistration<iKMODCartridgeAnalogTriggerSubExpert> registration{
 
 using tModules = std::span<iKMODCartridgeAITimingExpert* const>;
 
-// Modules that compare samples can trigger only their own kind.
+// Modules of this kind compare converted samples. They can trigger only a task whose modules are all of their kind.
 constexpr uint32_t sampleCompareModel = 22;
 
 iKMODCartridgeAnalogTriggerSubExpert* triggerOf(iKMODCartridgeAITimingExpert& module, tStatus2& status)
@@ -24,7 +24,7 @@ iKMODCartridgeAnalogTriggerSubExpert* triggerOf(iKMODCartridgeAITimingExpert& mo
         module.queryInterface(staticGetClass<iKMODCartridgeAnalogTriggerSubExpert>(), status));
 }
 
-// Whoever refused the source has left an empty list for those that would do.
+// Fills in the list that reportSourceNotServed has left empty.
 void listValidSources(tModules modules, uint32_t sourceID, tStatus2& status)
 {
     const auto* description = status.description();

@@ -9,22 +9,22 @@ namespace nKVMEX100
 
 class iKMODCartridgeAITimingExpert;
 
-// Analog edge, level or window. Its attributes outlive the analysis.
+// The settings of an analog edge, level or window trigger. The attributes belong to the chassis's trigger, and outlive
+// the analysis by the module.
 struct tAnalogTriggerRegistration
 {
     int32_t typeValue = 0; // the value of `type` that selects this trigger
     tEnumAttribute* type = nullptr;
     tTextAttribute* source = nullptr;
     tEnumAttribute* coupling = nullptr;
-    tEnumAttribute* condition = nullptr; // of an edge, its slope
-    // A window has the last two, the others the first two.
-    tDoubleAttribute* level = nullptr;
-    tDoubleAttribute* hysteresis = nullptr;
-    tDoubleAttribute* top = nullptr;
-    tDoubleAttribute* bottom = nullptr;
+    tEnumAttribute* condition = nullptr;    // for an edge, this is its slope
+    tDoubleAttribute* level = nullptr;      // null for a window
+    tDoubleAttribute* hysteresis = nullptr; // null for a window
+    tDoubleAttribute* top = nullptr;        // only for a window
+    tDoubleAttribute* bottom = nullptr;     // only for a window
 };
 
-// An edge on any of several channels: each list has an element for each of them.
+// The settings of a trigger on an edge of any of several channels. Each list has an element for each channel.
 struct tMultiEdgeRegistration
 {
     // Reports the lists that have another length. True when the status is free of errors afterwards.
@@ -45,23 +45,26 @@ public:
     static inline tClassKey<iKMODCartridgeAnalogTriggerSubExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    // A source that is the module's, but that it can't watch in this task, is an error.
+    // Whether the source is one of the module's. One that is, but that it can't watch in this task, is an error.
     virtual bool isTriggerSourceServed(const tTextAttribute& source, tStatus2&) = 0;
     virtual void appendValidTriggerSources(uint32_t sourceID, tVector<tCaseInsensitiveWString>&, tStatus2&) = 0;
-    // 0 for a module of no special kind.
+    // The kind of the module in the catalogue, or 0 for one that no expert treats in a way of its own.
     virtual uint32_t getModuleModelCode() const = 0;
 
-    // Once in a verification, before the module analyses them.
+    // A trigger is registered once in a verification, before the module analyses its triggers.
     virtual void registerTrigger(const tAnalogTriggerRegistration&, tStatus2&) = 0;
     virtual void registerMultiEdgeTrigger(const tMultiEdgeRegistration&, tStatus2&) = 0;
-    // The route from the module's comparison, once its triggers are analysed. A pause trigger holds the engine while
-    // the condition is met, and so wants the opposite of a comparator's output.
+    // The terminal on which the module tells the result of its comparison.
     virtual const tCaseInsensitiveWString& getTriggerTerminalName() const = 0;
+    // Whether the route from that terminal inverts the signal. It is known once the triggers are analysed. A pause
+    // trigger holds the engine while its condition is met, and so wants the opposite of a comparator's output.
     virtual uint32_t getSignalModifiers(bool pauses, tStatus2&) const = 0;
 };
 
+// Refuses a source, with an empty list of those that would do, which the caller may fill.
 void reportSourceNotServed(uint32_t sourceID, const tCaseInsensitiveWString& name, tStatus2&);
-// The first of a task's modules that serves the source. When there is none, the error lists the sources that are.
+// Answers the first of a task's modules that serves the source. When there is none, the error lists the sources that
+// some module would serve.
 iKMODCartridgeAnalogTriggerSubExpert* findCartridgeAnalogTriggerSubExpert(
     std::span<iKMODCartridgeAITimingExpert* const>, const tTextAttribute& source, tStatus2&);
 

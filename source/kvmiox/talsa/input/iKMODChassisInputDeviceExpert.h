@@ -12,7 +12,7 @@ public:
     static inline tClassKey<iKMODChassisInputDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iDeviceExpert>(this, key); }
 
-    // The slots that have channels in the task.
+    // Has a bit for each slot with channels in the task, the first slot being bit 0.
     virtual uint16_t getSlotMask(tStatus2&) = 0;
 };
 

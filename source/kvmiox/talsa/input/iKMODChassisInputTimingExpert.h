@@ -12,14 +12,16 @@ public:
     static inline tClassKey<iKMODChassisInputTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iTimingExpert>(this, key); }
 
+    // How many scans the transfer moves at a time. 0 leaves the choice to the transfer.
     virtual uint64_t getInputBlockSize(tStatus2&) = 0;
-    // Continuous or single point.
+    // Whether the task goes on until it is stopped, as it does when it is continuous or takes single points.
     virtual bool isEndless(tStatus2&) = 0;
-    // The engine that was asked for. While the choice is left to the driver, no valid index.
+    // The engine that the user has asked for. While the choice is left to the driver, the index is one that no engine
+    // has.
     virtual uint32_t getTimingEngineIndex(tStatus2&) = 0;
     // The backplane segment whose engine times the task.
     virtual uint8_t getSegmentIndex() const = 0;
-    // "None" under an error.
+    // Answers "none" when the status holds an error.
     virtual int32_t getReferenceTriggerType(tStatus2&) = 0;
 };
 

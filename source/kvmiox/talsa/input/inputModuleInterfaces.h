@@ -15,7 +15,7 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// The module's device expert.
+// What the chassis asks of a module's device expert.
 class iKMODSlowAIDeviceProxy : public virtual tObject
 {
 public:
@@ -27,24 +27,25 @@ public:
     virtual void setSlowMode(bool, tStatus2&) = 0;
 
     virtual uint32_t getChannelCount() const = 0;
-    // The module's share of the data rate that its channels ask for; 0 for one that can't pace its data. The counts
-    // are the channels of the chassis, and those of the modules with the fewest and the most.
+    // The module's share of the data rate that its channels ask for, or 0 for a module that can't pace its data. `all`
+    // counts the channels of the whole chassis, `fewest` and `most` those of the modules that have the fewest and the
+    // most.
     virtual double computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2&) = 0;
 };
 
-// The chassis's records of routes whose ends are only known once the task holds its hardware.
+// The chassis lends its modules the records of those routes whose ends are only known once the task holds its hardware.
+// So the routes of all modules are made together with the chassis's own.
 struct tLentDeferredRoutes
 {
     using tRecord = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
 
-    // The first four of the chassis, in their order.
-    tRecord* sampleClock = nullptr;
-    tRecord* triggers = nullptr;
-    tRecord* syncPulse = nullptr;
-    tRecord* syncPulseExport = nullptr;
+    tRecord* sampleClock = nullptr;     // the timebase into the engine, and the engine's sample clock to the modules
+    tRecord* triggers = nullptr;        // the source of the sample clock and the triggers into the engine
+    tRecord* syncPulse = nullptr;       // the sync pulse from its line to the modules
+    tRecord* syncPulseExport = nullptr; // the sync pulse from its source onto the line, and out of the chassis
 };
 
-// The module's timing expert.
+// What the chassis asks of a module's timing expert.
 class iKMODCartridgeAITimingExpert : public virtual iTimingExpertWithQueryInterface
 {
 public:
@@ -54,27 +55,32 @@ public:
         return castByKey<iTimingExpertWithQueryInterface>(this, key);
     }
 
-    // Has the module's GUID, name, product and slot.
+    // The context has the module's GUID, name, product and slot.
     virtual const tExpertContext& getContext() const = 0;
     virtual bool isSlowDevice() const = 0;
     virtual void appendChannelNames(tVector<tCaseInsensitiveWString>&, tStatus2&) = 0;
     virtual bool isADCTimingModeSet(tStatus2&) = 0;
-    // Of the mode as coerced, or else as asked for. 1, automatic, for a module that has no modes.
+    // The mode as it was coerced when `current` is true, or else as it was asked for. A module without modes answers 1,
+    // which stands for automatic.
     virtual int32_t getFirstChannelADCTimingModeCode(bool current, tStatus2&) = 0;
 
-    // Then the module's own timer paces it, and the chassis's sample clock stays away from its slot.
+    // With the cartridge timer the module paces itself, and the chassis's sample clock isn't routed to its slot.
     virtual void setUsesCartridgeTimer(bool) = 0;
-    // Off while the chassis verifies a second time, within its commit.
+    // Whether analyzeTiming works out the analog trigger too. The chassis switches that off while it verifies again
+    // within its compile, so that the triggers stay as they were settled before.
     virtual void setAnalyzesTriggers(bool) = 0;
-    // Before every commit. The module enters its routes, and commits each record that isn't empty.
+    // Comes before every commit, in which the module enters its routes and commits each record that isn't empty.
     virtual void lendDeferredRoutes(const tLentDeferredRoutes&, tStatus2&) = 0;
 
+    // Works out the divisor of a delta-sigma module anew, once the chassis has given it another timebase.
     virtual void updateTimebaseDivisor(tStatus2&) = 0;
+    // Coerces the module's clocks to what the chassis has proposed. The chassis reads the answer from the module's
+    // attributes, and may propose and ask many times in one verification.
     virtual void analyzeTiming(tStatus2&) = 0;
     virtual void commit(tStatus2&) = 0;
 };
 
-// The chassis's timing expert, as its modules see it.
+// What the modules ask of the timing expert of their chassis.
 class iKMODCartridgeAITimingParent : public virtual tObject
 {
 public:
@@ -88,14 +94,16 @@ public:
         uint64_t samplesPerChannel = 0;
         uint32_t pretriggerSamples = 0;
         uint32_t recordCount = 0;
-        double firstDuration = unset; // of the trigger, in seconds
+        // A trigger that works through the cartridge timer has two durations, in seconds.
+        double firstDuration = unset;
         double secondDuration = unset;
-        f64k sampleRate{}; // once it is coerced
+        f64k sampleRate{}; // unknown until it is coerced
     };
 
-    // Whether a slow module may lag behind the sample clock.
+    // Whether a slow module may lag behind the sample clock, which then takes its latest results.
     virtual bool allowsSlowModules() const = 0;
-    // False while nobody has set the attribute.
+    // Whether one of the chassis in the task is a controller. Only the strategy of a task over several chassis tells
+    // that, and without it the answer is false.
     virtual bool isAnyDeviceAController(tStatus2&) = 0;
     virtual tAcquisition getAcquisition(tStatus2&) = 0;
 };

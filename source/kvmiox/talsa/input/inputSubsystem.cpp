@@ -15,6 +15,7 @@ namespace nKVMEX100
 
 uint32_t inputEngineMask(const tExpertContext& context)
 {
+    // The engines of a controller are numbered. Other chassis have the three that are called ai, te0 and te1.
     const uint32_t engines = context.numbersEngines() ? std::min<uint32_t>(context.chassisCaps().inputEngines, 8) : 3;
     return (1u << engines) - 1;
 }
@@ -56,6 +57,7 @@ void tInputSubsystem::describeStreams(tStreamUse use, tStatus2& status)
         const uint32_t slots = slotsInSegment(slotMask, segment, backplane);
         if (slots == 0) continue;
 
+        // The record knows the segments by whether they have the task's timing engine, not by their number.
         const bool isOwn = segment == timing.getSegmentIndex();
         (isOwn ? ownSegmentStream : otherSegmentStream) = {.slotMask = slots,
                                                            .reserved1 = 0,

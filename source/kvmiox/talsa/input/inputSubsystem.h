@@ -1,4 +1,5 @@
-// What analog and counter input share: the subsystem that ties a timing engine of the chassis to a data transfer.
+// The input subsystem of a chassis ties a timing engine, the modules of a task and the transfer of their scans
+// together. Analog and counter input set up its record with the parts of this file.
 #pragma once
 
 #include "kvkiwano/f64k.h"
@@ -12,13 +13,15 @@ class iKMODChassisInputDeviceExpert;
 class iKMODChassisInputTimingExpert;
 struct tExpertContext;
 
-// The engines from which the driver may choose.
+// Has a bit for each engine that the driver may give to the task, by the driver's own numbers.
 uint32_t inputEngineMask(const tExpertContext&);
-// Claims the timing engine, which the driver numbers in its own way. One that the chassis lacks stands for any.
+// Claims the engine that the user has asked for, under the number that the driver gives it. When the chassis has no
+// such engine, the driver may choose any.
 void claimInputEngine(nKVMRX100::tTalsaAISubsystemData&, const tExpertContext&, std::string_view subsystemName,
                       uint32_t engine, uint32_t engineCount, tStatus2&);
 
-// On a controller, routes reach the signals of a subsystem only through this record. Elsewhere it does nothing.
+// On a controller, routes reach the signals of a subsystem only through this record. Other chassis need none, and there
+// this class does nothing.
 class tInputRoutableResource
 {
 public:
@@ -34,29 +37,34 @@ struct tInputTransferParameters
 {
     uint32_t scanBytes = 0;
     uint32_t widestSampleBytes = 0;
-    std::array<uint32_t, 2> bytesBySegment{};
+    std::array<uint32_t, 2> bytesBySegment{}; // how many bytes of a scan each backplane segment sends
     f64k rate;
     uint64_t samplesPerChannel = 0;
     uint64_t pretriggerSamples = 0;
-    uint32_t referenceTriggerWord = 0;
-    bool isRetriggerable = false; // the stream is then endless, and an overflow is the cartridge timer's
+    uint32_t referenceTriggerWord = 0; // one of values::referenceTriggerWord
+    // A start trigger that fires for each of several records makes the stream endless, and lost samples are then
+    // reported as an overflow of the cartridge timer.
+    bool isRetriggerable = false;
     uint32_t exportedSignalLine = specialValue::none;
+    // The command that asks for the time of the first sample. There is none unless the task stamps its sample clock.
     std::optional<nKVRTL100::tControlOperation> timestampQuery;
 
-    // The transfer may change these, and the channels then tell what became of them.
+    // The channels wish for a condition and for requests of a size and number. The transfer may change these, and the
+    // channels then tell the user what became of them.
     int32_t condition = 0;
     uint32_t usbRequestSize = 0;
     uint32_t usbRequestCount = 0;
-    uint32_t requestResult = 0;
+    uint32_t requestResult = 0; // only the transfer sets it
 
-    // The transfer's answer: the primitive in whose scans the channels find their samples.
+    // The transfer answers with the primitive in whose scans the channels find their samples.
     uint32_t dataID = noRuntimePrimitiveID;
 };
 
 // What a transfer works with. All of it belongs to the device expert.
 struct tInputSubsystem
 {
-    // For the `subsystem` of an analog or of a counter record.
+    // Takes the words that transfers fill from the record of an analog or of a counter subsystem, which differ only in
+    // the rest.
     template <class Record>
     static tInputSubsystem of(const tExpertContext& context, iKMODChassisInputDeviceExpert& device,
                               iKMODChassisInputTimingExpert& timing, tSettingsManager<Record>& manager,
@@ -85,7 +93,8 @@ struct tInputSubsystem
 
     // Tells the record of the stream of each segment that has channels.
     void describeStreams(tStreamUse, tStatus2&);
-    // For the clocked transfers, which move whole words: pads the scan and tells the record its widths.
+    // Rounds the scan up to whole words, since the clocked transfers move nothing smaller, and tells the record its
+    // widths.
     void padScanToWords(tStatus2&);
 
     const tExpertContext& context;

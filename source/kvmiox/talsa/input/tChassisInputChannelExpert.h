@@ -37,7 +37,7 @@ public:
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
     const nKVEXS200::iInputExpression* getInputExpression(bool& changed, tStatus2&) override;
 
-    // In the scans of the primitive.
+    // Tells the channel that its samples lie at that offset in each scan of the primitive with that ID.
     void placeSamples(uint32_t dataID, uint64_t byteOffset, tStatus2&);
 
 protected:
@@ -45,11 +45,12 @@ protected:
 
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override;
 
-    // Before the installer.
+    // Comes before the installer, which needs the attributes that are added here.
     void _setUp(const tExpertContext&, tAttributeHash, const tCaseInsensitiveWString& name,
                 const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tStatus2&);
 
-    // The first channel that takes part gives the value, the others have to agree.
+    // The channels of a task share one transfer. The first channel that takes part gives the value for all, and the
+    // others have to agree.
     template <class T> static void _agree(tAttribute<T>& attribute, T& common, bool isFirst, tStatus2& status)
     {
         const T value = attribute.getValue(status);
@@ -59,6 +60,7 @@ protected:
         else if (value != common)
             report(status, statuses::channelsDiffer).attributeWithValue(attribute.getID(), value);
     }
+    // Notes in the task's wishes which values this channel was told.
     void _noteWishes(tTransferWishes&) const;
 
     tCaseInsensitiveWString _physicalName;
@@ -67,7 +69,7 @@ protected:
 private:
     tDoubleAttribute _conversionOffset{attributes::aiChannelOffset};
     nKVEXS200::tInputDataSpecification _samples;
-    bool _samplesHaveMoved = true;
+    bool _samplesHaveMoved = true; // true until somebody asks for the input expression
 };
 
 }

@@ -71,6 +71,7 @@ int32_t tChassisInputDeviceExpert::_readAcquisition(tInputSampleClock& clock, tS
 {
     tMIOAttributeMap& timing = _timingExpert()->attributeMap();
     const f64k rate = clock.getCoercedRate(status);
+    // The highest possible rate stands in for that of an external clock which nobody has told.
     _parameters.rate = rate.isSet() ? rate : clock.maximumRate.getValue(status);
     _parameters.samplesPerChannel = valueOfAttribute<uint64_t>(timing, id::samplesPerChannel, status);
     _parameters.pretriggerSamples = _timingExpert()->getPretriggerSampleCount(status);
@@ -132,6 +133,8 @@ const nKVMRX100::tProductDescriptor* tChassisInputDeviceExpert::getProductDescri
     return status.isError() ? nullptr : _context.product;
 }
 
+// Whoever receives is ready before somebody sends. So a start goes from the modules and the host's buffer to the
+// engine, and stop and uncommit go the opposite way of start and commit.
 void tChassisInputDeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;
@@ -152,9 +155,12 @@ void tChassisInputDeviceExpert::addControlOperations(tStep step, tControlList& l
         addModules(tOrder::asAdded);
         if (!transferStartsAfterTiming()) addTransfer();
         _addArmingOperations(list, status);
+        // The triggers are armed and the sync pulse is sent before the engine becomes ready.
         addTiming(tStep::prepareStart);
         addSubsystem(tStep::prepareStart);
+        // A trigger at a time is armed only now, when the engine can heed it.
         addTiming(step);
+        // The stream of a controller sets its engine off itself.
         transferStartsAfterTiming() ? addTransfer() : addSubsystem(step);
         _syncMonitor.addControlOperations(step, list, status);
     }

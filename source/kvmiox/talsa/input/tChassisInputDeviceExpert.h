@@ -39,22 +39,23 @@ protected:
     tChassisInputTimingExpert* _timingExpert() override = 0;
     virtual const tSettingsRegistration& _subsystemRecord() const = 0;
     virtual bool _isStreamed() const = 0;
-    // What the subsystem needs before its timing starts.
+    // Adds the commands that the subsystem needs before its timing starts.
     virtual void _addArmingOperations(tControlList&, tStatus2&) {}
 
     void _addAttributes(tAttributeHash, std::span<const tStatusIDs>, tStatus2&);
-    // Once its record has an ID.
+    // Comes once the subsystem's record has its ID, because the records that accompany it refer to it by that.
     void _initializeSubsystem(nKVMRX100::tTalsaAISubsystemData&, uint32_t engineMask, tStatus2&);
 
-    // The steps of a compile, in their order. The first claims the engine, lists the records that the modules name in
-    // that attribute, and has the channels follow what the user has said of the transfer.
+    // The first step of a compile. It claims the engine, lists the records that the modules name in the attribute
+    // `moduleRecordID`, and has all channels follow what the user has told some of them about the transfer.
     void _beginCompile(nKVMRX100::tTalsaAISubsystemData&, std::string_view subsystemName, uint32_t engineCount,
                        uint32_t moduleRecordID, tStatus2&);
-    // Into the transfer's parameters. Answers the timing type.
+    // The second step. It copies what the task acquires into the transfer's parameters, and answers the timing type.
     int32_t _readAcquisition(tInputSampleClock&, tStatus2&);
-    // For a wait mode that the user has set.
+    // Refuses a wait mode of the user that the chosen transfer can't do. The mechanism is only named in the refusal.
     void _checkWaitMode(bool canSleep, bool canSpinOnBuffer, uint32_t mechanismID, int32_t mechanism, tStatus2&);
     void _compileTransfer(const tTransferValues&, tStatus2&);
+    // The last step, which hands over the records of filters, watchdog link, watchers and routable signals.
     void _commitCompanionRecords(tStatus2&);
 
     tFilterLines _filterLines;
@@ -66,11 +67,12 @@ protected:
     tEnumAttribute _waitMode{attributes::inputWaitMode};
 
 private:
-    // A controller's stream has to find the engine running.
+    // The stream of a controller has to find the engine running. Every other transfer is ready before its engine
+    // starts.
     bool transferStartsAfterTiming() const { return _isStreamed() && _context.numbersEngines(); }
 
     tInputRoutableResource _routableResource;
-    tDoubleAttribute _waitTime{attributes::inputWaitTime};
+    tDoubleAttribute _waitTime{attributes::inputWaitTime}; // seconds
 };
 
 }

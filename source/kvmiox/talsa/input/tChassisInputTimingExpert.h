@@ -33,13 +33,13 @@ public:
 
     uint32_t getPretriggerSampleCount(tStatus2&);
     bool isUntriggeredSampleClockTiming(tStatus2&);
-    // All attributes as they stand, also those that queryTimingAttributePtr hides or works out first.
+    // Holds all attributes as they stand, also those that queryTimingAttributePtr would hide or bring up to date first.
     tMIOAttributeMap& attributeMap() { return _attributes; }
 
     using tContainerlessTimingExpert::queryTimingAttributePtr;
-    // Of the chassis or the module that has this name.
+    // Looks only at the chassis or module that has this name.
     iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
-    // One that only a module has is an error.
+    // Looks at the chassis. An attribute that only a module has is an error, because it could mean any of the modules.
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
 
@@ -50,7 +50,7 @@ public:
     int32_t getReferenceTriggerType(tStatus2&) override;
 
 protected:
-    // By which users know the errors.
+    // The places of the reports by which users know these errors.
     struct tPlaces
     {
         nKVEXL200::tContainerRefusals containers{};
@@ -64,7 +64,7 @@ protected:
     // The derived expert goes on with the triggers and the time synchronisation, and then installs.
     void _initialize(const tExpertContext&, tAttributeHash, uint32_t subsystemID, tFilterLines&, tStatus2&);
     bool _checkInitialized(tStatus2&) const;
-    // What prepareStart and start have for all inputs: the triggers and the timestamps.
+    // Adds the commands of the triggers and timestamps, which analog and counter input start alike.
     void _addStartOfTriggers(tStep, tControlList&, tStatus2&);
     void _addModule(iTimingExpert&, tStatus2&);
 
@@ -73,8 +73,9 @@ protected:
     // Tells _segment to all that depend on it.
     void _followSegment(tInputSampleClock&, nKVMRX100::tTimingEngineRecord&, nKVMRX100::tScanFormat&, bool bothSegments,
                         tStatus2&);
-    // Unless somebody else has set it: on demand, until a rate is asked for.
+    // Makes the task clocked when a rate is asked for, and else on demand, unless somebody has set the timing type.
     void _defaultTimingType(f64k requestedRate, tStatus2&);
+    // Fills in what the engine and the subsystem have to know of any input task.
     void _fillRecord(nKVMRX100::tTimingEngineRecord&, nKVMRX100::tTalsaAISubsystemData&, tStatus2&);
 
     tFilterLines* _filterLines = nullptr;

@@ -11,13 +11,14 @@
 namespace nKVMEX100
 {
 
+// What tells the start, pause and reference trigger apart. A trigger lacks the attributes whose IDs are 0.
 struct tTriggerRole
 {
     tEngineSignal signal;
     tWideView defaultTerminal;
-    uint32_t filterCode; // the engine's input, as the filter lines number them
+    uint32_t filterCode; // the filter lines know this input of the engine by it
     uint32_t type, terminal, exportTerminals, filterEnable;
-    // For the cartridge timer; a pause trigger has none.
+    // Only the cartridge timer heeds these. A pause trigger has none of them.
     uint32_t recordCount = 0, firstDuration = 0, secondDuration = 0;
     std::span<const tTriggerTypeRow> types;
 };
@@ -98,7 +99,8 @@ const tTriggerTypeRow* rowOf(const tTriggerRole& role, int32_t value)
     return row != role.types.end() ? &*row : nullptr;
 }
 
-// The shortest that any of the modules makes of it, each in whole ticks of its timebase.
+// Each module rounds the duration to whole ticks of its timebase. The user reads back the shortest that any of them
+// makes of it.
 void coerceDuration(tDoubleAttribute& duration, std::span<iKMODCartridgeAITimingExpert* const> modules,
                     tStatus2& status)
 {
@@ -132,7 +134,7 @@ bool tChassisTrigger::hasDurations() const
     return _analogModules && _role.firstDuration != 0;
 }
 
-// A start time makes the start trigger a time trigger, whatever was asked for.
+// The start trigger goes by its current value, because a start time makes it a time trigger, whatever was asked for.
 int32_t tChassisTrigger::selectedValue(tStatus2& status)
 {
     return isStart() ? _type.getValue(status) : _type.userDesiredValue;

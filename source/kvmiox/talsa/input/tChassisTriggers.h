@@ -19,14 +19,16 @@ struct tTriggerServices
     const tExpertContext& context;
     tMIOAttributeMap& attributes;
     tFilterLines& filterLines;
-    // For the exports, and for the routes into the engine but that of the start trigger, which may come from a time
-    // trigger and so has a record to itself. The owner clears and commits both.
+    // Collects the exports, and the routes of pause and reference trigger into the engine. The owner commits it.
     nKVMRX100::tDeferredRoutingSettings& engineRoutes;
+    // Collects the route of the start trigger alone, since that may come from a time trigger. The owner commits it.
     nKVMRX100::tDeferredRoutingSettings& startRoute;
     // Null for an expert without analog triggers. The modules may come later.
     const tVector<iKMODCartridgeAITimingExpert*>* analogModules;
 };
 
+// One trigger of the engine. It owns an object for each type that it offers, and uses that of the type which the user
+// has selected.
 class tChassisTrigger
 {
 public:
@@ -44,7 +46,9 @@ private:
     };
 
     void initialize(const tTriggerServices&, tStatus2&);
+    // Selects the type that was asked for, and coerces its settings. Part of verifying.
     void resolveSelectedTrigger(tStatus2&);
+    // Compiles the routes and the filter of that type. Part of committing.
     void configureSelectedTrigger(tStatus2&);
 
     bool isStart() const;
@@ -66,12 +70,12 @@ private:
     tEnumAttribute _type;
     tTextAttribute _terminal;
     tU32Attribute _recordCount;
-    tDoubleAttribute _firstDuration; // seconds
-    tDoubleAttribute _secondDuration;
+    tDoubleAttribute _firstDuration;  // seconds
+    tDoubleAttribute _secondDuration; // seconds
     tTerminalFilter _filter;
 
-    tRoute _exportRoute;
-    tRoute _route;
+    tRoute _exportRoute; // from the engine to the terminals that the user names
+    tRoute _route;       // from the source of the selected type into the engine
     tVector<tOffer> _offers;
     iKMODChassisTriggerSubExpert* _selected = nullptr;
 };
@@ -82,11 +86,12 @@ public:
     tChassisTriggers();
 
     void initialize(const tTriggerServices&, tStatus2&);
-    // On a chassis with several segments, before each verification.
+    // Comes before each verification, on a chassis with several segments.
     void setSegment(uint32_t index, bool spansBothSegments);
     void verify(tStatus2&);
     void commit(tStatus2&);
-    // Only a start at a time has anything: the routes are deferred, and come and go with their records.
+    // Only a start at a time has commands. The routes are deferred, so they are made and taken down by the commands of
+    // the records that collect them.
     void addControlOperations(tStep, tControlList&, tStatus2&);
 
     bool startsAtATime(tStatus2&);

@@ -90,10 +90,12 @@ void tInputAcquisition::fill(nKVMRX100::tTimingEngineRecord& engine, int32_t ref
     engine.acquisitionMode = finite ? 2 : 1;
     engine.singlePoint = isSinglePoint(status);
 
+    // A task on demand takes one scan for each read, and counts nothing.
     const bool counts = finite && !engine.onDemand;
     engine.pretriggerCount = counts ? getPretriggerCount(referenceTriggerType, status) : 0;
     engine.postTriggerCount =
         counts ? static_cast<uint32_t>(samplesPerChannel.getValue(status) - engine.pretriggerCount) : 0;
+    // The low 30 bits of the word are milliseconds, and its top bit is always set.
     engine.timeoutWord = std::min(floorToInteger(timeout.getValue(status) * 1000.0), 0x3FFFFFFFu) | 0x80000000;
 }
 

@@ -22,16 +22,17 @@ public:
     bool isFinite(tStatus2&);
     bool isSinglePoint(tStatus2&);
     bool isOnDemand(tStatus2&);
-    // 0 without a reference trigger.
+    // Answers 0 without a reference trigger, whatever count was asked for.
     uint32_t getPretriggerCount(int32_t referenceTriggerType, tStatus2&);
 
-    // Checks the counts that were asked for against what the engine can count.
+    // Refuses counts that the engine can't count to. It keeps one count for the samples before the reference trigger,
+    // and one for those after it.
     void verify(const nKVMRX100::tSampleLimits&, int32_t referenceTriggerType, tStatus2&) const;
     void fill(nKVMRX100::tTimingEngineRecord&, int32_t referenceTriggerType, tStatus2&);
 
     tU32Attribute pretriggerSamples{attributes::pretriggerSamples};
     tEnumAttribute type{attributes::acquisitionType};
-    tU64Attribute samplesPerChannel{attributes::samplesPerChannel}; // those before the trigger included
+    tU64Attribute samplesPerChannel{attributes::samplesPerChannel}; // includes the samples before the trigger
     tEnumAttribute timingType{attributes::sampleTimingType};
     tDoubleAttribute timeout{attributes::timingTimeout}; // seconds
 };

@@ -25,7 +25,7 @@ constexpr tRouteRow routeRows[] = {
     {.deferred = true, .destination = chosenBy(attributes::sampleClockExportTerminals)},
 };
 
-// By which the driver knows the engine's clock input when it attaches a filter.
+// The driver knows the engine's inputs by these codes when it attaches a filter. This is the clock's.
 constexpr uint32_t sampleClockInputCode = 0;
 
 }
@@ -144,6 +144,7 @@ void tInputSampleClock::fillEngineRecord(tStatus2& status)
     if (status.isError()) return;
 
     nKVMRX100::tTimingEngineRecord& engine = _around->engine;
+    // Verifying has made whole ticks of these two times, so rounding only undoes the errors of the divisions.
     engine.convertDelayTicks = roundToNearestUInt32(toFirstConversion * baseRate);
     engine.convertDivisor = roundToNearestUInt32(baseRate / conversions);
     engine.channelPeriodMicroseconds = _around->channels.size() > 1 ? floorToInteger(1e6 / conversions) : 0;

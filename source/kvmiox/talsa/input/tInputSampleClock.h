@@ -17,7 +17,8 @@ struct tTimingEngineRecord;
 namespace nKVMEX100
 {
 
-// Between the digitalWidthUnits. Unknown when a rate that it takes is.
+// Converts a delay from one of the digitalWidthUnits to another: seconds, periods of the sample clock or ticks of the
+// timebase. The result is unknown when it depends on a rate that is unknown.
 f64k convertDelay(f64k delay, f64k timebaseRate, f64k sampleRate, int32_t fromUnits, int32_t toUnits, tStatus2&);
 
 class tInputSampleClock
@@ -27,29 +28,34 @@ public:
     struct tSurroundings
     {
         const tExpertContext& context;
-        tMIOAttributeMap& attributes; // the timing expert's
+        tMIOAttributeMap& attributes; // belongs to the timing expert
         tChassisChannels& channels;
         tInputSampleTimebase& timebase;
         nKVMRX100::tTimingEngineRecord& engine;
-        nKVMRX100::tDeferredRoutingSettings& timebaseRoutes; // take the sample pulse and the exports too
-        nKVMRX100::tDeferredRoutingSettings& triggerRoutes;  // take the clock's own
+        nKVMRX100::tDeferredRoutingSettings& timebaseRoutes; // collect the routes of the sample pulse and the exports
+        nKVMRX100::tDeferredRoutingSettings& triggerRoutes;  // collect the route of the clock into the engine
         tFilterLines& filterLines;
     };
 
     virtual ~tInputSampleClock() = default;
 
-    // Tells the timebase too.
+    // Tells the timebase of the segment, too.
     void setSegment(uint32_t segment, bool bothSegments);
 
-    // Unknown unless they were asked for. The delay is in seconds.
+    // The rate that was asked for, by itself or as a divisor of the timebase. Unknown when neither was.
     virtual f64k getRequestedRate(tStatus2&);
+    // The delay that was asked for, in seconds. Unknown when none was.
     f64k getRequestedDelay(tStatus2&);
 
     // Unknown on demand, and with an external clock whose rate wasn't told.
     f64k getCoercedRate(tStatus2&);
+    // Unknown when the delay is in a unit whose rate is unknown.
     f64k getDelayInTimebaseTicks(tStatus2&);
+    // Whether a source stands for the timebase of an input engine. The engine then divides the clock itself, and any
+    // other source is an external clock.
     bool isEngineTimebaseTerminal(tWideView name, tStatus2&) const;
-    // Of the engine that was asked for, or with "?".
+    // The terminal of the engine that was asked for. While the driver may choose the engine, the name has a "?" in its
+    // place.
     tWideView engineTerminal(tEngineSignal, tStatus2&) const;
 
     // Commits the timebase too, whose control operations the timing expert gathers itself.
@@ -57,12 +63,12 @@ public:
     void addControlOperations(tStep, tControlList&, tStatus2&);
 
     tEnumAttribute activeEdge{attributes::sampleClockActiveEdge};
-    tDoubleAttribute delay{attributes::startDelay};
+    tDoubleAttribute delay{attributes::startDelay}; // from the start trigger to the first sample, in delayUnits
     tEnumAttribute delayUnits{attributes::startDelayUnits};
-    tDoubleAttribute maximumRate{attributes::maximumSampleClockRate};
-    tDoubleAttribute rate{attributes::sampleClockRate};
-    tDoubleAttribute firstConversionTime{attributes::firstConversionTime};
-    tDoubleAttribute conversionRate{attributes::channelConversionRate};
+    tDoubleAttribute maximumRate{attributes::maximumSampleClockRate};      // hertz
+    tDoubleAttribute rate{attributes::sampleClockRate};                    // hertz
+    tDoubleAttribute firstConversionTime{attributes::firstConversionTime}; // seconds from clock to first channel
+    tDoubleAttribute conversionRate{attributes::channelConversionRate};    // channels of a scan per second
     tTextAttribute source{attributes::sampleClockSource};
     tU32Attribute divisor{attributes::sampleClockTimebaseDivisor};
     tTextAttribute terminal{attributes::sampleClockTerminal};
@@ -71,9 +77,9 @@ public:
     tEnumAttribute pulseSource{attributes::samplePulseSource};
 
 protected:
-    // Only once.
+    // May be called only once.
     void _initialize(const tSurroundings&, tWideView defaultTerminal, tStatus2&);
-    // Then the engine gets no clock.
+    // Whether a module makes the sample clock by a timer of its own. The engine is then given no clock.
     virtual bool _isClockedByModule() const { return false; }
 
     std::optional<tSurroundings> _around;

@@ -65,6 +65,7 @@ void tInputSampleTimebase::narrowCandidates(f64k dividedRate, const nKVMRX100::t
 {
     if (status.isError() || !dividedRate.isSet() || _candidates.empty()) return;
     const double wanted = dividedRate.getValue(status);
+    // A rate out of reach leaves the candidate that comes nearest to it.
     if (wanted < _candidates.front() / divisors.most)
         _candidates = _candidates.first(1);
     else if (wanted > _candidates.back() / divisors.least)
@@ -96,6 +97,8 @@ tInputSampleTimebase::tTimebase tInputSampleTimebase::_fastestCandidate(tStatus2
 
 tInputSampleTimebase::tTimebase tInputSampleTimebase::choose(tStatus2& status)
 {
+    // The user may name a source, tell a rate, or do both, and then they have to agree. A source that the chassis
+    // doesn't know is external, and only the user can tell its rate.
     const tCaseInsensitiveWString& wanted = source.userDesiredValue;
     const bool namesSource = isSet(source) && !isOnboardClock(wanted);
     const f64k told = isSet(rate) ? rate.userDesiredValue : f64k();
@@ -143,7 +146,7 @@ void tInputSampleTimebase::_compileRoute(bool sampleClockIsExternal, bool isShar
 {
     tCaseInsensitiveWString from = source.getValue(status);
     if (!checkAllocation(from, status)) return;
-    // The engine still counts its delays in ticks of a timebase.
+    // An external clock isn't divided, but the engine still counts its delays in ticks of a timebase.
     if (sampleClockIsExternal)
         from = fullTerminalName(*_context, _context->chassis, _fastestCandidate(status).source, status);
     tCaseInsensitiveWString to(engineTerminal(status));

@@ -14,16 +14,17 @@ class tInputSampleTimebase
 public:
     virtual ~tInputSampleTimebase() = default;
 
-    // The map is the timing expert's.
+    // Works out which timebases the chassis offers. The attributes go into the map, which belongs to the timing expert.
     virtual void initialize(const tExpertContext&, tMIOAttributeMap&,
                             nKVMRX100::tDeferredRoutingSettings& deferredRoutes, tStatus2&);
     void setSegment(uint32_t segment, bool bothSegments);
 
-    // What was asked for.
+    // The rate that was asked for, by itself or by the name of a timebase whose rate is known. Unknown when neither
+    // was.
     virtual f64k getRate(tStatus2& status) { return _requestedRate(rate, source, status); }
 
-    // Unless told which timebase to take, verify takes the fastest that is left after narrowing: those stay from which
-    // a divisor within the limits gives the rate.
+    // Unless it is told which timebase to take, verify takes the fastest candidate. At first, all timebases of the
+    // chassis are candidates. Narrowing leaves those from which a divisor within the limits gives the rate.
     void resetCandidates();
     void narrowCandidates(f64k dividedRate, const nKVMRX100::tCountLimits& divisors, tStatus2&);
     virtual void verify(tStatus2&);
@@ -49,12 +50,14 @@ protected:
         f64k rate;
     };
 
-    // Whether narrowing leaves those that are too slow, for a later narrowing to choose from.
+    // Whether narrowing takes away only the candidates that are too fast, and leaves the slow ones for a later
+    // narrowing.
     virtual bool _keepsSlowCandidates() const { return false; }
     f64k _requestedRate(const tDoubleAttribute& rateOfPair, const tTextAttribute& sourceOfPair, tStatus2&) const;
     tTimebase _fastestCandidate(tStatus2&) const;
+    // Shows the timebase in the attributes that the user reads back.
     void _take(const tTimebase&, tStatus2&);
-    // A timebase that several devices share takes the fast paths.
+    // A timebase that several devices share takes the paths of the backplane that can carry a fast clock.
     void _compileRoute(bool sampleClockIsExternal, bool isShared, tStatus2&);
 
     tMIOAttributeMap* _attributes = nullptr;
@@ -68,8 +71,8 @@ private:
 
     const tExpertContext* _context = nullptr;
     tRoute _route;
-    tVector<double> _rates; // the slowest first
-    std::span<const double> _candidates;
+    tVector<double> _rates;              // every timebase that the chassis offers, in hertz, the slowest first
+    std::span<const double> _candidates; // what narrowing has left of _rates
     uint32_t _segment = 0;
 };
 

@@ -15,7 +15,7 @@ namespace
 
 using enum nKVUKPDX100::tDMASetting;
 
-constexpr uint32_t requestsOfEndlessUsbStream = 16;
+constexpr uint32_t requestsOfOpenUsbStream = 16;
 
 }
 
@@ -106,12 +106,13 @@ void tKMODChassisInputDMADataTransferSubExpert::compileOverLink(tStatus2& status
     _subsystem.endpoint = {.isUsed = 1, .widthBits = context.product->aiCaps.chassis->sampleWords * 8};
 }
 
-// The host can't know how much will come before a trigger, so it keeps many requests pending.
+// The host can't know how many scans will come before a reference trigger, or for a start trigger that fires again. So
+// it keeps many USB requests pending.
 void tKMODChassisInputDMADataTransferSubExpert::tellUsbRequestCount(tStatus2& status)
 {
     tInputTransferParameters& given = _subsystem.parameters;
     const bool lengthIsOpen = given.pretriggerSamples != 0 || given.isRetriggerable;
-    if (lengthIsOpen) given.usbRequestCount = requestsOfEndlessUsbStream;
+    if (lengthIsOpen) given.usbRequestCount = requestsOfOpenUsbStream;
     _dma->set({{requestCount, given.usbRequestCount}, {usesRequestCount, lengthIsOpen}}, status);
     if (!status.isError()) _subsystem.usbPretriggerRequests = lengthIsOpen ? given.usbRequestCount : 0;
 }
@@ -169,6 +170,7 @@ void tKMODChassisInputDMADataTransferSubExpert::addTerminals(tTerminalList& term
 
 void tKMODChassisInputDMADataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
+    // The stream is there before the merger sends to it, and goes only after it.
     if (!goesUp(step)) _merger.addControlOperations(step, list, status);
     addOperationsOf(*_dma, step, list, status);
     if (goesUp(step)) _merger.addControlOperations(step, list, status);

@@ -1,4 +1,5 @@
-// Buffered input: scans stream from the chassis into a buffer of the host, from which the user reads.
+// Buffered input: scans stream from the chassis into a buffer of the host, from which the user reads. USB and network
+// chassis stream over their link, controllers through the timing chip.
 #pragma once
 
 #include "kvmiox/talsa/iDataTransferSubExpert.h"
@@ -35,8 +36,8 @@ private:
 
     tInputSubsystem& _subsystem;
     std::unique_ptr<nKVUKPDX100::tDMAExpert> _dma;
-    tStreamFpgaSettingsBlock _merger;
-    tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _chipAdaptor;
+    tStreamFpgaSettingsBlock _merger;                                   // joins the streams of two segments
+    tSettingsManager<nKVMRX100::tKMOD_DMAAdaptorSettings> _chipAdaptor; // only used with the timing chip
 };
 
 }

@@ -12,7 +12,9 @@ namespace
 namespace id = attributes;
 namespace units = values::digitalWidthUnits;
 
+// Channels whose offsets differ by fewer seconds count as converted together, and keep their order.
 constexpr double offsetResolution = 1e-9;
+// A delay that is stopped at its limit is cut to this fraction of a tick.
 constexpr double delayResolution = 1e-8;
 
 double valueOr(f64k number, double otherwise)
@@ -46,13 +48,19 @@ auto tSampleClockVerification::_computeConversions() const -> tConversions
     const double wantedRate =
         clock.conversionRate.isSetByUser() ? clock.conversionRate.userDesiredValue : baseRate / _limits.conversionTicks;
     double wantedTime = _limits.firstConversionTicks / baseRate - chassis.firstConversionOffset;
+    // Nothing is fetched before the last channel of the scan is converted.
     for (const tDoubleAttribute* offset : _offsets) wantedTime = std::max(wantedTime, offset->userDesiredValue);
     if (clock.firstConversionTime.isSetByUser()) wantedTime = clock.firstConversionTime.userDesiredValue;
 
     tConversions found;
+    // The engine counts whole ticks of the base rate. The rate is rounded up, so that the fetches aren't slower than
+    // asked, and so is the first time, so that no fetch comes early. The ticks of that time include those that the
+    // chassis adds of its own.
     found.rate = baseRate / std::max(1.0, std::floor(baseRate / wantedRate + defaultTolerance));
     found.firstTime = std::ceil((chassis.firstConversionOffset + wantedTime) * baseRate - defaultTolerance) / baseRate -
                       chassis.firstConversionOffset;
+    // The next clock must come neither sooner than the time of one fetch, nor before the first fetch of this scan and
+    // the overhead of the chassis.
     found.highestScanRate = _isOnDemand() ? std::numeric_limits<double>::max()
                                           : std::min(found.rate, 1 / (found.firstTime + chassis.conversionOverhead));
     return found;
@@ -63,6 +71,8 @@ void tSampleClockVerification::_chooseTimebase(f64k sampleRate)
     tInputSampleTimebase& timebase = _around.timebase;
     timebase.resetCandidates();
     timebase.narrowCandidates(sampleRate, _limits.divisors, status);
+    // A delay of so many ticks is a period of the timebase divided by that number. So it narrows the choice like a
+    // rate.
     timebase.narrowCandidates(1.0 / clock.getRequestedDelay(status), _limits.delayTicks, status);
     timebase.verify(status);
     _timebaseRate = timebase.getCoercedRate(status);
@@ -113,7 +123,8 @@ void tSampleClockVerification::_limitDivisor()
 
 void tSampleClockVerification::_mergeVerdictOfModules(const tStatus2& verdict)
 {
-    // A lack of memory is no opinion about the rate.
+    // An error of the modules is explained by the rate that they were given. Only a lack of memory has nothing to do
+    // with it.
     if (verdict.isError() && verdict.code() != statuses::outOfMemory)
         withSetting(report(status, statuses::moduleRefusesRate), id::sampleClockRate,
                     valueOr(_rate, clock.rate.defaultValue));
@@ -124,6 +135,7 @@ void tSampleClockVerification::_checkRate()
 {
     if (status.isError() || !_rate.isSet()) return;
     const double rate = _rate.getValue(status);
+    // The modules may have raised the rate since the divisor was chosen.
     if (_timebaseRate.isSet() && !isSet(clock.divisor)) _divisor = floorToUInt32(_timebaseRate.getValue(status) / rate);
     if (_isOnDemand() || !(_tolerant(rate) > _highestRate)) return;
 
@@ -167,6 +179,8 @@ f64k tSampleClockVerification::_coerceDelay()
                             status);
     };
 
+    // The limits are in ticks, so the delay is compared with them in ticks, and goes back to the user's unit at the
+    // end.
     double ticks = _isInternal && isSet(clock.delay) ? requestedDelayInTicks(timebaseRate) : _limits.defaultDelayTicks;
     const auto stopAt = [&](double limit, int32_t code, uint32_t kind) {
         ticks = std::floor(limit / delayResolution) * delayResolution;
@@ -189,7 +203,8 @@ void tSampleClockVerification::_publish(const tConversions& conversions, f64k de
         for (const tCaseInsensitiveWString& name : clock.exportTerminals.userDesiredValue) qualified(name);
 
     if (status.isError()) return;
-    // Only now have the modules asked for their offsets for the last time.
+    // The engine fetches the channels in the order in which they are converted. They are sorted only now, because the
+    // modules have asked for offsets at each of their verifications.
     sortByInsertion(_offsets, [](const tDoubleAttribute* a, const tDoubleAttribute* b) {
         return tTolerantDouble{a->userDesiredValue, offsetResolution} < b->userDesiredValue;
     });

@@ -74,6 +74,8 @@ public:
     void configureRoute(tStatus2& status) override
     {
         const int32_t condition = _condition.getValue(status);
+        // The engine starts on a rising edge, and runs while its pause trigger is high. A user who wants the falling
+        // edge, or a pause at the high level, gets the signal inverted.
         const bool inverted = _owner.pauses ? condition == values::level::high : condition != values::edge::rising;
         _compileRoute(_source.getValue(status), inverted ? signalModifier::inverted : 0, status);
     }
@@ -83,7 +85,8 @@ private:
     tTextAttribute _source{_row.source};
 };
 
-// Lends its attributes to the module that has its source, and routes that module's comparison.
+// The chassis can't watch an analog signal. So this lends its attributes to the module that has the source, and routes
+// the digital signal by which that module tells the result of its comparison.
 class tAnalogTrigger : public tTriggerType
 {
 public:
@@ -115,7 +118,8 @@ private:
     iKMODCartridgeAnalogTriggerSubExpert* _module = nullptr;
 };
 
-// Edge, level or window.
+// An analog edge, level or window, which watches one channel. A window has a top and a bottom, where the others have a
+// level and a hysteresis.
 class tOneChannelTrigger final : public tAnalogTrigger
 {
 public:
@@ -149,6 +153,7 @@ private:
     tDoubleAttribute _second{isWindow() ? _row.bottom : _row.hysteresis};
 };
 
+// An edge on any of several channels. Each setting is a list with an element for each channel.
 class tMultiEdgeTrigger final : public tAnalogTrigger
 {
 public:
@@ -163,6 +168,7 @@ public:
 
     void attach(tStatus2& status) override
     {
+        // The source is a list of channels. Lists that the user hasn't set follow its length.
         const size_t count = nKVTAI100::parseColonSyntaxStringToVectorW(_source.getValue(status), status).size();
         fillUnlessSet(_couplings, count, 0, status);
         fillUnlessSet(_hystereses, count, 0.0, status);

@@ -16,7 +16,7 @@ struct tTriggerTypeRow
 {
     int32_t value; // values::triggerType
     uint32_t source = 0;
-    uint32_t condition = 0; // edge, level, slope, or the side of a window
+    uint32_t condition = 0; // tells which edge, level, slope or side of a window triggers
     uint32_t coupling = 0;
     uint32_t level = 0;
     uint32_t hysteresis = 0;
@@ -32,11 +32,11 @@ struct tTriggerOwner
     const tVector<iKMODCartridgeAITimingExpert*>* analogModules;
     tRoute& route;
     tEnumAttribute& type;
-    bool pauses; // its engine runs while the signal is high, and doesn't wait for an edge
+    bool pauses; // a pause trigger lets the engine run while its signal is high; the others wait for an edge
 };
 
 bool isAnalogTriggerType(int32_t value);
-// Any but a time trigger. Its attributes are entered in the owner's map.
+// Makes any type but the time trigger, which has a class of its own, and enters its attributes in the owner's map.
 std::unique_ptr<iKMODChassisTriggerSubExpert> createTriggerType(const tTriggerTypeRow&, const tTriggerOwner&,
                                                                 tStatus2&);
 

@@ -8,6 +8,8 @@
 namespace nKVMEX100
 {
 
+// What all delta-sigma modules have in common: the sync pulse, the delays, and a rate that is the timebase divided by a
+// factor and a divisor.
 class tKMOD_DSABaseCartridgeAISampleClockSubExpert : public tModuleSampleClock
 {
 public:
@@ -20,44 +22,47 @@ public:
     void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 protected:
-    // In ticks of the chassis's timebase.
+    // Everything here is in ticks of the chassis's timebase, in which the module counts its delay.
     struct tDelayCounts
     {
-        int32_t timebasePeriod = 0;
-        uint32_t added = 0; // what the chassis has asked for
-        uint32_t total = 0;
+        int32_t timebasePeriod = 0; // one period of the module's timebase, rounded up
+        uint32_t added = 0;         // the delay that the chassis has asked for
+        uint32_t total = 0;         // what the module counts off after the sync pulse
     };
 
     virtual tDelayCounts _computeDelayCounts(tStatus2&) = 0;
 
-    // Null, with an error, for a module without modes.
+    // Answers null, with an error, for a module without oversample modes.
     const nKVMRX100::tOversampleCaps* _oversampleCaps(const char* sourceFile, uint32_t line, tStatus2&) const;
+    // The rate of the chassis's timebase, in hertz.
     double _chassisRate() const { return _module.context->chassisProduct->timebaseCaps->baseRate; }
     void _updateRateLimits(double lowest, double highest, tStatus2&);
     void _finalizeClock(tStatus2&);
-    // The converter needs so many periods of its timebase to settle. An error names the place of the caller.
+    // Counts the delay of a converter that needs so many periods of its timebase to settle. An error names the place of
+    // the caller.
     tDelayCounts _countDelay(double settlingPeriods, const char* sourceFile, uint32_t line, tStatus2&);
+    // Tells the chassis what the module needs after the sync pulse. The delay of the converter is in seconds.
     void _updateInputDelays(double converterDelay, const tDelayCounts&, tStatus2&);
     void _updateChannelDelays(tStatus2&);
 
     tKMOD_DSACartridgeAISampleTimebaseSubExpert _timebase{_module};
     tRouteSet _syncRoutes;
-    double _oversampleRate = 0;
-    nKVMRX100::tOversampling _chosen;
+    double _oversampleRate = 0;       // rate of the timebase that is divided, in hertz
+    nKVMRX100::tOversampling _chosen; // how the timebase is divided
 
     tDoubleAttribute _lowestRate{attributes::minimumSampleClockRate};
     tU32Attribute _totalDivisor{attributes::sampleClockTimebaseDivisor};
-    tDoubleAttribute _clockDelay{attributes::moduleSampleClockDelay};
+    tDoubleAttribute _clockDelay{attributes::moduleSampleClockDelay}; // seconds
     tTextAttribute _syncPulseSource{attributes::syncPulseSource};
-    tDoubleAttribute _delayWithAdded{attributes::syncPulseMinimumDelay};
-    tDoubleAttribute _ownDelay{attributes::moduleDelay};
-    tDoubleAttribute _addedDelay{attributes::addedModuleDelay};
+    tDoubleAttribute _delayWithAdded{attributes::syncPulseMinimumDelay}; // seconds from the sync pulse to a sample
+    tDoubleAttribute _ownDelay{attributes::moduleDelay};                 // seconds that the module itself needs
+    tDoubleAttribute _addedDelay{attributes::addedModuleDelay};          // seconds that the chassis has added
 
 private:
     double channelDelay(tChannel&, double rate, tStatus2&) const;
 };
 
-// The rate decides the oversample mode.
+// The clock of a delta-sigma module that takes its timebase as it comes. The sample rate decides its oversample mode.
 class tKMOD_DSACartridgeAISampleClockSubExpert final : public tKMOD_DSABaseCartridgeAISampleClockSubExpert
 {
 public:
@@ -75,7 +80,8 @@ private:
     double converterDelay(tStatus2&);
 };
 
-// Converts from a clock of its own that is locked to the timebase, and the ADC timing mode decides the oversample mode.
+// The clock of a delta-sigma module that makes its timebase from a reference clock. The ADC timing mode decides its
+// oversample mode.
 class tKMOD_DSARefClockCartridgeAISampleClockSubExpert final : public tKMOD_DSABaseCartridgeAISampleClockSubExpert
 {
 public:
@@ -89,15 +95,15 @@ private:
     // What the user has asked of the channels' filters.
     struct tFilterWishes
     {
-        bool isOneOff = false;
-        std::optional<double> cutoff;
+        bool isOneOff = false;        // some channel is to have no filter
+        std::optional<double> cutoff; // hertz
     };
 
     tDelayCounts _computeDelayCounts(tStatus2&) override;
     tFilterWishes gatherFilterWishes(tStatus2&) const;
     const nKVMRX100::tTimingMode* findADCTimingMode(tStatus2&);
     void selectADCTimingMode(tStatus2&);
-    // That the module needs to send a scan; 0 for no limit.
+    // The ticks that the module needs to send a scan, or 0 when that doesn't limit the rate.
     uint32_t scanTicks() const;
     double converterDelay(tStatus2&) const;
 

@@ -7,7 +7,7 @@
 namespace nKVMEX100
 {
 
-// With its timebase, of which there is only one.
+// The convert clock, and its timebase, which is always the 80 MHz of the chassis.
 class tKMOD_MIOCartridgeAIConvertClockSubExpert
 {
 public:
@@ -18,7 +18,7 @@ public:
     void commit(tStatus2&);
     const tRouteSet& routes() const { return _routes; }
 
-    // The unit is ticks or seconds.
+    // The delay from the sample clock to the first conversion, in ticks or in seconds.
     double getDelay(int32_t unit, tStatus2&);
     double getConvertRate(tStatus2& status) { return _rate.getValue(status); }
     double getHighestConvertRate(tStatus2& status) { return _highestRate.getValue(status); }
@@ -26,9 +26,9 @@ public:
 private:
     struct tLimits
     {
-        uint32_t leastTicks = 0; // in the present ADC timing mode
-        double leastPeriod = 0;  // likewise, in seconds
-        double highestRate = 0;  // in the fastest mode that may be chosen
+        uint32_t leastTicks = 0; // for a conversion in the present ADC timing mode
+        double leastPeriod = 0;  // seconds for a conversion in the present ADC timing mode
+        double highestRate = 0;  // conversions per second in the fastest mode that may still be chosen
     };
 
     double timebaseRate(uint32_t line, tStatus2&);
@@ -46,12 +46,13 @@ private:
     tDoubleAttribute _delay{attributes::convertDelay};
     tEnumAttribute _delayUnits{attributes::convertDelayUnits};
     tDoubleAttribute _highestRate{attributes::maximumConvertRate};
-    tDoubleAttribute _extraTime{attributes::extraConvertTime}; // by which the chassis spreads the conversions
+    tDoubleAttribute _extraTime{attributes::extraConvertTime}; // seconds that the chassis adds to each conversion
     tDoubleAttribute _rate{attributes::convertRate};
     tTextAttribute _source{attributes::convertClockSource};
     tU32Attribute _divisor{attributes::convertDivisor};
 };
 
+// The sample clock of such a module. A scan takes as many conversions as it has channels, and that limits the rate.
 class tKMOD_MIOCartridgeAISampleClockSubExpert final : public tTriggeredConverterClock
 {
 public:
@@ -68,7 +69,7 @@ private:
     void placeChannels(tStatus2&);
 
     tKMOD_MIOCartridgeAIConvertClockSubExpert _convertClock{_module};
-    tDoubleAttribute _highestScanRate{attributes::maximumScanRate}; // at the present convert rate
+    tDoubleAttribute _highestScanRate{attributes::maximumScanRate}; // hertz, at the present convert rate
 };
 
 }

@@ -39,6 +39,8 @@ const tOversampleCaps* tKMOD_DSABaseCartridgeAISampleClockSubExpert::_oversample
     return status.isError() ? nullptr : &*caps;
 }
 
+// The chassis may have proposed a limit below the module's own. The module then answers with the highest rate that it
+// can do within that.
 void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_updateRateLimits(double lowest, double highest, tStatus2& status)
 {
     const double asked = _highestRate.userDesiredValue;
@@ -66,6 +68,8 @@ tKMOD_DSABaseCartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSABaseCartridg
     const double timebase = _timebase.getTimebaseRate(status);
     tDelayCounts counts{.timebasePeriod = clampedCast<int32_t>(std::ceil(chassisRate / timebase)),
                         .added = ceilToInteger(chassisRate * _addedDelay.getValue(status))};
+    // Besides settling, every module waits one period of its timebase, less the 2 ticks that the sync pulse takes to
+    // get through.
     const double own = settlingPeriods * chassisRate / timebase + (counts.timebasePeriod - 2.0);
     const double largest = _module.context->chassisCaps().largestDelayCount;
     if (!(largest > counts.added + own))
@@ -80,6 +84,7 @@ tKMOD_DSABaseCartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSABaseCartridg
 void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_updateInputDelays(double converterDelay, const tDelayCounts& counts,
                                                                       tStatus2& status)
 {
+    // The period of the timebase, less 2 ticks, isn't told to the chassis as a delay.
     const int64_t ticks = int64_t{counts.total} - counts.timebasePeriod + 2;
     _delayWithAdded.setValueIfChanged(converterDelay + static_cast<double>(ticks) / _chassisRate(), status);
     _ownDelay.setValueIfChanged(converterDelay + static_cast<double>(ticks - counts.added) / _chassisRate(), status);
@@ -98,7 +103,7 @@ void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_updateChannelDelays(tStatus2
     });
 }
 
-// From the channel's terminals through its filters, in seconds.
+// Answers the delay from the channel's terminals through its filters, in seconds.
 double tKMOD_DSABaseCartridgeAISampleClockSubExpert::channelDelay(tChannel& channel, double rate,
                                                                   tStatus2& status) const
 {
@@ -117,7 +122,8 @@ double tKMOD_DSABaseCartridgeAISampleClockSubExpert::channelDelay(tChannel& chan
     double delay =
         tDiscreteSampleRateCaps::getRate(entry, channel.getChosenRange(), measurement, condition, isFiltered, status);
 
-    // A filter's delay is known in timebase periods, in seconds or in samples.
+    // The catalogue has the delay of a filter in timebase periods, in seconds or in samples. Only in the last case are
+    // the delays of converter and decimation added to it.
     const tFilterSettingsBlock& filter = channel.getFilterSettings();
     const auto rows = _module.caps().filters;
     if (filter.rowIndex < rows.size())
@@ -150,6 +156,7 @@ void tKMOD_DSABaseCartridgeAISampleClockSubExpert::commit(tStatus2& status)
     if (status.isError()) return;
 
     tTimingEngineRecord& record = *_module.record;
+    // The converters run freely, so there is no convert clock to divide.
     record.convertDivisor = 0;
     record.decimationDivisor = _chosen.divisor;
     record.oversampleFactor = _chosen.mode->factor;

@@ -9,6 +9,7 @@ namespace nKVMEX100
 namespace
 {
 
+// The slot's timer counts the clock delay at this rate.
 constexpr double timerRate = clockRate::timebase80MHz;
 
 }
@@ -39,6 +40,8 @@ void tKMOD_DSACartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     _updateChannelDelays(status);
 }
 
+// A module may take a timebase that is faster than its converter's own. The rate then stops at the limit of the
+// converter.
 double tKMOD_DSACartridgeAISampleClockSubExpert::highestRate(const tOversampleCaps& caps) const
 {
     if (!_module.caps().isOfKind({18})) return _oversampleRate / caps.smallestDivisor;
@@ -59,7 +62,7 @@ tKMOD_DSACartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSACartridgeAISampl
     return _countDelay(periods, "source\\kvmiox\\talsa\\ai\\tKMOD_DSABaseCartridgeAISampleClockSubExpert", 530, status);
 }
 
-// From the start of the converter to its first sample, with the slowest of the channels' filters.
+// Answers the seconds from the start of the converter to its first sample, with the slowest of the channels' filters.
 double tKMOD_DSACartridgeAISampleClockSubExpert::converterDelay(tStatus2& status)
 {
     const double rate = _rate.getValue(status);
@@ -69,7 +72,8 @@ double tKMOD_DSACartridgeAISampleClockSubExpert::converterDelay(tStatus2& status
     double filterSamples = 0;
     _module.scanlist->forEach(status, [&](tChannel& channel) {
         tFilterSettingsBlock filter;
-        // This may be the default rate, not yet the task's: whether the filter fits is decided when it is compiled.
+        // The rate may still be the default, and not the task's. So a filter that doesn't fit is no error here, but
+        // only when it is compiled.
         tStatus2 trial;
         channel.getFilterSubExpert().coerceDigitalFilter(rate, filter, trial);
         if (trial.code() != statuses::valueOutOfRange) status.merge(trial);

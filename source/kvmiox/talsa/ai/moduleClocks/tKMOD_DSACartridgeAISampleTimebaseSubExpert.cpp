@@ -97,16 +97,19 @@ void tKMOD_DSACartridgeAISampleTimebaseSubExpert::commit(tStatus2& status)
     _routes[sourceRoute].setInverted(_activeEdge.getValue(status) != values::edge::rising, status);
     _routes[sourceRoute].compile(source, destination, status);
 
+    // The master has nothing to bring in or to pass on.
     const bool isMaster = device == context.device && isOneOf(local, {aiTimebase, aiTimebaseHF, timebase12M8Hz});
     const auto& exports = _exportTerminals.getValue(status);
     if (isMaster && !exports.empty() && !exports.front().empty()) refuseExport(398, status);
     if (!isMaster) passOn(source, status);
     if (isMaster || isDirect) return;
+    // The timebase has come as far as the slot, and from there goes into the module.
     _routes[returnRoute].setDestination(ownTerminal(), status);
     _routes[returnRoute].compile(status);
 }
 
-// Both ends of the route get the names of the paths that can carry an oversample clock.
+// Only some paths of the backplane can carry an oversample clock, and their terminals have names of their own. This
+// gives both ends of the route those names. The paths take no clock below 10 MHz.
 void tKMOD_DSACartridgeAISampleTimebaseSubExpert::chooseHighFrequencyPath(tCaseInsensitiveWString& source,
                                                                           tCaseInsensitiveWString& line,
                                                                           tStatus2& status)
@@ -121,7 +124,8 @@ void tKMOD_DSACartridgeAISampleTimebaseSubExpert::chooseHighFrequencyPath(tCaseI
     checkAllocation(line, status);
 }
 
-// False for a source that comes by the ordinary path, and after an error.
+// Turns the name of the source into that of its fast path. False for a source that comes by an ordinary path, and after
+// an error.
 bool tKMOD_DSACartridgeAISampleTimebaseSubExpert::adaptSource(tCaseInsensitiveWString& source, tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
@@ -144,6 +148,7 @@ bool tKMOD_DSACartridgeAISampleTimebaseSubExpert::adaptSource(tCaseInsensitiveWS
     if (module && hasReferenceClock() && !(product->timebaseCaps && product->timebaseCaps->singleReference))
         return refuse(statuses::valueOutOfRange, 528);
 
+    // These clocks are on a fast path already.
     const bool isFast = module ? module->timebaseExport && isOneOf(local, {timebase12M8Hz, timebase13M1072Hz})
                                : isMasterTimebaseName(local);
     if (isFast || local.endsWith(highFrequency)) return !status.isError();

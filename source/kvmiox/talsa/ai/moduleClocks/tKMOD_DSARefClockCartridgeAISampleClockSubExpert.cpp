@@ -39,6 +39,7 @@ void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     selectADCTimingMode(status);
 
     const double factor = _chosen.mode->factor;
+    // A sample period has to be long enough to send a scan, in whole periods of the oversample mode.
     const double leastDivisor = std::max(std::ceil(scanTicks() / factor), 1.0);
     const double highest = std::min({_oversampleRate / (leastDivisor * factor), _oversampleRate / caps->smallestDivisor,
                                      _highestRate.userDesiredValue});
@@ -51,7 +52,8 @@ void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     _updateChannelDelays(status);
 }
 
-// On its own timer the module keeps the samples, and sends them later.
+// A module on its own timer keeps the samples, and sends them later. So only a task without it is limited by the time
+// for sending.
 uint32_t tKMOD_DSARefClockCartridgeAISampleClockSubExpert::scanTicks() const
 {
     if (_usesCartridgeTimer) return 0;
@@ -78,6 +80,9 @@ tKMOD_DSARefClockCartridgeAISampleClockSubExpert::tFilterWishes tKMOD_DSARefCloc
     return wishes;
 }
 
+// A mode that the user has named comes first. Next, a channel without a filter needs the mode that has none. Then comes
+// the default mode, unless the user leaves the choice to the module, or asks for the filter of a certain mode, or a
+// controller wants the module to keep up. In those cases the rate decides.
 const tTimingMode* tKMOD_DSARefClockCartridgeAISampleClockSubExpert::findADCTimingMode(tStatus2& status)
 {
     const tADCTimingModes modes(_module);
@@ -132,13 +137,15 @@ double tKMOD_DSARefClockCartridgeAISampleClockSubExpert::converterDelay(tStatus2
     return mode ? mode->conversionDelayTicks / _chassisRate() : 0;
 }
 
-// The module also waits for slower ones, but only within one sample period: whole periods don't shift its samples.
+// The module also waits for slower ones, so that all samples are taken together. It waits less than one sample period,
+// because whole periods don't shift its samples.
 tKMOD_DSARefClockCartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSARefClockCartridgeAISampleClockSubExpert::
     _computeDelayCounts(tStatus2& status)
 {
     tDelayCounts counts = _countDelay(0, sourceFile, 351, status);
     const double own = converterDelay(status);
-    // Not the current value: that is what an earlier round arrived at, perhaps in a slower mode.
+    // The delay of the slowest module is what the chassis has asked for. The current value is only what an earlier
+    // round has arrived at, perhaps in a slower mode.
     const double wanted = _ownDelay.userDesiredValue;
     const double period = 1 / _rate.getValue(status);
     if (status.isError() || !(wanted > own && own > 0)) return counts;
@@ -165,6 +172,7 @@ void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::commit(tStatus2& status)
 
     const tExpertContext& context = *_module.context;
     tRoute& slot = _routes[0];
+    // A module on its own timer must hear no sample clock, so its slot's line is held low.
     slot.setInverted(!_usesCartridgeTimer && _activeEdge.getValue(status) == values::edge::falling, status);
     slot.setSource(_usesCartridgeTimer ? fullTerminalName(context, context.chassis, u"Low", status)
                                        : _source.getValue(status),

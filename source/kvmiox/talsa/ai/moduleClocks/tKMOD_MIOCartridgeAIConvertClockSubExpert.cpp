@@ -34,7 +34,7 @@ bool isAskedFor(const iAttribute& attribute)
     return attribute.state != attributeState::installedDefault;
 }
 
-// Says what was asked for, and the limit that it has passed.
+// Refuses a setting, and tells what was asked for and the limit that it has passed.
 template <class T>
 void refuse(tStatus2& status, int32_t code, uint32_t line, const tAttribute<T>& attribute, uint32_t limitKind,
             auto limit)
@@ -94,6 +94,8 @@ void tKMOD_MIOCartridgeAIConvertClockSubExpert::coerce(tStatus2& status)
     _divisor.setValueIfChanged(divisor, status);
 }
 
+// The hardware limits the time of a conversion, and an ADC timing mode may take longer. Some kinds of module are also
+// held to a number of scans per second.
 tKMOD_MIOCartridgeAIConvertClockSubExpert::tLimits tKMOD_MIOCartridgeAIConvertClockSubExpert::findLimits(
     double timebase, tStatus2& status) const
 {
@@ -143,6 +145,8 @@ tCaseInsensitiveWString tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseSource(
     return source;
 }
 
+// Answers the ticks of a conversion. They are rounded down from a rate, so that the clock is never slower than asked.
+// When nothing was asked for, a conversion gets its least time and what the chassis has added.
 uint32_t tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseDivisor(double timebase, const tLimits& limits,
                                                                   tStatus2& status) const
 {
@@ -179,6 +183,7 @@ uint32_t tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseDelayTicks(double time
 
     const int32_t unit = _delayUnits.getValue(status);
     if (unit != ticks && unit != seconds) report(status, statuses::internalFault, sourceFile, 542);
+    // A delay is cut to 10 ns, or to that fraction of a tick, and then rounded up to whole ticks.
     const double onGrid = std::floor(_delay.userDesiredValue / 1e-8) * 1e-8;
     const uint32_t wanted = unit == ticks ? ceilToInteger(onGrid) : ceilToUInt32(onGrid * timebase);
     if (wanted < least)
@@ -197,7 +202,7 @@ void tKMOD_MIOCartridgeAIConvertClockSubExpert::commit(tStatus2& status)
     const uint32_t delayTicks = floorToInteger(getDelay(ticks, status) + 0.5);
     const uint32_t divisor = _divisor.getValue(status);
     if (status.isError()) return;
-    // The chassis itself takes the least delay.
+    // The chassis's own least delay passes anyway, so the module counts only the rest.
     _module.record->convertDelayTicks = delayTicks - _module.context->chassisProduct->aiCaps.chassis->delayTicks.least;
     _module.record->convertDivisor = divisor;
     _module.record->convertEnabled = 1;

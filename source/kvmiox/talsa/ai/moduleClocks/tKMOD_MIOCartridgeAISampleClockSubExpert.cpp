@@ -38,6 +38,8 @@ void tKMOD_MIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     const double conversions = _module.scanlist->getConversionCount(status);
     const double delay = _convertClock.getDelay(values::timeUnits::seconds, status);
     const double addedTime = _module.caps().perScanTicks / _module.timebase().baseRate;
+    // The conversions of a scan have to fit into its period. So have the delay, the added time and all convert periods
+    // but the last, since the last conversion has to begin before the next clock.
     const auto scanRateAt = [&](double convertRate) {
         return std::min(convertRate / conversions, 1 / ((conversions - 1) / convertRate + delay + addedTime));
     };
@@ -45,6 +47,7 @@ void tKMOD_MIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     double highest = scanRateAt(_convertClock.getHighestConvertRate(status));
     _scanMilliseconds = ceilToUInt32(1000 / present);
     if (_module.caps().isSlow) setCurrentValue<double>(_module.attributes, attributes::moduleScanRate, present, status);
+    // At its own pace the module stands in no clock's way.
     if (_runsAtOwnPace(status)) present = highest = _highestRate.defaultValue;
 
     _highestRate.setValueIfChanged(highest, status);
@@ -53,7 +56,8 @@ void tKMOD_MIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     _qualifySource(status);
 }
 
-// From the convert clock to the sample.
+// The seconds from the convert clock to the moment when the result is there. While the ADC timing mode is left open,
+// the fastest counts, since a higher rate would choose it.
 double tKMOD_MIOCartridgeAISampleClockSubExpert::conversionDelay(tStatus2& status) const
 {
     uint32_t ticks = _module.caps().conversionDelay;
@@ -66,6 +70,8 @@ double tKMOD_MIOCartridgeAISampleClockSubExpert::conversionDelay(tStatus2& statu
     return ticks / _module.timebase().baseRate;
 }
 
+// Tells each channel its place in time within the scan. With auto-zeroing once, channels that only serve others have
+// none, and at its own pace the module's channels have none at all.
 void tKMOD_MIOCartridgeAISampleClockSubExpert::placeChannels(tStatus2& status)
 {
     const bool zeroesOnce = _module.scanlist->autoZeroesOnce(status);

@@ -13,6 +13,7 @@ namespace
 
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMOD_SMIOCartridgeAISampleClockSubExpert";
 
+// What starts a conversion differs from one kind of module to another.
 tRouteRow convertPulseRow(uint32_t sourceKind, tStatus2& status)
 {
     tRouteRow row{.deferred = true, .destination = inSlot(u"ConvertPulse"), .polarity = alwaysInverted};
@@ -104,6 +105,7 @@ tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISamp
     return conversionOf(_module.scanlist->size() == 1 ? least.oneChannel : least.severalChannels);
 }
 
+// Tells at which rate a module that runs at its own pace repeats its scans. Ticks are those of its timebase.
 void tKMOD_SMIOCartridgeAISampleClockSubExpert::planOwnPace(uint32_t added, tStatus2& status)
 {
     const tTimingMode* mode = tADCTimingModes(_module).current(status);
@@ -115,7 +117,8 @@ void tKMOD_SMIOCartridgeAISampleClockSubExpert::planOwnPace(uint32_t added, tSta
     _warnOfRateAboveSingleConvert(sourceFile, 547, status);
 }
 
-// While the mode is left open, a higher rate would only choose a faster one.
+// While the ADC timing mode is left open, a higher rate would only choose a faster mode. So the fastest one then limits
+// the rate, and not the present one.
 tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISampleClockSubExpert::conversionInMode(
     uint32_t added, tStatus2& status)
 {
@@ -130,6 +133,8 @@ tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISamp
             .highestRate = timebase / (limiting->divisor + extra)};
 }
 
+// The delay and highest rate of a module whose conversions always take that many ticks. On demand, the chassis and its
+// overhead limit the rate.
 tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISampleClockSubExpert::conversionOf(
     uint32_t ticks) const
 {
@@ -146,7 +151,8 @@ tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISamp
                             1 / (wholeTicks / timebase - overhead + chassis.chassisCaps->firstConversionOffset))};
 }
 
-// The module sends its results in that order. Channels mostly come sorted, so inserting is quickest.
+// The module sends its results in the order of its converters, whatever the order in which the user has listed the
+// channels. They mostly come sorted, so inserting is quickest.
 void tKMOD_SMIOCartridgeAISampleClockSubExpert::sortChannelsByPhysicalChannel(tStatus2& status)
 {
     auto& channels = _module.scanlist->channels;
@@ -163,7 +169,7 @@ void tKMOD_SMIOCartridgeAISampleClockSubExpert::sortChannelsByPhysicalChannel(tS
         }
 }
 
-// Of the slot's timer, for a module that paces itself.
+// Answers by how much the slot's timer divides its 80 MHz, for a module that paces itself. 0 for one that doesn't.
 uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::timerDivisor(tStatus2& status)
 {
     const tADCTimingModes modes(_module);

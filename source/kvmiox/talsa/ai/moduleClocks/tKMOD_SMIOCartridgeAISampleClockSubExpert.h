@@ -18,8 +18,8 @@ public:
 private:
     struct tConversion
     {
-        double delay = 0; // from the sample clock until the result is there
-        double highestRate = std::numeric_limits<double>::infinity();
+        double delay = 0; // seconds from the sample clock until the result is there
+        double highestRate = std::numeric_limits<double>::infinity(); // scans per second
     };
 
     uint32_t addedTicks(tStatus2&) const;
@@ -30,7 +30,7 @@ private:
     void sortChannelsByPhysicalChannel(tStatus2&);
     uint32_t timerDivisor(tStatus2&);
 
-    tDoubleAttribute _delay{attributes::moduleSampleClockDelay};
+    tDoubleAttribute _delay{attributes::moduleSampleClockDelay}; // seconds
 };
 
 }

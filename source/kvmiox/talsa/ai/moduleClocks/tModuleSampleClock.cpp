@@ -140,7 +140,8 @@ void tTriggeredConverterClock::_selectADCTimingMode(uint32_t ticks, tStatus2& st
     if (_isOnDemand() && modes.isLeftOpen(status))
         return modes.select(modes.find(adcModeCode::fastest, status), status);
 
-    // A module that has to keep up with the sample clock takes the best mode that does, unless one is named.
+    // A module that has to keep up with the sample clock takes the slowest mode that does, unless the user has named
+    // one. On a controller, and beside one, every module has to keep up.
     const bool isNamed = _module.scanlist->hasADCTimingMode(status);
     const bool mustKeepUp = (_wantsSingleConvert() && !chassis->allowsSlowModules()) ||
                             _module.context->numbersEngines() || chassis->isAnyDeviceAController(status);

@@ -14,7 +14,7 @@ namespace nKVMEX100
 
 class iKMODCartridgeAITimingParent;
 
-// What the module's timing expert shares with its clocks.
+// What the timing expert of a module shares with the module's clocks.
 struct tModuleTiming
 {
     const nKVMRX100::tModuleAICaps& caps() const { return *context->product->aiCaps.module; }
@@ -32,7 +32,7 @@ struct tModuleTiming
 class tModuleSampleClock : public tPlatformAllocated
 {
 public:
-    // The one that suits the module, initialized.
+    // Makes the clock for the module's kind of converter, and initializes it.
     static std::unique_ptr<tModuleSampleClock> create(tModuleTiming&, tStatus2&);
 
     explicit tModuleSampleClock(tModuleTiming& module) : _module(module) {}
@@ -41,15 +41,19 @@ public:
     virtual ~tModuleSampleClock() = default;
 
     virtual void initialize(tStatus2&);
-    // Comes before the analog trigger is analysed, and coerce after it. Both may come many times in a verification.
+    // Comes before the analog trigger is analysed, at every round of the negotiation with the chassis.
     virtual void chooseADCTimingMode(tStatus2&) {}
+    // Coerces the rate that the chassis has proposed, and works out the limits and delays that go with it. Comes after
+    // the analog trigger is analysed, at every round of that negotiation.
     virtual void coerce(tStatus2&) = 0;
+    // The clock enters its deferred routes in these records, which the chassis has lent to the module.
     virtual void setCollectors(nKVMRX100::tDeferredRoutingSettings& clock,
                                nKVMRX100::tDeferredRoutingSettings& syncPulse);
+    // Fills the timing record, and compiles the routes.
     virtual void commit(tStatus2&) = 0;
-    // By which the converter scales its input at the chosen rate.
+    // The factor by which the converter scales its input at the chosen rate.
     virtual double getInputGain() const { return 1; }
-    // When the channels have their ranges and filters.
+    // Comes after commit, when the channels have their ranges and filters.
     virtual void completeCommit(tStatus2&) {}
 
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
@@ -57,32 +61,37 @@ public:
 protected:
     using tChannel = tAIScanlist::tChannel;
 
-    // The rows that most clocks have: the sample clock starts the slot's timer, which interrupts the module.
+    // The sample clock starts the timer of the slot.
     static constexpr tRouteRow clockToTimer{.deferred = true,
                                             .source = valueOf(attributes::sampleClockSource),
                                             .destination = inSlot(u"Timer"),
                                             .polarity = invertedIfFalling(attributes::sampleClockActiveEdge)};
+    // The timer then interrupts the module.
     static constexpr tRouteRow timerToInterrupt{.source = inSlot(u"Timer"), .destination = inSlot(u"Interrupt")};
+    // The timer counts 80 MHz.
     static constexpr tRouteRow timerTimebase{.defaultsToChassis = true,
                                              .source = onChassis(terminalNames::timebase80MHz),
                                              .destination = inSlot(u"TimerTimebase")};
 
     void _qualifySource(tStatus2&);
-    // Seconds from the sample clock to the channel's sample, unless the user has set them.
+    // Tells the chassis how many seconds after the sample clock the channel is converted, unless the user has set the
+    // offset.
     static void _setChannelOffset(tChannel&, double seconds, tStatus2&);
-    // For a module that sends its channels' results one after the other; else, and for an internal channel, 0.
+    // Ticks of the module's timebase, for a module that gets its channels' results one after the other. 0 for any other
+    // module, and for an internal channel.
     uint32_t _ticksUntilConverted(tChannel&) const;
 
     tModuleTiming& _module;
     tRouteSet _routes;
     tEnumAttribute _activeEdge{attributes::sampleClockActiveEdge};
-    tDoubleAttribute _highestRate{attributes::maximumSampleClockRate};
-    tDoubleAttribute _rate{attributes::sampleClockRate};
+    tDoubleAttribute _highestRate{attributes::maximumSampleClockRate}; // hertz
+    tDoubleAttribute _rate{attributes::sampleClockRate};               // hertz
     tEnumAttribute _timingType{attributes::sampleTimingType};
     tTextAttribute _source{attributes::sampleClockSource};
 };
 
-// The ADC timing modes of a module, and what its channels have asked for. Entries are null after an error.
+// The ADC timing modes of a module, and what its channels have asked for. A slower mode takes more ticks for a
+// conversion. The functions that answer a mode answer null after an error.
 class tADCTimingModes
 {
 public:
@@ -96,15 +105,16 @@ public:
     std::span<const tMode> entries() const { return _modes ? _modes->entries : std::span<const tMode>(); }
     int32_t desiredCode(tStatus2&) const;
     int32_t currentCode(tStatus2&) const;
-    // Nobody has named a mode, or "automatic" is asked for.
+    // Whether the choice is the module's, because nobody has named a mode, or has asked for "automatic".
     bool isLeftOpen(tStatus2&) const;
 
     const tMode* find(int32_t code, tStatus2&) const;
     const tMode* current(tStatus2& status) const { return find(currentCode(status), status); }
     const tMode* fastest(tStatus2&) const;
-    // The slowest that converts within so many ticks when that is rounded up to `leastTicks`, or else the fastest.
+    // Answers the slowest mode that can keep up when a conversion may take so many ticks, or the fastest if none can.
+    // `leastTicks` is what the module needs anyway, and the mode rounds that up to its own ticks.
     const tMode* slowestWithin(uint32_t ticks, uint32_t leastTicks, tStatus2&) const;
-    // For all channels.
+    // Sets the mode of all channels, which have to share one.
     void select(const tMode*, tStatus2&) const;
 
 private:
@@ -112,8 +122,9 @@ private:
     const tAIScanlist& _scanlist;
 };
 
-// A converter that converts when it is told to: one for all channels, or one for each. A slow one can instead convert
-// at its own pace ("single convert"), and each sample clock then takes its latest results.
+// The clock of converters that convert when they are told to, whether the module has one for all channels or one for
+// each. A slow module can instead convert at its own pace, which is called "single convert", and each sample clock then
+// takes its latest results.
 class tTriggeredConverterClock : public tModuleSampleClock
 {
 public:
@@ -123,14 +134,14 @@ public:
 protected:
     bool _isOnDemand() const;
     bool _wantsSingleConvert() const;
-    // When the chassis allows it too.
+    // Whether the module wants single convert, and the chassis lets it lag behind the clock.
     bool _runsAtOwnPace(tStatus2&) const;
-    // For a module that has modes; a conversion may take so many ticks at the rate that is asked for.
+    // Chooses the mode of a module that has modes. At the rate that is asked for, a conversion may take so many ticks.
     void _selectADCTimingMode(uint32_t ticks, tStatus2&);
     void _warnOfRateAboveSingleConvert(const char* sourceFile, uint32_t line, tStatus2&) const;
 
     tU32Attribute _singleConvert{attributes::singleConvertMode};
-    uint32_t _scanMilliseconds = 0;
+    uint32_t _scanMilliseconds = 0; // how long a scan takes, rounded up
 };
 
 }
