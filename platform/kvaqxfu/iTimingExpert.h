@@ -13,11 +13,16 @@ public:
     static tClassKey<iTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    virtual iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) = 0;
-    virtual iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& name, tStatus2&) = 0;
+    // Some experts have several sets of attributes, called containers, and some answer for several devices by name. By
+    // default there is one set, of one device.
+    virtual iAttribute* queryTimingAttributePtr(uint32_t, uint32_t /*container*/, tStatus2&) { return nullptr; }
+    virtual iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString& /*device*/, tStatus2&)
+    {
+        return nullptr;
+    }
     virtual iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) = 0;
-    virtual uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) = 0;
-    virtual void destroyTimingAttributeContainer(uint32_t, tStatus2&) = 0;
+    virtual uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) { return 0; }
+    virtual void destroyTimingAttributeContainer(uint32_t, tStatus2&) {}
     virtual void exportTimingAttributes(iObjectWriter&, tStatus2&) = 0;
 };
 

@@ -33,6 +33,8 @@ public:
     void applyChanges(tStatus2&);
     // Applies the changes, commits and starts. A failure leaves the runtime uncommitted.
     void bringUp(tStatus2&);
+    // The same, and the runtime's last step up, postStart.
+    void run(tStatus2&);
     // Ends at the first failure.
     void send(std::initializer_list<nKVRTL100::tControlOperation>, tStatus2&);
     // An operation whose arguments are 32-bit words, and which answers nothing.

@@ -17,12 +17,6 @@ struct tDeferredRoutingSettings;
 namespace nKVMEX100
 {
 
-// By the user or by an expert.
-inline bool isSet(const iAttribute& attribute)
-{
-    return attribute.state != attributeState::installedDefault;
-}
-
 // Whether a source leaves the choice to the device.
 inline bool isOnboardClock(tWideView source)
 {
@@ -72,5 +66,7 @@ using tDeferredRoutes = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingS
 
 void bindDeferredRoutes(tDeferredRoutes&, const tExpertContext&, tDeferredEnd source, tDeferredEnd destination,
                         tStatus2&);
+// Nothing for a record without routes.
+void commitIfUsed(tDeferredRoutes&, tStatus2&);
 
 }

@@ -23,17 +23,11 @@ public:
     // One that was made by name times nothing.
     tTimingExpert() : tTimingExpert(tEngineSide::output, 0, {}, {}) {}
 
-    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
-    iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
+    using iTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2& status) override
     {
         return _lookUpOwnAttribute(id, status);
     }
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
 
     // On a backplane of two: the segment whose engine serves the task, and whether the other has channels too.
     virtual void setSegment(uint8_t, bool bothSegments, tStatus2&);

@@ -88,7 +88,6 @@ private:
 
     // In ..._compile.cpp.
     void verifyAgainIfRateChanged(tStatus2&);
-    void lendDeferredRoutes(tStatus2&);
     void commitTimestamps(tStatus2&);
     void fillSubsystemRecord(tStatus2&);
     void commitSyncPulse(tStatus2&);

@@ -14,7 +14,6 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     if (!_checkInitialized(status)) return;
     refuseExportsToOneTerminal(_attributes, *_context, status);
     verifyAgainIfRateChanged(status);
-    lendDeferredRoutes(status);
 
     _syncPulse.distributeAddedDelay(parts(), status);
     _clock.commit(status);
@@ -38,14 +37,6 @@ void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
     for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setAnalyzesTriggers(false);
     verifyAll(false, status);
     for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setAnalyzesTriggers(true);
-}
-
-// The modules hand these four over, once they have entered their own routes.
-void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
-{
-    for (iKMODCartridgeAITimingExpert* module : _modules.all)
-        module->lendDeferredRoutes(
-            {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis}, status);
 }
 
 void tKMODChassisAITimingExpert::commitTimestamps(tStatus2& status)

@@ -83,8 +83,7 @@ void tChassisAOBulkTransferSubExpert::checkSettings(tStatus2& status)
 {
     const uint64_t size = _subsystem.bufferSize.currentValue;
     if (size == 0) _subsystem.refuseWaitModeIfSet(sourceFile, status);
-    if (_subsystem.waitMode.state == attributeState::installedDefault)
-        _subsystem.waitMode.setValueIfChanged(values::waitMode::sleep, status);
+    if (!isSet(_subsystem.waitMode)) _subsystem.waitMode.setValueIfChanged(values::waitMode::sleep, status);
 
     const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
     if (first.mechanism.currentValue == values::dataTransferActiveTransferMode::programmedIO)

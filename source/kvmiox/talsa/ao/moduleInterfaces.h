@@ -2,18 +2,10 @@
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
-#include "kvaqxfu/iTimingExpert.h"
-
-namespace nKVMRX100
-{
-template <class Record> class tSettingsManager;
-struct tDeferredRoutingSettings;
-}
+#include "kvmiox/talsa/iModuleTimingExpert.h"
 
 namespace nKVMEX100
 {
-
-struct tExpertContext;
 
 // By which records know an output. The slot is the physical one.
 constexpr uint32_t outputAddress(uint32_t slotIndex, uint32_t channelIndex)
@@ -33,26 +25,12 @@ public:
     virtual void setSampleWidth(uint32_t bits, tStatus2&) = 0;
 };
 
-// The chassis's records of routes whose ends are only known once the task holds its hardware.
-struct tLentOutputRoutes
-{
-    using tRecord = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
-
-    tRecord* syncPulse = nullptr;
-    tRecord* sampleClock = nullptr; // the timebase into the engine, the sample clock out to the slots
-    tRecord* triggers = nullptr;    // the modules only hand it over
-};
-
 // The module's timing expert. One that answers for syncPulseTerminal needs the chassis's sync pulse.
-class iKMODCartridgeAOTimingExpert : public virtual nKVEXL200::iTimingExpert
+class iKMODCartridgeAOTimingExpert : public iModuleTimingExpert
 {
 public:
     static inline tClassKey<iKMODCartridgeAOTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iTimingExpert>(this, key); }
-
-    virtual const tExpertContext& getContext() const = 0;
-    // Once, when the module joins the task. Both outlive the module's expert.
-    virtual void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes&, tStatus2&) = 0;
 
     virtual void verifyTiming(tStatus2&) = 0;
     // After verifyTiming of all modules, when syncPulseMinimumDelay holds the delay of the task.

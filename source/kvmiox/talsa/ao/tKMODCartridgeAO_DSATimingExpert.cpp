@@ -87,7 +87,7 @@ void tKMODCartridgeAO_DSATimingExpert::initialize(const tExpertContext& context,
     _routes.initialize(context, rows, &_attributes, status);
 }
 
-void tKMODCartridgeAO_DSATimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes,
+void tKMODCartridgeAO_DSATimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes& routes,
                                                    tStatus2& status)
 {
     tBase::joinChassis(chassis, routes, status);
@@ -237,11 +237,11 @@ void tKMODCartridgeAO_DSATimingExpert::configureRoutes(uint32_t routeMode, tStat
     routeTimebase(status);
     _routes[clockToSlot].setSource(_sampleClockTerminal(status), status);
     _routes[clockToSlot].compile(status);
-    _commitIfUsed(*_lentRoutes.sampleClock, status);
-    _commitIfUsed(*_lentRoutes.triggers, status);
+    commitIfUsed(*_lentRoutes.sampleClock, status);
+    commitIfUsed(*_lentRoutes.triggers, status);
     _controller.commit(tUpdateMode::plain, status);
     _routes.compile({pulseIntoModule, pulseToSlot}, status);
-    _commitIfUsed(*_lentRoutes.syncPulse, status);
+    commitIfUsed(*_lentRoutes.syncPulse, status);
 }
 
 void tKMODCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status)

@@ -35,7 +35,7 @@ void tOutputSubsystem::setTransferCondition(int32_t condition, tStatus2& status)
 
 void tOutputSubsystem::refuseWaitModeIfSet(const char* sourceFile, tStatus2& status) const
 {
-    if (waitMode.state == attributeState::installedDefault) return;
+    if (!isSet(waitMode)) return;
     const auto timingType = timingValue<int32_t>(attributes::sampleTimingType, status);
     const auto acquisitionType = timingValue<int32_t>(attributes::acquisitionType, status);
     report(status, statuses::waitModeNotAllowed, sourceFile)

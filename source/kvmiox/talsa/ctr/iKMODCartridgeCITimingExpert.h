@@ -3,26 +3,16 @@
 // ID.
 #pragma once
 
-#include "kvaqxfu/iTimingExpert.h"
-
-namespace nKVMRX100
-{
-template <class Record> class tSettingsManager;
-struct tDeferredRoutingSettings;
-}
+#include "kvmiox/talsa/iModuleTimingExpert.h"
 
 namespace nKVMEX100
 {
-struct tExpertContext;
 
-class iKMODCartridgeCITimingExpert : public virtual nKVEXL200::iTimingExpert
+class iKMODCartridgeCITimingExpert : public iModuleTimingExpert
 {
 public:
     static inline tClassKey<iKMODCartridgeCITimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<nKVEXL200::iTimingExpert>(this, key); }
-
-    // Has the module's GUID, name, product and slot.
-    virtual const tExpertContext& getContext() const = 0;
 
     // Coerces the clock's attributes. The chassis calls it several times in each verification.
     virtual void refreshTiming(tStatus2&) = 0;
@@ -30,9 +20,6 @@ public:
     // The module that has the source of the arm-start trigger, which may be this one; null when the chassis supplies
     // the trigger.
     virtual void setArmStartMaster(const iKMODCartridgeCITimingExpert*) = 0;
-
-    // Before the compile. The module enters its routes from the timing engine, and commits the record unless it is
-    // empty.
-    virtual void lendDeferredRoutes(nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) = 0;
 };
+
 }

@@ -37,7 +37,6 @@ public:
 
     tKMODCartridgeCIDeviceExpert() : tModuleDeviceExpert(statuses::internalFault) {}
 
-    void setParentExpert(iDeviceExpert&, tStatus2&) override;
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
@@ -113,13 +112,6 @@ void tKMODCartridgeCIDeviceExpert::_setUp(tStatus2& status)
 
     _attributes.addAttribute(_settingsID, status);
     runProductInstaller(tableColumn::ciDevice, *_context.product, _attributes, status);
-}
-
-void tKMODCartridgeCIDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
-{
-    if (!_isReady(status)) return;
-    _parent = &parent;
-    _timing->setParent(_timingOfParent(status));
 }
 
 iChannelExpert* tKMODCartridgeCIDeviceExpert::createChannel(const tCaseInsensitiveWString& name,

@@ -113,12 +113,13 @@ void tKMODCartridgeCITimingExpert::refreshTiming(tStatus2& status)
     _controllerID.setValueIfChanged(hasChannels() ? _controller.getSettingsID() : noRuntimePrimitiveID, status);
 }
 
-void tKMODCartridgeCITimingExpert::lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>& routes,
-                                                      tStatus2& status)
+void tKMODCartridgeCITimingExpert::joinChassis(iTimingExpert& chassis, const tLentDeferredRoutes& routes,
+                                               tStatus2& status)
 {
     if (status.isError()) return;
-    _deferredRoutes = &routes;
-    _routes.setCollector(routes.settings);
+    _chassis = &chassis;
+    _deferredRoutes = routes.sampleClock;
+    _routes.setCollector(_deferredRoutes->settings);
 }
 
 tCounterClock tKMODCartridgeCITimingExpert::clock() const
@@ -142,7 +143,7 @@ void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
         valueOfAttribute<int32_t>(*_chassis, id::sampleTimingType, status) == values::sampleTimingType::onDemand;
     record.engineIndex = engine % 256;
     _controller.commit(tUpdateMode::plain, status);
-    if (_deferredRoutes && !_deferredRoutes->settings.routes.empty()) _deferredRoutes->commit(status);
+    commitIfUsed(*_deferredRoutes, status);
 }
 
 bool tKMODCartridgeCITimingExpert::findArmStartSourceOnModule(tStatus2& status)

@@ -29,7 +29,6 @@ public:
 
     void initialize(const tExpertContext&, tStatus2&);
     void setModuleSettingsIDs(const tModuleBlocks& blocks) { blocks.enterIDs(_controller.settings); }
-    void setParent(iTimingExpert* chassis) { _chassis = chassis; }
     void setChannelCount(size_t, tStatus2&);
 
     using tContainerlessTimingExpert::queryTimingAttributePtr;
@@ -42,9 +41,9 @@ public:
     tObject* queryInterface(const tClass&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return *_context; }
+    void joinChassis(iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     void refreshTiming(tStatus2&) override;
     void setArmStartMaster(const iKMODCartridgeCITimingExpert* master) override { _master = master; }
-    void lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) override;
 
     tCounterClock clock() const;
     void compileTiming(tStatus2&);
@@ -62,7 +61,7 @@ private:
     const tExpertContext* _context = nullptr;
     iTimingExpert* _chassis = nullptr;
     const iKMODCartridgeCITimingExpert* _master = nullptr;
-    tSettingsManager<nKVMRX100::tDeferredRoutingSettings>* _deferredRoutes = nullptr;
+    tDeferredRoutes* _deferredRoutes = nullptr;
     bool _hasArmStartSource = false;
 
     tMIOAttributeMap _attributes;

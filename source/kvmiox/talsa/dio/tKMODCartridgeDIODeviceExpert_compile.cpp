@@ -104,7 +104,7 @@ void tKMODCartridgeDIODeviceExpert::compileOutputPath(const tModuleClock& clock,
     const bool staysOnBoard = valueOfAttribute<uint32_t>(first, attributes::doUseOnlyOnboardMemory, status) != 0;
     char16_t fifo[32] = u"TalsaDigitalFifo";
     if (staysOnBoard || (!_context.numbersEngines() && !isSerial()))
-        nKVKIWANO_1_0::formatWide(fifo, u"TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
+        nKVKIWANO_1_0::formatWide(fifo, "TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
     else
     {
         commitFIFO(true, isSerial() ? _forChannels.wordBits : 8, status);

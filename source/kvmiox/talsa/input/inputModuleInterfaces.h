@@ -3,17 +3,10 @@
 
 #include "kvkiwano/f64k.h"
 #include "kvmiox/expertInterfaces.h"
-
-namespace nKVMRX100
-{
-template <class Record> class tSettingsManager;
-struct tDeferredRoutingSettings;
-}
+#include "kvmiox/talsa/iModuleTimingExpert.h"
 
 namespace nKVMEX100
 {
-
-struct tExpertContext;
 
 // The module's device expert.
 class iKMODSlowAIDeviceProxy : public virtual tObject
@@ -32,20 +25,8 @@ public:
     virtual double computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2&) = 0;
 };
 
-// The chassis's records of routes whose ends are only known once the task holds its hardware.
-struct tLentDeferredRoutes
-{
-    using tRecord = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
-
-    // The first four of the chassis, in their order.
-    tRecord* sampleClock = nullptr;
-    tRecord* triggers = nullptr;
-    tRecord* syncPulse = nullptr;
-    tRecord* syncPulseExport = nullptr;
-};
-
 // The module's timing expert.
-class iKMODCartridgeAITimingExpert : public virtual iTimingExpertWithQueryInterface
+class iKMODCartridgeAITimingExpert : public virtual iTimingExpertWithQueryInterface, public iModuleTimingExpert
 {
 public:
     static inline tClassKey<iKMODCartridgeAITimingExpert> ___classID;
@@ -54,8 +35,6 @@ public:
         return castByKey<iTimingExpertWithQueryInterface>(this, key);
     }
 
-    // Has the module's GUID, name, product and slot.
-    virtual const tExpertContext& getContext() const = 0;
     virtual bool isSlowDevice() const = 0;
     virtual void appendChannelNames(tVector<tCaseInsensitiveWString>&, tStatus2&) = 0;
     virtual bool isADCTimingModeSet(tStatus2&) = 0;
@@ -66,8 +45,6 @@ public:
     virtual void setUsesCartridgeTimer(bool) = 0;
     // Off while the chassis verifies a second time, within its commit.
     virtual void setAnalyzesTriggers(bool) = 0;
-    // Before every commit. The module enters its routes, and commits each record that isn't empty.
-    virtual void lendDeferredRoutes(const tLentDeferredRoutes&, tStatus2&) = 0;
 
     virtual void updateTimebaseDivisor(tStatus2&) = 0;
     virtual void analyzeTiming(tStatus2&) = 0;

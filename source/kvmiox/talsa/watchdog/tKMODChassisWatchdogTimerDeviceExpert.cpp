@@ -154,11 +154,8 @@ public:
     void exportDeviceAttributes(iObjectWriter&, tStatus2&) override {}
     void analyzeChannels(tStatus2&) override {}
     void analyzeTiming(tStatus2&) override {}
-    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
-    iAttribute* queryTimingAttributePtr(uint32_t, const tName&, tStatus2&) override { return nullptr; }
+    using iTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override {}
 
 private:

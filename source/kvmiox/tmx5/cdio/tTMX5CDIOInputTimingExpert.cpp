@@ -130,7 +130,7 @@ void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
     _changeExport.exportToTerminals(terminalNames::changeDetectionEvent, 0, status);
     if (!_changesAcross.isInitialized()) return;
     char16_t line[32];
-    nKVKIWANO_1_0::formatWide(line, u"Slot%u/Oversample", uint32_t{_context->chassisCaps().slotStride});
+    nKVKIWANO_1_0::formatWide(line, "Slot%u/Oversample", uint32_t{_context->chassisCaps().slotStride});
     const tTerminalNameBuilder other(*_context, 1u - _segment);
     const tCaseInsensitiveWString othersLine = other.qualifyTerminalName(+line, status);
     _changesOntoLine.compile(other.qualifyTerminalName(terminalNames::changeDetectionEvent, status), othersLine,
