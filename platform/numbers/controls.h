@@ -7,8 +7,9 @@
 namespace controls::device
 {
 inline constexpr uint32_t resetDevice = 1;
-inline constexpr uint32_t beginDeviceReset = 2;
-inline constexpr uint32_t endDeviceReset = 3;
+// The device is left alone between these two: around a reset, or while a network chassis is disconnected.
+inline constexpr uint32_t suspendDevice = 2;
+inline constexpr uint32_t resumeDevice = 3;
 inline constexpr uint32_t initializeDevice = 8;
 inline constexpr uint32_t downloadFlash = 10;
 inline constexpr uint32_t getProductID = 11;

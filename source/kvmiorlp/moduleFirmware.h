@@ -16,9 +16,6 @@ struct tModuleFirmware
     uint32_t entryWord = 0;
 };
 
-// The one image that no caps record names: it serves every module.
-inline constexpr const char* eepromAccessFirmware = "kveepromtalsafirmware";
-
 // Case doesn't count. A null name gives null without an error.
 const tModuleFirmware* findModuleFirmwareImage(const char* name, tStatus2&);
 

@@ -43,12 +43,12 @@ void bindToDeviceTree(const tGUID& chassis, tStatus2& status)
 
 void disconnect(tDriverProxy& chassis, tStatus2& status)
 {
-    withOwnStatus(status, [&](tStatus2& own) { tellDevice(chassis, controls::device::beginDeviceReset, own); });
+    withOwnStatus(status, [&](tStatus2& own) { tellDevice(chassis, controls::device::suspendDevice, own); });
 }
 
 void connectSimulated(tDriverProxy& chassis, tStatus2& status)
 {
-    sendWithAddress(chassis, controls::device::endDeviceReset, {}, status);
+    sendWithAddress(chassis, controls::device::resumeDevice, {}, status);
     if (!askUsesDetectionThread(chassis, status)) disconnect(chassis, status);
 }
 
@@ -82,7 +82,7 @@ struct tReservationKeeper
         tStatus2 outcome;
         reserve(outcome);
         const tSockAddrStorage address = getPreferredChassisAddress(guid, networkKind, 0, outcome);
-        sendWithAddress(chassis, controls::device::endDeviceReset, address, outcome);
+        sendWithAddress(chassis, controls::device::resumeDevice, address, outcome);
         if (askUsesDetectionThread(chassis, outcome))
         {
             tKMODCartridgeDetectionThreadBroker::instance().endRuntimeChangeForChassis(guid, outcome);
