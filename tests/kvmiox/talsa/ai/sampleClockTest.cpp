@@ -63,9 +63,9 @@ TEST(ChassisSampleClock, whatCannotBeDividedIsRefusedWithItsSettings)
         int32_t code;
         std::string description;
     };
-    const auto external = std::pair(id::sampleClockSource, u"PFI1");
-    const auto externalTimebase = std::pair(id::sampleClockTimebaseSource, u"PFI0");
-    const auto divisor = [](int value) { return std::pair(id::sampleClockTimebaseDivisor, nKVVLU100::iValue(value)); };
+    const auto external = tSetting{id::sampleClockSource, u"PFI1"};
+    const auto externalTimebase = tSetting{id::sampleClockTimebaseSource, u"PFI0"};
+    const auto divisor = [](int value) { return tSetting{id::sampleClockTimebaseDivisor, value}; };
     const tCase cases[] = {
         {{{id::sampleClockRate, 400e3}}, -200332, "166:attribute 4932 | 36:400000 | 83:400000 | newline | 115:250000"},
         {{divisor(100)}, -200332, "166:attribute 6379 | 83:100 | newline | 116:320"},
