@@ -44,7 +44,7 @@ tRangeList merged(const tRangeList& found, const tRangeList& collected, const tC
     }
     std::for_each(fresh, found.end(), take);
     std::for_each(old, collected.end(), take);
-    checkAllocation(all, status, sourceFile);
+    checkAllocation(all, status);
     return all;
 }
 
@@ -58,7 +58,7 @@ tLimits frontEndLimits(const tModuleAICaps& ai, int16_t unit)
 
 bool sendAnyway(const tQuestion& q, tVector<double> numbers)
 {
-    checkAllocation(numbers, q.status, sourceFile);
+    checkAllocation(numbers, q.status);
     q.receiver.setValue(nKVVLU100::tValue(std::move(numbers)), q.status);
     return true;
 }

@@ -32,10 +32,8 @@ public:
     const nKVMRX100::tConnectorCaps* getCapabilityRecord(tStatus2&) final;
 
 protected:
-    // The code by which it refuses to work uninitialized, and the place that its reports name.
-    explicit tModuleDeviceExpert(int32_t refusal, const char* sourceFile = __builtin_FILE())
-        : _refusal(refusal), _sourceFile(sourceFile)
-    {}
+    // The code by which it refuses to work uninitialized.
+    explicit tModuleDeviceExpert(int32_t refusal) : _refusal(refusal) {}
 
     // These four are called without an error and with the context open, and their errors get the module's name.
     virtual void _setUp(tStatus2&) = 0;
@@ -61,7 +59,6 @@ private:
     void _run(void (tModuleDeviceExpert::*step)(tStatus2&), tStatus2&);
 
     const int32_t _refusal;
-    const char* const _sourceFile;
     bool _isInitialized = false;
     tVector<iDeviceExpert*> _children;
 };

@@ -11,8 +11,6 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr char sourceFile[] = "source\\kvmior\\talsa\\ai\\tKMODDeferredFilterRouteSupervisor";
-
 class tKMODDeferredFilterRouteSupervisor final : public tSupervisor<tKMODDeferredFilterRouteSettings>
 {
 public:
@@ -24,7 +22,7 @@ public:
     // Not even a code of the way down moves the state.
     void control(uint32_t, iControlParameterBlock*, iControlParameterBlock*, tStatus2& status) override
     {
-        report(status, statuses::notSupported, sourceFile);
+        report(status, statuses::notSupported);
     }
 
 private:
@@ -40,8 +38,8 @@ private:
     void _onConfigure(tStatus2& status) override
     {
         const tKMODDeferredFilterRouteSettings& record = _settings();
-        if (record.terminalNames.size() != record.filterIDs.size()) report(status, statuses::internalFault, sourceFile);
-        if (!_filters) report(status, statuses::missingObject, sourceFile);
+        if (record.terminalNames.size() != record.filterIDs.size()) report(status, statuses::internalFault);
+        if (!_filters) report(status, statuses::missingObject);
         const tWideView engine = record.usesInputTimingEngine ? askInputTimingEngineName(_engine, status)
                                                               : askOutputTimingEngineName(_engine, status);
         const auto terminals = nKVRTE220::tTerminalUtilitiesFactory::createTerminalUtilities(0, {}, status);

@@ -59,8 +59,8 @@ struct tMasterTimebaseChoice
         if (!rate.isSetByUser())
             rate.set(attributeState::setByExpert, hertz, status);
         else if (!isAsTold)
-            withSetting(withSetting(report(status, statuses::timebaseMismatch, sourceFile), sourceID, sourceName),
-                        rate.getID(), rate.currentValue);
+            withSetting(withSetting(report(status, statuses::timebaseMismatch), sourceID, sourceName), rate.getID(),
+                        rate.currentValue);
     }
 
     void findSource()

@@ -28,7 +28,7 @@ struct tOutputSubsystem
     void layOutScan(uint32_t streamID, uint32_t sampleBytes, uint32_t alignment, tStatus2&);
     void setTransferCondition(int32_t, tStatus2&);
     // For a transfer that never waits for room in a buffer.
-    void refuseWaitModeIfSet(const char* sourceFile, tStatus2&) const;
+    void refuseWaitModeIfSet(tStatus2&) const;
 
     const tExpertContext& context;
     const tChassisChannels& channels;

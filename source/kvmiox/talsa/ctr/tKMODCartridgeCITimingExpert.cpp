@@ -129,7 +129,7 @@ tCounterClock tKMODCartridgeCITimingExpert::clock() const
 
 void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
 {
-    if (!_chassis) report(status, statuses::internalFault, sourceFile);
+    if (!_chassis) report(status, statuses::internalFault);
     if (status.isError()) return;
     _routes.compile({sampleClock, clockToModule}, status);
     const auto engine = desiredValueOfAttribute<uint32_t>(*_chassis, id::timingEngineInUse, status);
