@@ -15,15 +15,17 @@ public:
     static tClassKey<iTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
-    // The attribute in one of several sets, called containers. No expert of the library has more than one set.
-    virtual iAttribute* queryTimingAttributePtr(uint32_t id, uint32_t container, tStatus2&) = 0;
-    // The attribute of the module with this name, which its chassis is asked for.
-    virtual iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& name, tStatus2&) = 0;
+    // Some experts have several sets of attributes, called containers, and some answer for several devices by name. By
+    // default there is one set, of one device.
+    virtual iAttribute* queryTimingAttributePtr(uint32_t, uint32_t /*container*/, tStatus2&) { return nullptr; }
+    virtual iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString& /*device*/, tStatus2&)
+    {
+        return nullptr;
+    }
     // The attribute of the device itself. Null, without an error, when there is none.
     virtual iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) = 0;
-    // Makes another set of attributes, and answers its number.
-    virtual uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) = 0;
-    virtual void destroyTimingAttributeContainer(uint32_t, tStatus2&) = 0;
+    virtual uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) { return 0; }
+    virtual void destroyTimingAttributeContainer(uint32_t, tStatus2&) {}
     // Writes the attributes that the user has set to a stream.
     virtual void exportTimingAttributes(iObjectWriter&, tStatus2&) = 0;
 };

@@ -1,5 +1,6 @@
 #include "kvdiagu/tStatus2.h"
 
+#include "kvdiagu/reportedPath.h"
 #include "kvdiagu/tStatus2Description.h"
 #include "kvobxu/objectStreams.h"
 
@@ -23,7 +24,8 @@ bool tStatus2::set(int32_t code, const char* component, const char* path, uint32
 {
     if (!statusReplaces(_code, code)) return false;
     _code = code;
-    _details.reset(new tDetails{{}, line, component ? component : "", path ? path : "", {}});
+    _details.reset(
+        new tDetails{{}, line, component ? component : "", tNarrowString(withoutExtension(path ? path : "")), {}});
     return true;
 }
 

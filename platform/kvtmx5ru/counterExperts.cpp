@@ -89,7 +89,7 @@ void tCounterRoute::addUncommitControlOperations(tOperations& list, tStatus2& st
         list.add(_specifier->getUncommitControlOperation(status), status);
 }
 
-tUnimplementedMethodsTimingExpert::tUnimplementedMethodsTimingExpert() : tContainerlessTimingExpert({}) {}
+tCounterTimingExpert::tCounterTimingExpert() : tContainerlessTimingExpert({}) {}
 
 void tCounterTimingExpert::initialize(const tCounterChip& chip, const tCounterChannels& channels, tStatus2& status)
 {

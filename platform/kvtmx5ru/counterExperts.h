@@ -171,25 +171,13 @@ private:
 
 using tCounterChannels = tVector<std::unique_ptr<tCounterChannelExpert>>;
 
-// The base of a timing expert that has one set of attributes, and no other device below it.
-class tUnimplementedMethodsTimingExpert : public nKVEXL200::tContainerlessTimingExpert
-{
-public:
-    tUnimplementedMethodsTimingExpert();
-
-    using tContainerlessTimingExpert::queryTimingAttributePtr;
-    iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
-};
-
-// The clock and the triggers that all counters of a task share.
-class tCounterTimingExpert : public tUnimplementedMethodsTimingExpert, public nKVEXL200::iAttributeProvider
+class tCounterTimingExpert : public nKVEXL200::tContainerlessTimingExpert, public nKVEXL200::iAttributeProvider
 {
 public:
     static tClassKey<tCounterTimingExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iTimingExpert>(this, key); }
+
+    tCounterTimingExpert();
 
     // Only once. Both outlive the expert.
     virtual void initialize(const tCounterChip&, const tCounterChannels&, tStatus2&);
@@ -205,7 +193,7 @@ public:
     virtual void addStopControlOperations(tOperations&, tStatus2&);
     virtual void addUncommitControlOperations(tOperations&, tStatus2&);
 
-    using tUnimplementedMethodsTimingExpert::queryTimingAttributePtr;
+    using tContainerlessTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2& status) override
     {
         return _table.getAttributePtr(id, status);

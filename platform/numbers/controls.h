@@ -9,10 +9,9 @@ namespace controls::device
 {
 // Resets the device in one go.
 inline constexpr uint32_t resetDevice = 1;
-// Begins a reset that endDeviceReset ends.
-inline constexpr uint32_t beginDeviceReset = 2;
-// Ends a reset. A network chassis is connected again by it.
-inline constexpr uint32_t endDeviceReset = 3;
+// The device is left alone between these two: around a reset, or while a network chassis is disconnected.
+inline constexpr uint32_t suspendDevice = 2;
+inline constexpr uint32_t resumeDevice = 3;
 // Comes once, when the driver of the device starts.
 inline constexpr uint32_t initializeDevice = 8;
 // Sends the image of a firmware, which the device stores.

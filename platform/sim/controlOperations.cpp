@@ -102,8 +102,8 @@ using namespace controls::device;
 
 constexpr tOperation operations[] = {
     {resetDevice, "reset", addressed<reset>},
-    {beginDeviceReset, "begin reset", accept},
-    {endDeviceReset, "end reset", addressed<tell<&tDevice::resetIsDue>>},
+    {suspendDevice, "suspend", accept},
+    {resumeDevice, "resume", addressed<tell<&tDevice::resetIsDue>>},
     {initializeDevice, "initialize", accept},
     {downloadFlash, "download flash image", keepFlashImage},
     {getProductID, "get product ID", tell<&tDevice::productID>},

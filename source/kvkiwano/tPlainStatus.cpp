@@ -1,5 +1,7 @@
 #include "kvkiwano/tPlainStatus.h"
 
+#include "kvdiagu/reportedPath.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -39,7 +41,7 @@ bool statusRecordSet(tPlainStatus& record, int32_t code, std::string_view compon
     record.code = code;
     if (!record.isFull()) return true;
     fill(record.component, component);
-    storePath(record, path);
+    storePath(record, nKVDIAG100::withoutExtension(path));
     record.line = line;
     record.details[0] = 0;
     return true;

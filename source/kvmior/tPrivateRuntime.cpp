@@ -56,6 +56,12 @@ void tPrivateRuntime::bringUp(tStatus2& status)
     if (status.isError()) withOwnStatus(status, [&](tStatus2& own) { _runtime->uncommit(own); });
 }
 
+void tPrivateRuntime::run(tStatus2& status)
+{
+    bringUp(status);
+    if (!status.isError()) _runtime->postStart(status);
+}
+
 void tPrivateRuntime::send(std::initializer_list<nKVRTL100::tControlOperation> operations, tStatus2& status)
 {
     if (check(status)) _runtime->controlList({operations.begin(), operations.size()}, status);

@@ -39,6 +39,8 @@ public:
     // Applies the changes, commits and starts. These steps only prepare the primitives: they do their work when they
     // are sent control codes. A failure leaves the runtime uncommitted.
     void bringUp(tStatus2&);
+    // The same, and the runtime's last step up, postStart.
+    void run(tStatus2&);
     // Sends one operation after the other, and ends at the first failure.
     void send(std::initializer_list<nKVRTL100::tControlOperation>, tStatus2&);
     // Sends an operation whose arguments are 32-bit words, and which answers nothing.

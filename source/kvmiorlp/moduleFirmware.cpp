@@ -10,8 +10,6 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr const char* sourceFile = "dep_mirror/deps/kvmioxctKMOD/kvmiogenkmod/vexon/kvmiorlp/talsa/talsafirmware_user";
-
 struct tImage
 {
     const char* name;
@@ -122,7 +120,7 @@ const tModuleFirmware* findModuleFirmwareImage(const char* name, tStatus2& statu
     if (status.isError() || !name) return nullptr;
     for (const tModuleFirmware& firmware : firmwareTable)
         if (strcasecmp(firmware.name, name) == 0) return &firmware;
-    report(status, statuses::capabilityEntryNotFound, sourceFile);
+    report(status, statuses::capabilityEntryNotFound);
     return nullptr;
 }
 

@@ -17,9 +17,6 @@ struct tModuleFirmware
     uint32_t entryWord = 0;
 };
 
-// The image that reads and writes EEPROMs. No caps record names it, because it serves every module.
-inline constexpr const char* eepromAccessFirmware = "kveepromtalsafirmware";
-
 // Finds an image by its name, whose case doesn't count. A null name gives null without an error.
 const tModuleFirmware* findModuleFirmwareImage(const char* name, tStatus2&);
 

@@ -10,8 +10,6 @@ namespace
 
 using nKVMRX100::tRangeRule;
 
-constexpr char sourceFile[] = "source/kvmiorlp/tAIFrontEndIntervalConstraintAlgorithm";
-
 // What a rule does to its range.
 enum class tAction
 {
@@ -64,7 +62,7 @@ void tAIFrontEndIntervalConstraintAlgorithm::resetCandidates(tStatus2& status)
     if (status.isError()) return;
     candidates.clear();
     for (const auto& range : caps.ranges) candidates.append(&range);
-    checkAllocation(candidates, status, sourceFile);
+    checkAllocation(candidates, status);
 }
 
 void tAIFrontEndIntervalConstraintAlgorithm::applyConstraints(tStatus2& status)
@@ -85,7 +83,7 @@ void tAIFrontEndIntervalConstraintAlgorithm::applyConstraints(tStatus2& status)
             candidates.clear();
             if (isCandidate) candidates.append(rule.range);
             break;
-        case tAction::fault: report(status, statuses::internalFault, sourceFile); break;
+        case tAction::fault: report(status, statuses::internalFault); break;
         }
     }
 }

@@ -13,7 +13,7 @@ namespace
 template <class tEntry>
 std::span<const tEntry> listOf(const tCalRanges* table, std::span<const tEntry> tCalRanges::*list, tStatus2& status)
 {
-    if (!table) report(status, statuses::missingObject, "source/kvmiorlp/tCalRanges");
+    if (!table) report(status, statuses::missingObject);
     return status.isError() ? std::span<const tEntry>() : table->*list;
 }
 

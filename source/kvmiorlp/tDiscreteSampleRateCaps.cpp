@@ -17,7 +17,7 @@ double tDiscreteSampleRateCaps::getRate(const tDiscreteSampleRateCaps* caps, con
     const auto entry = std::ranges::find_if(entries, [&](const tEntry& candidate) {
         return !candidate.range || (range && tKFPXScaledRange::isEqual(*candidate.range, *range, status));
     });
-    if (entry == entries.end()) report(status, statuses::missingObject, "source/kvmiorlp/tDiscreteSampleRateCaps");
+    if (entry == entries.end()) report(status, statuses::missingObject);
     if (status.isError()) return 0;
 
     double sum = entry->base;

@@ -24,6 +24,12 @@ using tTextAttribute = tAttribute<tCaseInsensitiveWString>;
 using tTextListAttribute = tAttribute<tVector<tCaseInsensitiveWString>>;
 using tTimeAttribute = tAttribute<tSSTimeAbsolute>;
 
+// By the user or by an expert.
+inline bool isSet(const iAttribute& attribute)
+{
+    return attribute.state != attributeState::installedDefault;
+}
+
 // Whoever answers for attributes: a map, a channel, a timing expert or a device expert. Only for parameters.
 class tAttributeHolder
 {

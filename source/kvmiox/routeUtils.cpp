@@ -63,7 +63,7 @@ void adjustTimebaseTerminal(tCaseInsensitiveWString& source, tCaseInsensitiveWSt
     const tKMODCartridgeCaps* module = product->moduleCaps;
     const bool isMaster = isMasterTimebaseName(local);
     if (!module && owner != context.chassis && !isMaster)
-        report(status, statuses::valueOutOfRange, "source\\kvmiox\\routeUtils")
+        report(status, statuses::valueOutOfRange)
             .attribute(reportItem::firstAttributeID, attributes::sampleClockTimebaseSource)
             .item(reportItem::attributeValue, source.view());
     const bool isElsewhere = module && context.hardware->getKMODConfiguration().getKMODChassisGUIDFromKMODModule(

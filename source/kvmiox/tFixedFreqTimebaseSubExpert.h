@@ -39,7 +39,7 @@ public:
     tTextAttribute& source() { return _route.source; }
 
 private:
-    bool isRateChosen() const { return _rate.state != attributeState::installedDefault; }
+    bool isRateChosen() const { return isSet(_rate); }
     tWideView settleSourceAndRate(uint32_t divisor, tStatus2&);
     void reportRateConflict(uint32_t line, tStatus2&);
 

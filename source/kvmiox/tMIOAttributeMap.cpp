@@ -18,7 +18,7 @@ void tMIOAttributeMap::initialize(nKVEXL200::iTaskFacade* owner, tAttributeHash 
     _attributes.clear();
     if (!_attributes.resize(hash.count()))
     {
-        report(status, statuses::outOfMemory, sourceFile);
+        report(status, statuses::outOfMemory);
         return;
     }
     _owner = owner;

@@ -76,7 +76,7 @@ tCaseInsensitiveWString slotTerminal(const tExpertContext& context, tWideView si
 {
     if (status.isError()) return {};
     char16_t slot[16];
-    nKVKIWANO_1_0::formatWide(slot, u"Slot%u/", context.slotNumber());
+    nKVKIWANO_1_0::formatWide(slot, "Slot%u/", context.slotNumber());
     return fullTerminalName(context, context.chassis, tCaseInsensitiveWString::joined({+slot, signal}), status);
 }
 

@@ -51,11 +51,11 @@ constexpr tEngineTerminals wildcards(engines::wildcard);
 using tEngines = std::span<const tEngineTerminals>;
 
 // Of the engines that have the signal.
-tWideView lookUp(tEngines candidates, tEngineSignal signal, uint32_t engine, const char* path, tStatus2& status)
+tWideView lookUp(tEngines candidates, tEngineSignal signal, uint32_t engine, tStatus2& status)
 {
     if (engine < candidates.size()) return +candidates[engine].names[static_cast<size_t>(signal)];
     if (engine == anyEngine && !candidates.empty()) return +wildcards.names[static_cast<size_t>(signal)];
-    report(status, statuses::internalFault, path);
+    report(status, statuses::internalFault);
     return {};
 }
 
@@ -66,14 +66,14 @@ tWideView inputEngineTerminal(tEngineSignal signal, uint32_t engineScheme, uint3
     const bool numbered = engineScheme == chassisKind::controller;
     tEngines candidates = numbered ? tEngines(numberedInputs) : tEngines(namedInputs);
     if (signal >= tEngineSignal::samplePulse) candidates = candidates.first(numbered ? 0 : 3);
-    return lookUp(candidates, signal, engine, "source\\kvmiox\\tTimingEngineTerminalNameMap", status);
+    return lookUp(candidates, signal, engine, status);
 }
 
 tWideView outputEngineTerminal(tEngineSignal signal, uint32_t engineScheme, uint32_t engine, tStatus2& status)
 {
     tEngines candidates = engineScheme == chassisKind::controller ? tEngines(numberedOutputs) : tEngines(namedOutputs);
     if (signal >= tEngineSignal::referenceTrigger) candidates = {};
-    return lookUp(candidates, signal, engine, "source\\kvmiox\\tOutputTimingEngineTerminalNameMap", status);
+    return lookUp(candidates, signal, engine, status);
 }
 
 tNarrowView terminalGroups::filterableInternalTrigger(uint32_t segmentCount, uint32_t segment, tStatus2& status)

@@ -115,11 +115,11 @@ template <class Question> bool askDomain(tWideView domain, Question question, tS
 tNarrowString makeUniqueDomainName(tStatus2& status)
 {
     const tGUID guid = tGUID::createNew(status);
-    if (guid.isNull()) report(status, statuses::internalFault, sourceFile);
+    if (guid.isNull()) report(status, statuses::internalFault);
     tSSTimeAbsolute now = clockInUse().absoluteTime();
     shiftTimeEpoch(tTimeDirection::fromStandard, epoch::year1970, now, status);
     tNarrowString name = join(guid.toString().data(), "_", now.seconds);
-    checkAllocation(name, status, sourceFile);
+    checkAllocation(name, status);
     return name;
 }
 
@@ -164,7 +164,7 @@ void createSyncDomain(std::span<const tNarrowString> hosts, tCaseInsensitiveWStr
     const tNarrowString parameters =
         join(R"({ "uri" : )", tQuoted{name}, R"( , "timescaleUri" : null , "remoteHosts" : [)", hosts,
              R"(] , "maxOffset_ns" : )", maxOffset, R"( , "minSyncDuration_ms" : 2 })");
-    if (!checkAllocation(parameters, status, sourceFile)) return;
+    if (!checkAllocation(parameters, status)) return;
 
     tScopedJsonStatus service;
     char output[longestOutput] = {};
@@ -203,7 +203,7 @@ void createTimestampCorrelator(tWideView firstTimescale, tWideView secondTimesca
     const tNarrowString parameters = join(R"({ "subType" : "linearCorrelatorParams" , "timescaleUri1" : )",
                                           tQuoted{first}, R"( , "timescaleUri2" : )", tQuoted{second},
                                           R"( , "samplingIntervalMs" : 200 , "maxSampleSize" : 200 } )");
-    checkAllocation(parameters, status, sourceFile);
+    checkAllocation(parameters, status);
     callService(status, [&](tJsonStatus* service) {
         kvclkapi_timestampCorrelator_create("cachingCorrelatorParams", parameters.c_str(), service);
     });
@@ -247,7 +247,7 @@ void deleteTimestampCorrelator(tWideView firstTimescale, tWideView secondTimesca
 void unloadNetworkDeviceResources(tNarrowView host, tStatus2& status)
 {
     const tNarrowString parameters = join(R"({ "remoteHost" : )", tQuoted{host}, " } ");
-    checkAllocation(parameters, status, sourceFile);
+    checkAllocation(parameters, status);
     if (parameters.allocationFailed()) return;
 
     tScopedJsonStatus service;

@@ -66,7 +66,7 @@ TEST(Status, namesThePlaceOfTheCallUnlessGivenAnother)
     tStatus2 status;
     report(status, statuses::internalFault);
     EXPECT_EQ(status.line(), __LINE__ - 1u);
-    EXPECT_TRUE(std::string_view(status.path()).ends_with("tests/kvdiagu/tStatus2Test.cpp"));
+    EXPECT_TRUE(std::string_view(status.path()).ends_with("tests/kvdiagu/tStatus2Test"));
 }
 
 TEST(Status, anErrorDoesNotInheritTheDescriptionOfAWarning)

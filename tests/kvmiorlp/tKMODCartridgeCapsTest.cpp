@@ -64,11 +64,12 @@ TEST(ModuleFirmware, isFoundWhateverTheCase)
     EXPECT_EQ(image->mask, 1023u);
     EXPECT_EQ(image->entryWord, 0x3404Bu);
     EXPECT_LE(std::ranges::max(image->words), 0x3FFFFu);
+    EXPECT_NE(findModuleFirmwareImage("kveepromtalsafirmware", status), nullptr); // for all modules, so none names it
 
     EXPECT_EQ(findModuleFirmwareImage("kvQ143talsa", status), nullptr);
     EXPECT_EQ(status.code(), statuses::capabilityEntryNotFound);
     EXPECT_STREQ(status.component(), "kvmrxu");
-    EXPECT_EQ(findModuleFirmwareImage(eepromAccessFirmware, status), nullptr);
+    EXPECT_EQ(findModuleFirmwareImage("kvQ143talsa2firmware", status), nullptr);
 }
 
 TEST(ModuleFirmware, existsForEveryNameInTheCatalogue)
@@ -78,7 +79,7 @@ TEST(ModuleFirmware, existsForEveryNameInTheCatalogue)
         if (!product.moduleCaps) continue;
         tStatus2 status;
         for (const char* name : product.moduleCaps->firmware) findModuleFirmwareImage(name, status);
-        findModuleFirmwareImage(product.tedsCaps ? product.tedsCaps->firmware : eepromAccessFirmware, status);
+        if (product.tedsCaps) findModuleFirmwareImage(product.tedsCaps->firmware, status);
         EXPECT_EQ(status.code(), 0) << product.productName.view();
     }
 }

@@ -130,7 +130,7 @@ TEST_F(RoutingExports, unknownHandlesAndRoutesAndEmptySessionsAreRefused)
     {
         EXPORTED(commit)(handle, &status);
         EXPECT_STREQ(status.component, "kvmrxu");
-        EXPECT_STREQ(status.path, "source/kvmior/talsa/skmod/tSessionManager");
+        EXPECT_STREQ(status.path, "source/kvmior/talsa/skmod/tRoutingSessionManager");
         EXPECT_EQ(takeCode(), -229852);
         EXPORTED(destroyRoutingSession)(handle, &status);
         EXPECT_EQ(takeCode(), -229852);

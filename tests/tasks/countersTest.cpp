@@ -501,7 +501,7 @@ TEST(CounterModules, nameTheEdgesOfTwoInputsThatDisagreeOnALine)
     {
         tTestTask task(u"mod1/ctr0", {.usage = c.usage});
         setAll(task, c.settings).add(u"mod1/ctr1");
-        for (const auto& [id, value] : falling) task.set(onChannels(u"mod1/ctr1"), id, value);
+        for (const tSetting& setting : falling) task.set(onChannels(u"mod1/ctr1"), setting.id, setting.value);
         const tStatus2 status = task.verify().takeStatus();
         EXPECT_EQ(status.code(), -201467);
         const std::string text = descriptionText(status), id = std::to_string(c.edgeID);

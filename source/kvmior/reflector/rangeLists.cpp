@@ -45,7 +45,7 @@ tRangeList merged(const tRangeList& found, const tRangeList& collected, const tC
     }
     std::for_each(fresh, found.end(), take);
     std::for_each(old, collected.end(), take);
-    checkAllocation(all, status, sourceFile);
+    checkAllocation(all, status);
     return all;
 }
 
@@ -60,7 +60,7 @@ tLimits frontEndLimits(const tModuleAICaps& ai, int16_t unit)
 // Unlike tQuestion::send, this sends after an error too.
 bool sendAnyway(const tQuestion& q, tVector<double> numbers)
 {
-    checkAllocation(numbers, q.status, sourceFile);
+    checkAllocation(numbers, q.status);
     q.receiver.setValue(nKVVLU100::tValue(std::move(numbers)), q.status);
     return true;
 }

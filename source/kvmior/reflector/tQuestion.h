@@ -22,7 +22,7 @@ struct tQuestion
     template <class T> bool send(T value) const
     {
         const nKVVLU100::tValue<T> wrapped(std::move(value));
-        if (checkAllocation(wrapped, status, sourceFile)) receiver.setValue(wrapped, status);
+        if (checkAllocation(wrapped, status)) receiver.setValue(wrapped, status);
         return true;
     }
     bool sendFlag(bool flag) const { return send<uint32_t>(flag); }

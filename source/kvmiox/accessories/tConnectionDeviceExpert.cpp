@@ -109,7 +109,7 @@ void tConnectionChannelExpert::translateNegative(const tAccessory& accessory, co
     const auto channel = static_cast<size_t>(leadingNumber(terminal.substr(ground.size())));
     char16_t pin[16];
     const bool isKnown = channel < accessory.commonPins.size() &&
-                         nKVKIWANO_1_0::formatWide(pin, u"%d", accessory.commonPins[channel]) > 0;
+                         nKVKIWANO_1_0::formatWide(pin, "%d", accessory.commonPins[channel]) > 0;
     _wiring->negative.setValueIfChanged(isKnown ? pin : terminal, status);
 }
 

@@ -89,8 +89,8 @@ void tAIBridgeSubExpert::coordinateBridgeInput(const tModuleAICaps& ai, tTextAtt
     record.bridgeSetting = setting.getValue(status);
     record.bridgeConfiguration = static_cast<int32_t>(getBridgeConfigurationCode());
 
-    const bool sourceIsSet = inputSource.state != attributeState::installedDefault;
-    const bool couplingIsSet = coupling.state != attributeState::installedDefault;
+    const bool sourceIsSet = isSet(inputSource);
+    const bool couplingIsSet = isSet(coupling);
     const bool isGround = inputSource.getValue(status) == internalChannelNames::groundReference;
     const bool isExternal = inputSource.currentValue == internalChannelNames::external;
     const int32_t coupled = coupling.getValue(status);

@@ -22,8 +22,7 @@ double excitationOf(iChannelExpert& channel, tStatus2& status)
     const bool isInternal =
         valueOfAttribute<int32_t>(channel, attributes::excitationSource, status) == values::excitationSource::internal;
     tDoubleAttribute* measured = typedAttribute<double>(channel, attributes::excitationValueForScaling, status);
-    if (isInternal && measured && measured->state != attributeState::installedDefault)
-        return measured->getValue(status);
+    if (isInternal && measured && isSet(*measured)) return measured->getValue(status);
     return valueOfAttribute<double>(channel, attributes::excitationValue, status);
 }
 

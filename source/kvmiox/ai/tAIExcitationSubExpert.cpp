@@ -120,7 +120,7 @@ void tAIExcitationSubExpert::chooseOffered(const tMeasurement& measurement, tSta
     if (status.isError()) return;
 
     const tCandidates candidates = candidatesFor(*_ai->excitation, measurement);
-    const bool hasNoChoice = candidates.size() == 1 && value.state == attributeState::installedDefault;
+    const bool hasNoChoice = candidates.size() == 1 && !isSet(value);
     const double requested = hasNoChoice ? valueToDouble(candidates[0]->value) : value.userDesiredValue;
 
     const tEntry* entry = nullptr;
@@ -139,11 +139,10 @@ void tAIExcitationSubExpert::chooseOffered(const tMeasurement& measurement, tSta
     value.setValueIfChanged(chosenValue, status);
 
     const bool isBridge = measurement.kind == measurementClass::bridge;
-    if (isBridge && setting.state != attributeState::installedDefault && setting.userDesiredValue == 0)
+    if (isBridge && isSet(setting) && setting.userDesiredValue == 0)
         report(status, statuses::bridgeNeedsExcitation, sourceFile, 343);
     _scale = {isBridge || measurement.kind == measurementClass::resistance, value.userDesiredValue, chosenValue};
-    if (valueForScaling.state != attributeState::installedDefault)
-        _scale.requested = _scale.coerced = valueForScaling.getValue(status);
+    if (isSet(valueForScaling)) _scale.requested = _scale.coerced = valueForScaling.getValue(status);
 }
 
 // Rounds down, to spare the sensor; only currents from a threshold on are rounded up.

@@ -31,7 +31,7 @@ void tAIFilterSubExpert::initialize(const tModuleAICaps& ai, tMIOAttributeMap& m
 
 tFilterSettingsBlock tAIFilterSubExpert::coerceFilter(double sampleRate, tStatus2& status)
 {
-    if (enable.state != attributeState::installedDefault && digitalEnable.state != attributeState::installedDefault)
+    if (isSet(enable) && isSet(digitalEnable))
         report(status, statuses::valueOutOfRange, sourceFile, 118)
             .attributeWithValue(enable.getID(), enable.currentValue)
             .attributeWithValue(digitalEnable.getID(), digitalEnable.currentValue);

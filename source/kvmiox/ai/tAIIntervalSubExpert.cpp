@@ -34,11 +34,6 @@ tLimits intersection(const tLimits& a, const tLimits& b)
     return {std::max(a.low, b.low), std::min(a.high, b.high)};
 }
 
-bool isSet(const iAttribute& attribute)
-{
-    return attribute.state != attributeState::installedDefault;
-}
-
 void refuseInterval(const tDoubleAttribute& low, const tDoubleAttribute& high, uint32_t line, tStatus2& status)
 {
     report(status, statuses::minimumNotBelowMaximum, sourceFile, line)

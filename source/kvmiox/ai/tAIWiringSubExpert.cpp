@@ -69,7 +69,7 @@ void name(tTextAttribute& attribute, tWideView text, tStatus2& status)
     attribute.setValueIfChanged(tCaseInsensitiveWString(text), status);
 }
 
-template <class... Numbers> tCaseInsensitiveWString formatted(const char16_t* format, Numbers... numbers)
+template <class... Numbers> tCaseInsensitiveWString formatted(const char* format, Numbers... numbers)
 {
     char16_t text[64];
     nKVKIWANO_1_0::formatWide(text, format, numbers...);
@@ -78,7 +78,7 @@ template <class... Numbers> tCaseInsensitiveWString formatted(const char16_t* fo
 
 tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)
 {
-    return terminal ? formatted(u"%d", terminal->pin) : u"";
+    return terminal ? formatted("%d", terminal->pin) : u"";
 }
 
 int32_t desired(const tWiredChannel& channel, uint32_t id, tStatus2& status)
@@ -179,7 +179,7 @@ void tAIWiringSubExpert::buildForQ177(const tWiredChannel& channel, tStatus2& st
     const int32_t number = channel.codes.physicalChannel;
     const auto namePin = [&](tTextAttribute& attribute, int32_t key) {
         if (const tConnectorTerminal* terminal = findSortedCapsEntry(_connector->terminals, key))
-            name(attribute, formatted(u"CH%d/%d", number, terminal->pin), status);
+            name(attribute, formatted("CH%d/%d", number, terminal->pin), status);
     };
 
     const tConnectorTerminal* own = findSortedCapsEntry(_connector->terminals, number);
@@ -187,9 +187,9 @@ void tAIWiringSubExpert::buildForQ177(const tWiredChannel& channel, tStatus2& st
     if (own && valueOfAttribute<int32_t>(channel.attributes, attributes::bridgeConfiguration, status) ==
                    bridges::quarterBridge)
     {
-        name(_positiveInput, formatted(u"CH%d/IN+", number), status);
-        name(_fifth, formatted(u"CH%d/QTR", number), status);
-        name(_positiveVoltage, formatted(u"CH%d/EX+", number), status);
+        name(_positiveInput, formatted("CH%d/IN+", number), status);
+        name(_fifth, formatted("CH%d/QTR", number), status);
+        name(_positiveVoltage, formatted("CH%d/EX+", number), status);
         name(_accessory, u"KV-Q177_qtr", status);
     }
     else if (own)
@@ -297,11 +297,11 @@ void tAIWiringSubExpert::nameInputPins(const tKeys& keys, const tWiredChannel& c
     {
         const bool isGrounded = keys.negative == int32_t{terminalCode::ground};
         name(_positiveInput, pinOf(positive), status);
-        name(_negativeInput, isGrounded ? formatted(u"AIGND/%d", keys.positive) : pinOf(negative), status);
+        name(_negativeInput, isGrounded ? formatted("AIGND/%d", keys.positive) : pinOf(negative), status);
         name(_label, positive->label.view(), status);
     }
     else if (_context->product->displayName.view() == "KV Q157" && hasThreeWires(channel, status))
-        name(_negativeInput, formatted(u"AIGND/%d", keys.positiveExcitation), status);
+        name(_negativeInput, formatted("AIGND/%d", keys.positiveExcitation), status);
     else if (negative)
     {
         name(_negativeInput, pinOf(negative), status);

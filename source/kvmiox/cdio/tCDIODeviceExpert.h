@@ -27,14 +27,8 @@ public:
 
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
 
-    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
-    iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
+    using iTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2&) override;
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
 
     void addControlOperations(tStep, tControlList&, tStatus2&) override;

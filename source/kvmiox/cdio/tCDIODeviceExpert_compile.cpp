@@ -135,10 +135,9 @@ uint32_t tCDIODeviceExpert::compileChangeDetection(tStatus2& status)
     node.exportedSignalLine = _exportedSignalLine.getValue(status);
     setUpChangeDetection(_correlated, _timingAttributes, edgeListRules, status);
 
-    const bool isUnbuffered =
-        _acquisitionType.getValue(status) == hardwareTimedSinglePoint ||
-        (node.input.mechanism.setByUser && node.input.mechanism.value == programmedIO) ||
-        (_buffers.input.size.currentValue == 0 && _buffers.input.size.state != attributeState::installedDefault);
+    const bool isUnbuffered = _acquisitionType.getValue(status) == hardwareTimedSinglePoint ||
+                              (node.input.mechanism.setByUser && node.input.mechanism.value == programmedIO) ||
+                              (_buffers.input.size.currentValue == 0 && isSet(_buffers.input.size));
     if (isUnbuffered)
         compileUnbufferedChangeDetection(status);
     else
@@ -156,7 +155,7 @@ void tCDIODeviceExpert::compileUnbufferedChangeDetection(tStatus2& status)
     const uint64_t& buffer = _buffers.input.size.currentValue;
     const int32_t& mechanism = node.input.mechanism.value;
 
-    if (_buffers.input.size.state == attributeState::installedDefault) _buffers.input.size.setValueIfChanged(0, status);
+    if (!isSet(_buffers.input.size)) _buffers.input.size.setValueIfChanged(0, status);
     if (buffer != 0 && isSinglePoint)
         report(status, statuses::bufferWithSinglePoint, sourceFile, 492)
             .conflictingAttribute(attributes::inputBufferSize, buffer)

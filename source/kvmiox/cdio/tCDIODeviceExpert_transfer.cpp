@@ -73,7 +73,7 @@ struct tCDIODeviceExpert::tDirection : tTerms
 {
     int32_t mechanism() const { return transfer.mechanism.value; }
     bool hasRequestSettings() const { return transfer.usbRequestCount.setByUser || transfer.usbRequestSize.setByUser; }
-    bool hasDefaultBuffer() const { return buffer.size.state == attributeState::installedDefault; }
+    bool hasDefaultBuffer() const { return !isSet(buffer.size); }
 
     void refuseMechanism(int32_t timingType, uint32_t line, tStatus2& status) const
     {
@@ -187,7 +187,7 @@ void tCDIODeviceExpert::chooseInputBufferSize(const tDirection& way, tStatus2& s
 {
     const bool isContinuous = _acquisitionType.currentValue != values::acquisitionType::finite;
     const auto samples = static_cast<uint32_t>(_samplesPerChannel.getValue(status));
-    const f64k rate = _rate.state == attributeState::installedDefault ? f64k() : _rate.getValue(status);
+    const f64k rate = isSet(_rate) ? _rate.getValue(status) : f64k();
     uint64_t size = std::max(defaultInputBufferSize(isContinuous, samples, rate, status), leastChassisBufferSize);
     if (way.mechanism() == programmedIO)
     {

@@ -24,7 +24,7 @@ constexpr uint32_t lines = 8;
 tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)
 {
     char16_t text[16] = {};
-    if (terminal) nKVKIWANO_1_0::formatWide(text, u"%d", terminal->pin);
+    if (terminal) nKVKIWANO_1_0::formatWide(text, "%d", terminal->pin);
     return text;
 }
 

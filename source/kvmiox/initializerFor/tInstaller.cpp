@@ -9,8 +9,6 @@ namespace
 
 using namespace nKVEXL200;
 
-constexpr char sourceFile[] = "dep_mirror/deps/kvrvigentool/includes/kvrvigen/implementation";
-
 template <class T> void attachRange(tAttribute<T>& attribute, const tAnyFlyweight& allowed, tStatus2& status)
 {
     if (status.isError()) return;
@@ -26,15 +24,15 @@ template <class T> void attachRange(tAttribute<T>& attribute, const tAnyFlyweigh
 
 template <class T> void write(iAttribute& found, const T& start, const tAnyFlyweight& allowed, tStatus2& status)
 {
-    auto* attribute = castTo<tAttribute<T>>(&found, status, sourceFile);
-    if (!checkAllocation(start, status, sourceFile)) return;
+    auto* attribute = castTo<tAttribute<T>>(&found, status);
+    if (!checkAllocation(start, status)) return;
     attribute->setAllValues(start, status);
     attachRange(*attribute, allowed, status);
 }
 
 void writeObserved(iAttribute& found, int32_t start, const tAnyFlyweight& allowed, tStatus2& status)
 {
-    auto* attribute = castTo<tAttributeObservable<int32_t>>(&found, status, sourceFile);
+    auto* attribute = castTo<tAttributeObservable<int32_t>>(&found, status);
     if (!attribute) return;
     attribute->setAllValuesObserved(start, status);
     attachRange(*attribute, allowed, status);
@@ -74,12 +72,12 @@ void tInstaller::operator()(iAttributeProvider& provider, tStatus2& status) cons
 
 void installTextDefault(uint32_t id, const char* text, iAttributeProvider& provider, tStatus2& status)
 {
-    if (!text) report(status, statuses::missingObject, sourceFile);
+    if (!text) report(status, statuses::missingObject);
     if (status.isError()) return;
 
     tCaseInsensitiveWString wide;
     for (const char byte : std::string_view(text)) wide.append(static_cast<unsigned char>(byte));
-    if (!checkAllocation(wide, status, sourceFile)) return;
+    if (!checkAllocation(wide, status)) return;
     if (iAttribute* found = provider.getAttributePtr(id, status)) write(*found, wide, {}, status);
 }
 

@@ -59,4 +59,9 @@ void bindDeferredRoutes(tDeferredRoutes& routes, const tExpertContext& context, 
     routes.settings.destinationNameKind = destination.kind;
 }
 
+void commitIfUsed(tDeferredRoutes& routes, tStatus2& status)
+{
+    if (!routes.settings.routes.empty()) routes.commit(status);
+}
+
 }

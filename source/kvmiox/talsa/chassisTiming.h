@@ -17,12 +17,6 @@ struct tDeferredRoutingSettings;
 namespace nKVMEX100
 {
 
-// Whether the user or an expert has set the attribute, so that its value is more than a default.
-inline bool isSet(const iAttribute& attribute)
-{
-    return attribute.state != attributeState::installedDefault;
-}
-
 // Whether a clock's source leaves the choice to the device. Users say so by no name at all, or by "OnboardClock".
 inline bool isOnboardClock(tWideView source)
 {
@@ -78,5 +72,7 @@ using tDeferredRoutes = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingS
 // Prepares such a record. All routes in it have the same two ends to ask.
 void bindDeferredRoutes(tDeferredRoutes&, const tExpertContext&, tDeferredEnd source, tDeferredEnd destination,
                         tStatus2&);
+// Nothing for a record without routes.
+void commitIfUsed(tDeferredRoutes&, tStatus2&);
 
 }

@@ -83,7 +83,7 @@ void mapChassisLineToModuleLine(const tProductDescriptor& chassis, tWideView cha
     if (!record) return;
     const auto answer = [&](uint32_t slot, uint32_t port, uint32_t line) {
         char16_t name[64];
-        nKVKIWANO_1_0::formatWide(name, u"port%d/line%d", port, line);
+        nKVKIWANO_1_0::formatWide(name, "port%d/line%d", port, line);
         moduleLine.assign(name);
         if (checkAllocation(moduleLine, status)) slotIndex = slot;
     };

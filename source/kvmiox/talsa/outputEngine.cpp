@@ -19,9 +19,9 @@ constexpr uint32_t lastEngine = 7;
 constexpr uint32_t namedEngines = 2;
 
 nKVDIAG100::tReport refuseEngine(const tU32Attribute& requested, std::span<const uint32_t> allowed, tStatus2& status,
-                                 const char* sourceFile, uint32_t line)
+                                 const char* path, uint32_t line)
 {
-    return report(status, statuses::conflictingSettings, sourceFile, line)
+    return report(status, statuses::conflictingSettings, path, line)
         .attribute(reportItem::firstAttributeID, requested.getID())
         .item(reportItem::requestedValue, requested.userDesiredValue)
         .items(reportItem::allowedValues, allowed);
@@ -35,21 +35,20 @@ uint32_t numberedOutputEngineMask(const tExpertContext& context, bool singlePoin
            1;
 }
 
-void refuseLastEngineForSinglePoint(const tU32Attribute& requested, tStatus2& status, const char* sourceFile,
-                                    uint32_t line)
+void refuseLastEngineForSinglePoint(const tU32Attribute& requested, tStatus2& status, const char* path, uint32_t line)
 {
     constexpr uint32_t others[lastEngine] = {0, 1, 2, 3, 4, 5, 6};
     if (requested.isSetByUser() && requested.userDesiredValue == lastEngine)
-        withConflict(refuseEngine(requested, others, status, sourceFile, line), attributes::acquisitionType,
+        withConflict(refuseEngine(requested, others, status, path, line), attributes::acquisitionType,
                      values::acquisitionType::hardwareTimedSinglePoint);
 }
 
 template <class T>
 uint32_t requireEngine(uint32_t engine, const tU32Attribute& requested, uint32_t settingID, T setting, tStatus2& status,
-                       const char* sourceFile, uint32_t line)
+                       const char* path, uint32_t line)
 {
     if (requested.isSetByUser() && requested.userDesiredValue != engine)
-        withConflict(refuseEngine(requested, {&engine, 1}, status, sourceFile, line), settingID, setting);
+        withConflict(refuseEngine(requested, {&engine, 1}, status, path, line), settingID, setting);
     return engine;
 }
 

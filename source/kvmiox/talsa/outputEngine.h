@@ -12,13 +12,12 @@ struct tExpertContext;
 
 // The engines of a controller that the task may get, as a mask. The last engine can't put out single points.
 uint32_t numberedOutputEngineMask(const tExpertContext&, bool singlePoint);
-// Refuses single points to a user who has asked for the last engine, which can't put them out.
-void refuseLastEngineForSinglePoint(const tU32Attribute& requestedEngine, tStatus2&, const char* sourceFile,
-                                    uint32_t line = __builtin_LINE());
+void refuseLastEngineForSinglePoint(const tU32Attribute& requestedEngine, tStatus2&,
+                                    const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE());
 // For a setting that only one engine of a controller can serve: answers that engine, unless the user wants another.
 template <class T>
 uint32_t requireEngine(uint32_t engine, const tU32Attribute& requestedEngine, uint32_t settingID, T setting, tStatus2&,
-                       const char* sourceFile, uint32_t line = __builtin_LINE());
+                       const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE());
 
 // Names the engine in the record that claims it. If the chassis has none of that number, the record claims any.
 void claimOutputEngine(nKVMRX100::tOutputTimingControllerSettings&, const tExpertContext&,

@@ -15,7 +15,7 @@ void* tChassisDeviceExpert::___CPPKRLDynamicCast(const void* key)
 
 bool tChassisDeviceExpert::_isReady(tStatus2& status) const
 {
-    if (!_isInitialized) report(status, statuses::missingObject, _sourceFile);
+    if (!_isInitialized) report(status, statuses::missingObject);
     return !status.isError();
 }
 
@@ -42,7 +42,7 @@ void tChassisDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& stat
 iTimingExpert* tChassisDeviceExpert::_addModule(iDeviceExpert& module, tStatus2& status)
 {
     iTimingExpert* timing = _isReady(status) ? timingExpertOf(module, status) : nullptr;
-    if (timing && !_modules.tryAppend(&module)) report(status, statuses::outOfMemory, _sourceFile);
+    if (timing && !_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
     return status.isError() ? nullptr : timing;
 }
 

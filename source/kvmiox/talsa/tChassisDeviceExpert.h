@@ -36,8 +36,8 @@ public:
     void addTerminals(tTerminalList&, bool& handled, tStatus2&) override;
 
 protected:
-    tChassisDeviceExpert(const char* sourceFile, uint32_t syncUnlockedID, uint32_t syncUnlockedChannelsID)
-        : _sourceFile(sourceFile), _syncUnlock(syncUnlockedID, syncUnlockedChannelsID)
+    tChassisDeviceExpert(uint32_t syncUnlockedID, uint32_t syncUnlockedChannelsID)
+        : _syncUnlock(syncUnlockedID, syncUnlockedChannelsID)
     {}
 
     // The timing expert of the same chassis. It isn't null once this expert is ready.
@@ -72,7 +72,6 @@ protected:
     tWatchdogTaskInteractionSubExpert _watchdog;
 
 private:
-    const char* const _sourceFile;
     tSyncUnlockAttributes _syncUnlock;
     tStatusCollectors _statuses;
 };

@@ -26,9 +26,11 @@ tCaseInsensitiveWString chassisNameOfLine(const tProductDescriptor& module, cons
     using nKVKIWANO_1_0::formatWide;
     char16_t name[64];
     if (module.dioCaps.module->portKind == portKind::parallelModule)
-        formatWide(name, u"%s/line%d", place.slot().portName.view(), line.line + 8 * place.slot().lineGroup);
-    else
-        formatWide(name, u"_slot%d/port%d/line%d", place.slotIndex + 1, line.port + 1, int32_t{line.line});
+    {
+        formatWide(name, "/line%d", line.line + 8 * place.slot().lineGroup);
+        return tCaseInsensitiveWString::joined({place.slot().portName.view(), +name});
+    }
+    formatWide(name, "_slot%d/port%d/line%d", place.slotIndex + 1, line.port + 1, int32_t{line.line});
     return name;
 }
 

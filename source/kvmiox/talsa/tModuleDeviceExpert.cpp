@@ -11,7 +11,7 @@ void tModuleDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZP
 {
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    if (_context.task) report(status, _refusal, _sourceFile);
+    if (_context.task) report(status, _refusal);
     _context.openModule(task, std::move(configuration), status);
     if (status.isError()) return;
     _setUp(status);
@@ -20,7 +20,7 @@ void tModuleDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZP
 
 bool tModuleDeviceExpert::_isReady(tStatus2& status) const
 {
-    if (!_isInitialized) report(status, _refusal, _sourceFile);
+    if (!_isInitialized) report(status, _refusal);
     return !status.isError();
 }
 
@@ -38,7 +38,7 @@ void tModuleDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& statu
 
 void tModuleDeviceExpert::addChildExpert(iDeviceExpert& child, tStatus2& status)
 {
-    if (!status.isError() && !_children.tryAppend(&child)) report(status, statuses::outOfMemory, _sourceFile);
+    if (!status.isError() && !_children.tryAppend(&child)) report(status, statuses::outOfMemory);
 }
 
 void tModuleDeviceExpert::_analyzeTimingOfChildren(tStatus2& status)

@@ -32,11 +32,8 @@ public:
     const nKVMRX100::tConnectorCaps* getCapabilityRecord(tStatus2&) final;
 
 protected:
-    // The refusal is the code that it reports when it is to work uninitialized. The file is the place that its reports
-    // tell.
-    explicit tModuleDeviceExpert(int32_t refusal, const char* sourceFile = __builtin_FILE())
-        : _refusal(refusal), _sourceFile(sourceFile)
-    {}
+    // The code by which it refuses to work uninitialized.
+    explicit tModuleDeviceExpert(int32_t refusal) : _refusal(refusal) {}
 
     // A module's work has four steps: set-up, channels, timing and compile. Each is called without an error and with
     // the context open, and its errors get the module's name.
@@ -64,7 +61,6 @@ private:
     void _run(void (tModuleDeviceExpert::*step)(tStatus2&), tStatus2&);
 
     const int32_t _refusal;
-    const char* const _sourceFile;
     bool _isInitialized = false;
     tVector<iDeviceExpert*> _children;
 };

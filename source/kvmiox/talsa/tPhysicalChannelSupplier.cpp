@@ -112,7 +112,7 @@ private:
     // A line also has names that count the lines through all ports.
     void _addAliasesOfLine(tVector<tCaseInsensitiveWString>& aliases) override
     {
-        for (const char16_t* format : {u"line%d", u"PFI%d"})
+        for (const char* format : {"line%d", "PFI%d"})
         {
             char16_t alias[64];
             nKVKIWANO_1_0::formatWide(alias, format, _lines);

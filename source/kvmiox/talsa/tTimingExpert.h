@@ -28,17 +28,11 @@ public:
     // The framework can make one by name, but that one times nothing.
     tTimingExpert() : tTimingExpert(tEngineSide::output, 0, {}, {}) {}
 
-    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
-    iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
+    using iTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2& status) override
     {
         return _lookUpOwnAttribute(id, status);
     }
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
 
     // On a backplane with two segments, the device expert tells which one's engine serves the task, and whether the
     // other one has channels of the task too.

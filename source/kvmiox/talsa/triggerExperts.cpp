@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/triggerExperts.h"
 
 #include "kvkiwano/numbers.h"
+#include "kvmiox/reportPlaces.h"
 #include "kvmiox/routeUtils.h"
 #include "numbers/values.h"
 
@@ -24,42 +25,44 @@ struct tTriggerExpert::tKind
     const char* sourceFile;
     uint32_t unknownTypeLine;
     uint32_t unknownFilterLine;
-    const char* familyFile;
-    uint32_t noSourceLine;
+    tReportPlace noSource;
 
     static const tKind start, reference, pause;
 };
 
-constexpr tTriggerExpert::tKind tTriggerExpert::tKind::start{attributes::startTriggerType,
-                                                             attributes::startTriggerExportTerminals,
-                                                             attributes::startTriggerTerminal,
-                                                             attributes::startTriggerFilterEnable,
-                                                             triggerType::digitalEdge,
-                                                             "tStartTriggerExpert",
-                                                             231,
-                                                             497,
-                                                             "tEdgeTriggerExpert",
-                                                             135};
-constexpr tTriggerExpert::tKind tTriggerExpert::tKind::reference{attributes::referenceTriggerType,
-                                                                 attributes::referenceTriggerExportTerminals,
-                                                                 attributes::referenceTriggerTerminal,
-                                                                 attributes::referenceTriggerFilterEnable,
-                                                                 triggerType::digitalEdge,
-                                                                 "tReferenceTriggerExpert",
-                                                                 104,
-                                                                 216,
-                                                                 "tEdgeTriggerExpert",
-                                                                 135};
-constexpr tTriggerExpert::tKind tTriggerExpert::tKind::pause{attributes::pauseTriggerType,
-                                                             attributes::pauseTriggerExportTerminals,
-                                                             attributes::pauseTriggerTerminal,
-                                                             attributes::pauseTriggerFilterEnable,
-                                                             triggerType::digitalLevel,
-                                                             "tPauseTriggerExpert",
-                                                             102,
-                                                             182,
-                                                             "tLevelTriggerExpert",
-                                                             140};
+constexpr tTriggerExpert::tKind tTriggerExpert::tKind::start{
+    .typeID = attributes::startTriggerType,
+    .exportID = attributes::startTriggerExportTerminals,
+    .terminalID = attributes::startTriggerTerminal,
+    .filterID = attributes::startTriggerFilterEnable,
+    .digitalType = triggerType::digitalEdge,
+    .sourceFile = "tStartTriggerExpert",
+    .unknownTypeLine = 231,
+    .unknownFilterLine = 497,
+    .noSource = {"tEdgeTriggerExpert", 135},
+};
+constexpr tTriggerExpert::tKind tTriggerExpert::tKind::reference{
+    .typeID = attributes::referenceTriggerType,
+    .exportID = attributes::referenceTriggerExportTerminals,
+    .terminalID = attributes::referenceTriggerTerminal,
+    .filterID = attributes::referenceTriggerFilterEnable,
+    .digitalType = triggerType::digitalEdge,
+    .sourceFile = "tReferenceTriggerExpert",
+    .unknownTypeLine = 104,
+    .unknownFilterLine = 216,
+    .noSource = {"tEdgeTriggerExpert", 135},
+};
+constexpr tTriggerExpert::tKind tTriggerExpert::tKind::pause{
+    .typeID = attributes::pauseTriggerType,
+    .exportID = attributes::pauseTriggerExportTerminals,
+    .terminalID = attributes::pauseTriggerTerminal,
+    .filterID = attributes::pauseTriggerFilterEnable,
+    .digitalType = triggerType::digitalLevel,
+    .sourceFile = "tPauseTriggerExpert",
+    .unknownTypeLine = 102,
+    .unknownFilterLine = 182,
+    .noSource = {"tLevelTriggerExpert", 140},
+};
 
 tTriggerExpert::tTriggerExpert(const tKind& kind, tInputRouteExpert& input)
     : _type(kind.typeID), _export(kind.exportID), _kind(kind), _source(input), _terminal(kind.terminalID),
@@ -99,7 +102,7 @@ void tTriggerExpert::routeUsersSource(tWideView terminal, tStatus2& status)
 {
     const tCaseInsensitiveWString& source = _source.source.getValue(status);
     if (source.empty())
-        report(status, statuses::triggerSourceEmpty, _kind.familyFile, _kind.noSourceLine)
+        report(status, statuses::triggerSourceEmpty, _kind.noSource.path, _kind.noSource.line)
             .attribute(reportItem::attributeID, _source.source.getID());
     _source.setSource(source, status);
     _source.setDestination(terminal, status);

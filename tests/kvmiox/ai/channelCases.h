@@ -1,7 +1,7 @@
 // What the tests of a module's analog-input channel share.
 #pragma once
 
-#include "fixtures/tasks.h"
+#include "fixtures/taskSettings.h"
 #include "kvmior/records/analogInputRecords.h"
 
 namespace channelCases
@@ -15,20 +15,6 @@ using tFrontEndChannel = nKVMRX100::tAIScanningFrontEndSettings::tFrontEndChanne
 
 // Usage types without a name.
 inline constexpr int32_t rtd = 10301, excitedVoltage = 10323, soundPressure = 10354;
-
-struct tSetting
-{
-    uint32_t id;
-    double value;
-    const char16_t* channels = u""; // all
-};
-using tSettings = std::vector<tSetting>;
-
-inline tTestTask& apply(tTestTask& task, const tSettings& settings)
-{
-    for (const auto& [id, value, channels] : settings) task.set(onChannels(channels), id, value);
-    return task;
-}
 
 inline const nKVMRX100::tAIScanningFrontEndSettings::tFrontEndConfiguration& frontEndOf(const tTestTask& task)
 {

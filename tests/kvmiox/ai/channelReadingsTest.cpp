@@ -29,15 +29,15 @@ TEST(ChannelReadings, followEachChangeOfWhatScalesThem)
     tTestBench bench{"kMOD-Q159"};
     setSignal(bench.device("mod1"), "ai0", constant(0.002));
     tTestTask task(u"mod1/ai0");
-    apply(task, {{aiUsageType, usageTypeAI::strainGage}, {excitationValue, 2.5}}).range(-0.01, 0.01);
+    setAll(task, {{aiUsageType, usageTypeAI::strainGage}, {excitationValue, 2.5}}).range(-0.01, 0.01);
     EXPECT_NEAR(readOnce(task), 0.005, 1e-8);
     EXPECT_NEAR(readOnce(task.set(excitationValue, 5)), 0.010, 1e-8);
     EXPECT_NEAR(readOnce(task.set(aiUsageType, usageTypeAI::current)), 0.002 * 20, 1e-7);
     EXPECT_NEAR(readOnce(task.set(aiUsageType, usageTypeAI::voltage)), 0.002, 1e-7);
 
     setSignal(bench.device("mod1"), "ai0", constant(352));
-    apply(task,
-          {{aiUsageType, usageTypeAI::strainGage}, {bridgeConfiguration, values::bridgeConfiguration::quarterBridge}});
+    setAll(task,
+           {{aiUsageType, usageTypeAI::strainGage}, {bridgeConfiguration, values::bridgeConfiguration::quarterBridge}});
     EXPECT_NEAR(readOnce(task), 5 * (350. / 702 - 0.5), 1e-6);
     EXPECT_NEAR(readOnce(task.set(quarterBridgeResistance, 352)), 0, 1e-6);
 }

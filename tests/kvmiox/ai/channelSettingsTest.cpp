@@ -24,11 +24,12 @@ template <class Check> void withTask(const tBench& wanted, const tSettings& sett
     tTestTask task(wanted.channels);
     const bool isFast =
         wanted.module == std::string_view("kMOD-Q186") || wanted.module == std::string_view("kMOD-Q227");
-    apply(task.clock(isFast ? 10000 : 1, 10), settings);
+    setAll(task.clock(isFast ? 10000 : 1, 10), settings);
     check(task);
 }
 
 constexpr char16_t two[] = u"mod1/ai0:1", first[] = u"mod1/ai0", second[] = u"mod1/ai1";
+const auto onFirst = onChannels(first), onSecond = onChannels(second);
 constexpr double external = values::excitationSource::external;
 constexpr double amperes = values::excitationVoltageOrCurrent::current;
 constexpr double quarter = values::bridgeConfiguration::quarterBridge;
@@ -132,17 +133,17 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
         {"a fixed cutoff too", {"kMOD-Q227"}, {{digitalFilterCutoff, 200e3}}, {{digitalFilterCutoff, 1e6}}},
         {"channels may differ in excitation where each has its own",
          {"kMOD-Q159", two},
-         excitedBridge(2.5, 0.01, {{excitationValue, 5, second}}),
-         {{excitationValue, 2.5, first}, {excitationValue, 5, second}}},
+         excitedBridge(2.5, 0.01, {{excitationValue, 5, onSecond}}),
+         {{excitationValue, 2.5, onFirst}, {excitationValue, 5, onSecond}}},
         {"a channel without auto-zeroing goes with one that has it",
          {"kMOD-Q153", two},
-         {{autoZeroMode, values::autoZeroMode::none, first}},
-         {{autoZeroMode, values::autoZeroMode::none, first},
-          {autoZeroMode, values::autoZeroMode::autoZeroMode2, second}}},
+         {{autoZeroMode, values::autoZeroMode::none, onFirst}},
+         {{autoZeroMode, values::autoZeroMode::none, onFirst},
+          {autoZeroMode, values::autoZeroMode::autoZeroMode2, onSecond}}},
         {"a grounded bridge goes with one that isn't",
          {"kMOD-Q177", two},
-         {{aiCoupling, coupling::ground, first}},
-         {{aiCoupling, coupling::ground, first}, {aiCoupling, coupling::dc, second}}},
+         {{aiCoupling, coupling::ground, onFirst}},
+         {{aiCoupling, coupling::ground, onFirst}, {aiCoupling, coupling::dc, onSecond}}},
         {"the chains of converters can serve these", {"kMOD-Q160", u"mod1/ai0:2"}, {}, {{aiMaximum, 10}}},
     };
     for (const auto& [what, bench, settings, expected] : cases)
@@ -150,8 +151,8 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
             for (const char* pass : {"first", "second"})
             {
                 task.verify();
-                for (const auto& [id, value, channels] : expected)
-                    EXPECT_NEAR(task.get<double>(onChannels(channels), id), value, 1e-9)
+                for (const auto& [id, value, scope] : expected)
+                    EXPECT_NEAR(task.get<double>(scope, id), value.convertTo<double>(task.status), 1e-9)
                         << what << ": attribute " << id << " after the " << pass << " verification";
             }
             const tStatus2 status = task.takeStatus();
@@ -197,11 +198,11 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          -200077,
          "36:enum of 12472 12526 | 19:enum of 12472 12528"},
         {{"kMOD-Q177", two},
-         {{excitationSource, external, second}, {excitationValue, 5, second}},
+         {{excitationSource, external, onSecond}, {excitationValue, 5, onSecond}},
          -200257,
          "166:attribute 6132 | 83:enum of 6132 10167 | newline | 166:attribute 6133 | 83:5 | newline | 0:\"mod1/ai1\""},
         {{"kMOD-Q174", two},
-         {{aiCoupling, coupling::ac}, {excitationValue, 0.002, second}},
+         {{aiCoupling, coupling::ac}, {excitationValue, 0.002, onSecond}},
          -200257,
          "83:0.002 | newline | 166:attribute 6134 | 83:enum of 6134 10134"},
         // Coupling and wires
@@ -220,19 +221,19 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          "43:attribute 4932 | 83:10000 | 304:attribute 12660 | 36:5001 | 19:[625, 1250, 2500, 5000]"},
         {{"kMOD-Q186"}, {{digitalFilterOrder, 3}}, -200077, "43:attribute 12662 | 36:enum of 12662 3"},
         {{"kMOD-Q186", two},
-         {{digitalFilterCutoff, 1000}, {digitalFilterCutoff, 1000.0000001, second}},
+         {{digitalFilterCutoff, 1000}, {digitalFilterCutoff, 1000.0000001, onSecond}},
          -200106,
          "43:attribute 12660"},
-        {{"kMOD-Q186", two}, {{digitalFilterResponse, 16076, second}}, -200106, "43:attribute 12661"},
-        {{"kMOD-Q186", two}, {{digitalFilterOrder, 2, second}}, -200106, "43:attribute 12662 | 83:2"},
-        {{"kMOD-Q227", two}, {{digitalFilterEnable, 1, second}}, -200106, "43:attribute 12659 | 83:1"},
+        {{"kMOD-Q186", two}, {{digitalFilterResponse, 16076, onSecond}}, -200106, "43:attribute 12661"},
+        {{"kMOD-Q186", two}, {{digitalFilterOrder, 2, onSecond}}, -200106, "43:attribute 12662 | 83:2"},
+        {{"kMOD-Q227", two}, {{digitalFilterEnable, 1, onSecond}}, -200106, "43:attribute 12659 | 83:1"},
         {{"kMOD-Q227"},
          {{aiFilterEnable, 1}, {digitalFilterEnable, 1}},
          -200077,
          "43:attribute 6146 | 83:1 | 43:attribute 12659 | 83:1"},
         // What the channels of a module share
         {{"kMOD-Q153", two},
-         {{autoZeroMode, values::autoZeroMode::autoZeroMode1, second}},
+         {{autoZeroMode, values::autoZeroMode::autoZeroMode1, onSecond}},
          -201098,
          "83:enum of 5984 10164 | newline | 166:attribute 5984 | 83:enum of 5984 10244"},
         {{"kMOD-Q153", u"mod1/_cjtemp"},
@@ -240,11 +241,11 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
          -200077,
          "36:enum of 5984 10244 | 19:enum of 5984 10230"},
         {{"kMOD-Q153", two},
-         {{adcTimingMode, values::adcTimingMode::timingMode4, second}},
+         {{adcTimingMode, values::adcTimingMode::timingMode4, onSecond}},
          -200106,
          "43:attribute 10745"},
-        {{"kMOD-Q164", two}, {{adcTimingModeIndex, 2, second}}, -200106, "43:attribute 12139 | 83:enum of 12139"},
-        {{"kMOD-Q154", two}, {{leadOffsetSwitch, 0, second}}, -200106, "43:attribute 12146 | 83:enum of 12146 0"},
+        {{"kMOD-Q164", two}, {{adcTimingModeIndex, 2, onSecond}}, -200106, "43:attribute 12139 | 83:enum of 12139"},
+        {{"kMOD-Q154", two}, {{leadOffsetSwitch, 0, onSecond}}, -200106, "43:attribute 12146 | 83:enum of 12146 0"},
         {{"kMOD-Q159", u"mod1/ai1, mod1/_cjtemp1"},
          {},
          -201187,
@@ -411,7 +412,7 @@ TEST(ChannelSettings, aChannelAnswersOnlyForWhatItsModuleAndMeasurementHave)
 TEST(ChannelSettings, reachTheFrontEndRecord)
 {
     withTask({"kMOD-Q145", u"mod1/ai3:4"},
-             {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded, u"mod1/ai4"}},
+             {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded, onChannels(u"mod1/ai4")}},
              [](tTestTask& task) {
                  const auto& channels = frontEndOf(task.verify()).channels;
                  EXPECT_EQ(std::pair(channels[0].physicalChannel, channels[0].terminalCode), std::pair(3, 11));
@@ -421,12 +422,12 @@ TEST(ChannelSettings, reachTheFrontEndRecord)
     withTask({"kMOD-Q159", two},
              excitedBridge(3.3, 0.01,
                            {{bridgeConfiguration, values::bridgeConfiguration::halfBridge},
-                            {aiUsageType, rtd, second},
-                            {resistanceConfiguration, 3, second},
-                            {excitationVoltageOrCurrent, amperes, second},
-                            {excitationValue, 0.0005, second},
-                            {excitationIdleOutputBehavior, values::idleOutputBehavior::off, second},
-                            {aiMinimum, 0, second}}),
+                            {aiUsageType, rtd, onSecond},
+                            {resistanceConfiguration, 3, onSecond},
+                            {excitationVoltageOrCurrent, amperes, onSecond},
+                            {excitationValue, 0.0005, onSecond},
+                            {excitationIdleOutputBehavior, values::idleOutputBehavior::off, onSecond},
+                            {aiMinimum, 0, onSecond}}),
              [](tTestTask& task) {
                  const auto& channels = frontEndOf(task.verify()).channels;
                  EXPECT_EQ(std::pair(channels[0].measurementType, channels[0].bridgeConfiguration), std::pair(3, 1));
@@ -455,11 +456,11 @@ TEST(ChannelSettings, anEndOfTheRangeIsCoercedByTheNextVerificationAndNotUnderAT
         EXPECT_EQ(task.peek<double>(onChannels(), aiRangeLow), -4);
         expectRefusal(task.set(aiRangeHigh, 505).verify().takeStatus(), -200077, "43:attribute 6165");
 
-        apply(task, {{aiUsageType, rtd},
-                     {excitationVoltageOrCurrent, amperes},
-                     {excitationValue, 0.0005},
-                     {aiMinimum, 0},
-                     {aiMaximum, 0.1}});
+        setAll(task, {{aiUsageType, rtd},
+                      {excitationVoltageOrCurrent, amperes},
+                      {excitationValue, 0.0005},
+                      {aiMinimum, 0},
+                      {aiMaximum, 0.1}});
         EXPECT_EQ(task.get<double>(aiRangeHigh), 505);
         expectRefusal(task.reserve().set(aiRangeHigh, 5050).takeStatus(), -200557, "43:attribute 6165");
     });

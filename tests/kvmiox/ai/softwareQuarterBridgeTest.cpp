@@ -50,7 +50,7 @@ TEST_F(BridgeNull, aBridgeReadsZeroAfterwardsAndTheOthersAsBefore)
     for (const auto& [settings, signal, volts] : cases)
     {
         SCOPED_TRACE(volts);
-        apply(task, settings);
+        setAll(task, settings);
         feed("ai0", signal);
         feed("ai1", signal);
         EXPECT_EQ(null(completingNull), 0);

@@ -206,7 +206,7 @@ private:
         else
             set(task, sampleClockTimebaseDivisor, oneOf({100, 768, 8000}));
         if (oneOf({true, false}))
-            for (const auto& [id, value] : oneOf(groups)) set(task, id, value);
+            for (const tSetting& setting : oneOf(groups)) set(task, setting.id, setting.value);
         for (int count = oneOf({0, 1, 1, 2}); count > 0; --count) setAnything(task);
     }
 

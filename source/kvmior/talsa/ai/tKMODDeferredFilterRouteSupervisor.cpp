@@ -12,8 +12,6 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr char sourceFile[] = "source\\kvmior\\talsa\\ai\\tKMODDeferredFilterRouteSupervisor";
-
 class tKMODDeferredFilterRouteSupervisor final : public tSupervisor<tKMODDeferredFilterRouteSettings>
 {
 public:
@@ -25,7 +23,7 @@ public:
     // The work is done in configure. No control code is accepted, and not even one of the way down moves the state.
     void control(uint32_t, iControlParameterBlock*, iControlParameterBlock*, tStatus2& status) override
     {
-        report(status, statuses::notSupported, sourceFile);
+        report(status, statuses::notSupported);
     }
 
 private:
@@ -41,8 +39,8 @@ private:
     void _onConfigure(tStatus2& status) override
     {
         const tKMODDeferredFilterRouteSettings& record = _settings();
-        if (record.terminalNames.size() != record.filterIDs.size()) report(status, statuses::internalFault, sourceFile);
-        if (!_filters) report(status, statuses::missingObject, sourceFile);
+        if (record.terminalNames.size() != record.filterIDs.size()) report(status, statuses::internalFault);
+        if (!_filters) report(status, statuses::missingObject);
         const tWideView engine = record.usesInputTimingEngine ? askInputTimingEngineName(_engine, status)
                                                               : askOutputTimingEngineName(_engine, status);
         const auto terminals = nKVRTE220::tTerminalUtilitiesFactory::createTerminalUtilities(0, {}, status);

@@ -42,12 +42,6 @@ tKMODChassisImmedDigSettings portRecord(const tModuleRuntime& runtime, const tPo
     return record;
 }
 
-void bringUp(tModuleRuntime& runtime, tStatus2& status)
-{
-    runtime.bringUp(status);
-    runtime.runtime().postStart(status);
-}
-
 // A serial module serves its lines itself, over its serial link. It needs a strobe for that, which comes from the
 // software.
 void directSerialLines(tModuleRuntime& runtime, tStatus2& status)
@@ -68,7 +62,7 @@ void directSerialLines(tModuleRuntime& runtime, tStatus2& status)
                                      status);
         ids.append(runtime.add(record, place.product->channelCaps->subdevices[ids.size()].supervisor, status));
     }
-    bringUp(runtime, status);
+    runtime.run(status);
 
     const auto connect = [&](const nKVRTE220::tRouteSpecifier& route) {
         return tScopedRuntimeTransition(&runtime.runtime(), route.getCommitControlOperation(status).runtimePrimitiveID,
@@ -120,7 +114,7 @@ void directParallelLines(tModuleRuntime& runtime, tStatus2& status)
     direction.drivenLines = direction.outputLines;
     direction.undrivenLines = direction.inputLines;
     const uint32_t directionID = runtime.add(settings, "nKVMRX100::tKMODCartridgeDIODirectionSupervisor", status);
-    bringUp(runtime, status);
+    runtime.run(status);
 
     const tScopedRuntimeTransition directed(&runtime.runtime(), directionID, commit, status);
     runtime.commitBlocks(status);

@@ -38,8 +38,8 @@ public:
     void reset(tStatus2&) override;
     tObject* getInterface(const tClass&, tStatus2&) override;
 
-    void beginReset(tStatus2& status) override { _tell(controls::device::beginDeviceReset, status); }
-    void endReset(tStatus2& status) override { _tell(controls::device::endDeviceReset, status); }
+    void beginReset(tStatus2& status) override { _tell(controls::device::suspendDevice, status); }
+    void endReset(tStatus2& status) override { _tell(controls::device::resumeDevice, status); }
 
     iCalibrationManager* createCalibrationManager(tStatus2&) override;
     void destroyCalibrationManager(tStatus2&) override;

@@ -111,14 +111,13 @@ void tTEDSRuntimeManager::_withPrimitive(tPrivateRuntime& runtime, tTEDSSettings
 {
     settings.resource.assign(_device, resourceNames::tedsCommunicator, 0, status);
     const uint32_t id = runtime.add(settings, _product->tedsCaps->supervisor, status);
-    runtime.bringUp(status);
+    runtime.run(status);
     if (status.isError()) return;
 
     const auto transit = [&](uint32_t code, tStatus2& outcome) {
         runtime.send({{id, code}}, outcome);
         runtime.recoverIfFailed(outcome);
     };
-    runtime.runtime().postStart(status);
     transit(controls::supervisor::commit, status);
     if (!status.isError())
     {

@@ -195,7 +195,7 @@ uint32_t tOrlenDriverClient::_sendReconnecting(uint32_t code, uint32_t addressOp
 void tOrlenDriverClient::connect(tStatus2& status)
 {
     if (!checkDeviceEnabled(status)) return;
-    const bool asksForReset = _sendReconnecting(controls::device::endDeviceReset, usualAddress, status) != 0;
+    const bool asksForReset = _sendReconnecting(controls::device::resumeDevice, usualAddress, status) != 0;
     if (status.code() == statuses::connectAnswerIgnored) status.clear();
 
     const tModuleDetectionWatch detection(_proxy->getHostname(), _guid(), status);
@@ -229,7 +229,7 @@ void tOrlenDriverClient::disconnect(tStatus2& status)
     if (!checkInitialized(status)) return;
     if (!_isSimulated)
         tKMODCartridgeDetectionThreadBroker::instance().beginRuntimeChange(_proxy->getHostname(), _guid(), status);
-    tellDevice(*_proxy, controls::device::beginDeviceReset, status);
+    tellDevice(*_proxy, controls::device::suspendDevice, status);
 }
 
 void tOrlenDriverClient::getReservationInfo(tReservationInfo& info, tStatus2& status)

@@ -45,13 +45,13 @@ void bindToDeviceTree(const tGUID& chassis, tStatus2& status)
 // The connection ends with the operation that begins a reset.
 void disconnect(tDriverProxy& chassis, tStatus2& status)
 {
-    withOwnStatus(status, [&](tStatus2& own) { tellDevice(chassis, controls::device::beginDeviceReset, own); });
+    withOwnStatus(status, [&](tStatus2& own) { tellDevice(chassis, controls::device::suspendDevice, own); });
 }
 
 // A simulated chassis has no address, so it is told zeros.
 void connectSimulated(tDriverProxy& chassis, tStatus2& status)
 {
-    sendWithAddress(chassis, controls::device::endDeviceReset, {}, status);
+    sendWithAddress(chassis, controls::device::resumeDevice, {}, status);
     if (!askUsesDetectionThread(chassis, status)) disconnect(chassis, status);
 }
 
@@ -87,7 +87,7 @@ struct tReservationKeeper
         tStatus2 outcome;
         reserve(outcome);
         const tSockAddrStorage address = getPreferredChassisAddress(guid, networkKind, 0, outcome);
-        sendWithAddress(chassis, controls::device::endDeviceReset, address, outcome);
+        sendWithAddress(chassis, controls::device::resumeDevice, address, outcome);
         if (askUsesDetectionThread(chassis, outcome))
         {
             tKMODCartridgeDetectionThreadBroker::instance().endRuntimeChangeForChassis(guid, outcome);

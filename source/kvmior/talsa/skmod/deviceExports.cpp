@@ -15,8 +15,6 @@ using nKVRTL100::tFixedSizeControlParameterBlock;
 namespace
 {
 
-constexpr char sourceFile[] = "source/kvmior/talsa/skmod/chassisUtilityEntryPoints";
-
 // The way to reset a device or ask it something without a task.
 std::unique_ptr<iDriverClient> createClient(const tPlainGUID* device, tStatus2& status)
 {
@@ -116,11 +114,11 @@ void getDeviceNameByGUID(const tPlainGUID* device, tPlainWideText* name, tPlainS
         const tCaseInsensitiveWString found = readDeviceIdentifier(device, status);
         if (status.isError()) return;
         if (!name->begin || name->endOfStorage - name->begin <= std::ssize(found))
-            report(status, statuses::nameBufferTooSmall, sourceFile);
+            report(status, statuses::nameBufferTooSmall);
         if (status.isError()) return;
         name->end = std::copy(found.begin(), found.end(), name->begin);
         *name->end = 0;
-        if (name->allocationFailed) report(status, statuses::outOfMemory, sourceFile);
+        if (name->allocationFailed) report(status, statuses::outOfMemory);
     });
 }
 
@@ -128,7 +126,7 @@ void downloadFlash(const char* name, int32_t imageParameter, const uint8_t* imag
 {
     withDevice(name, tDVHConfigurationScope::revertAndFinalize, code, [&](const tGUID& device, tStatus2& status) {
         constexpr uint32_t headSize = 8;
-        if (size > UINT32_MAX - headSize) report(status, statuses::outOfMemory, sourceFile);
+        if (size > UINT32_MAX - headSize) report(status, statuses::outOfMemory);
         tFixedSizeControlParameterBlock request(size_t{headSize} + size, status);
         request.writeI32(imageParameter, status);
         request.writeU32(size, status);

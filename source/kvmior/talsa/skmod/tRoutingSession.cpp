@@ -5,8 +5,6 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr char sourceFile[] = "source/kvmior/talsa/skmod/tRoutingSession";
-
 }
 
 tRoutingSession::~tRoutingSession()
@@ -18,7 +16,7 @@ tRoutingSession::~tRoutingSession()
 
 bool tRoutingSession::checkChangeable(tStatus2& status) const
 {
-    if (_state == tState::committed) report(status, statuses::sessionCommitted, sourceFile);
+    if (_state == tState::committed) report(status, statuses::sessionCommitted);
     return !status.isError();
 }
 
@@ -42,7 +40,7 @@ uint32_t tRoutingSession::addRoute(const tTerminal& source, const tTerminal& des
 
     if (!status.isError() &&
         !_routes.insert(std::ranges::lower_bound(_routes, index, {}, &tRoute::index), {index, std::move(route)}))
-        report(status, statuses::outOfMemory, sourceFile);
+        report(status, statuses::outOfMemory);
     if (status.isError()) return 0;
     _hasNewRoute = true;
     return index;
@@ -53,7 +51,7 @@ void tRoutingSession::removeRoute(uint32_t index, tStatus2& status)
     if (!checkChangeable(status)) return;
     const tRoute* route = std::ranges::find(_routes, index, &tRoute::index);
     if (route == _routes.end())
-        report(status, statuses::unknownRoute, "source/kvmior/talsa/skmod/tSession");
+        report(status, statuses::unknownRoute);
     else
         _routes.erase(route);
 }
@@ -62,7 +60,7 @@ void tRoutingSession::compileRoutes(tStatus2& status)
 {
     _runtime.takeDown(status);
     _state = tState::held;
-    if (_routes.empty()) report(status, statuses::noRoutesInSession, sourceFile);
+    if (_routes.empty()) report(status, statuses::noRoutesInSession);
     for (const tRoute& route : _routes) route.specifier->compile(status);
     _runtime.bringUp(status);
     if (status.isError())

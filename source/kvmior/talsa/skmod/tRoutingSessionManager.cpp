@@ -5,8 +5,7 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr char sourceFile[] = "source/kvmior/talsa/skmod/tSessionManager";
-constexpr uint32_t lastHandle = 0xFFFFFFFE; // 0 and the largest number are no handles.
+constexpr uint32_t lastHandle = 0xFFFFFFFE;
 
 }
 
@@ -29,13 +28,13 @@ auto tRoutingSessionManager::find(uint32_t handle) -> tEntry*
 auto tRoutingSessionManager::findSession(uint32_t handle, tStatus2& status) -> tEntry*
 {
     tEntry* entry = find(handle);
-    if (!entry) report(status, statuses::unknownSession, sourceFile);
+    if (!entry) report(status, statuses::unknownSession);
     return status.isError() ? nullptr : entry;
 }
 
 uint32_t tRoutingSessionManager::nextHandle(tStatus2& status)
 {
-    if (_sessions.size() >= lastHandle) report(status, statuses::internalFault, sourceFile);
+    if (_sessions.size() >= lastHandle) report(status, statuses::internalFault);
     if (status.isError()) return 0;
     if (!_wrapped && _nextHandle <= lastHandle) return _nextHandle++;
 
@@ -53,7 +52,7 @@ uint32_t tRoutingSessionManager::createSession(tStatus2& status)
     const std::lock_guard guard(_lock);
     const uint32_t handle = nextHandle(status);
     if (!status.isError() && !_sessions.insert(placeOf(handle), {handle, std::move(session)}))
-        report(status, statuses::outOfMemory, sourceFile);
+        report(status, statuses::outOfMemory);
     return status.isError() ? 0 : handle;
 }
 

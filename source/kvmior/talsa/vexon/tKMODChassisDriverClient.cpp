@@ -117,7 +117,7 @@ void tKMODChassisDriverClient::beginReset(tStatus2& status)
     if (!checkInitialized(status)) return;
     suspendDetection(status);
     if (status.isError()) return;
-    tellDevice(*_proxy, controls::device::beginDeviceReset, status);
+    tellDevice(*_proxy, controls::device::suspendDevice, status);
     // Nobody ends a reset that didn't begin.
     if (status.isError()) resumeDetection(status);
 }
@@ -125,7 +125,7 @@ void tKMODChassisDriverClient::beginReset(tStatus2& status)
 void tKMODChassisDriverClient::endReset(tStatus2& status)
 {
     if (!checkInitialized(status)) return;
-    tellDevice(*_proxy, controls::device::endDeviceReset, status);
+    tellDevice(*_proxy, controls::device::resumeDevice, status);
     resumeDetection(status);
     resetModules(status);
 }

@@ -18,7 +18,6 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr char sourceFile[] = "source\\kvmior\\talsa\\watchdog\\tKMODChassisWatchdogTaskCreationSupervisor";
 constexpr double writeTimeoutSeconds = 10;
 
 using tRecord = tKMODChassisWatchdogTaskCreationSettings;
@@ -35,7 +34,7 @@ const tModuleAOCaps* outputCapsOf(tWideView channel, bool byVariant, tStatus2& s
     const nKVDVC100::tDeviceConfiguration& devices = hardware->getDeviceConfiguration();
     const uint32_t id = devices.getProductNumber(devices.getDeviceGuidByDeviceIdentifier(module, status), status);
     const tProductDescriptor* product = findModuleProduct(id, byVariant, status);
-    if (!product || !product->aoCaps.module) report(status, statuses::missingObject, sourceFile);
+    if (!product || !product->aoCaps.module) report(status, statuses::missingObject);
     return status.isError() ? nullptr : product->aoCaps.module;
 }
 
@@ -48,7 +47,7 @@ void addOutputs(tTask& task, const tNames& names, int32_t usage, bool byVariant,
         tStatus2 creation;
         task.createChannels(name, {values::channelType::analogOutput, usage}, creation);
         if (creation.code() == statuses::deviceNotFound)
-            report(status, statuses::physicalChannelNotFound, sourceFile).item(reportItem::channelName, name);
+            report(status, statuses::physicalChannelNotFound).item(reportItem::channelName, name);
         status.merge(creation);
         if (status.isError()) return;
 
@@ -71,12 +70,11 @@ void addLines(tTask& task, const tNames& names, tStatus2& status)
 // doesn't count.
 void runOnce(tTask& task, const tVector<double>& scan, tStatus2& status)
 {
-    checkAllocation(scan, status, sourceFile);
+    checkAllocation(scan, status);
     task.setAttribute(onTiming(), attributes::watchdogTaskFlag, 0u, status);
     task.reserve(status);
     task.start(status);
-    if (!scan.empty() && task.write(scan, writeTimeoutSeconds, status) != 1)
-        report(status, statuses::internalFault, sourceFile);
+    if (!scan.empty() && task.write(scan, writeTimeoutSeconds, status) != 1) report(status, statuses::internalFault);
 }
 
 void writeOutputs(const tRecord& record, tStatus2& status)
@@ -118,8 +116,7 @@ public:
     static inline tClassKey<tKMODChassisWatchdogTaskCreationSupervisor> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iPrimitiveSupervisor>(this, key); }
 
-    tKMODChassisWatchdogTaskCreationSupervisor() : tSupervisor({.goesDownUnderError = true, .sourceFile = sourceFile})
-    {}
+    tKMODChassisWatchdogTaskCreationSupervisor() : tSupervisor({.goesDownUnderError = true}) {}
 
     // Under an error there is nothing to teach, but the watchdog still has to stop listening.
     void configure(tStatus2& status) override
@@ -140,11 +137,11 @@ private:
     {
         const tRecord& record = _settings();
         tellPrimitive(_watchdog, {controls::primitive::beginOutputStates}, status);
-        checkAllocation(record, status, sourceFile);
+        checkAllocation(record, status);
         if (record.voltages.size() < record.voltageChannels.size() ||
             record.currents.size() < record.currentChannels.size() ||
             record.digitalValues.size() < record.digitalLines.size())
-            report(status, statuses::internalFault, sourceFile);
+            report(status, statuses::internalFault);
         writeOutputs(record, status);
         tristateLines(record, status);
         writeLines(record, status);

@@ -76,7 +76,7 @@ uint32_t tAIScanlist::getADCTimingModeIndex(tStatus2& status) const
 bool tAIScanlist::hasADCTimingMode(tStatus2& status) const
 {
     const tEnumAttribute* mode = timingMode(status);
-    return mode && mode->state != attributeState::installedDefault;
+    return mode && isSet(*mode);
 }
 
 bool tAIScanlist::isADCTimingModeSet(tStatus2& status) const

@@ -38,7 +38,6 @@ public:
 
     tKMODCartridgeAIDeviceExpert() : tModuleDeviceExpert(statuses::missingObject) {}
 
-    void setParentExpert(iDeviceExpert&, tStatus2&) override;
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
@@ -120,13 +119,6 @@ void tKMODCartridgeAIDeviceExpert::bindRecords(tStatus2& status)
     if (status.isError()) return;
     _digitizer.setModuleSettingsIDs(_blocks);
     _timing->setModuleSettingsIDs(_blocks);
-}
-
-void tKMODCartridgeAIDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
-{
-    if (!_isReady(status)) return;
-    _parent = &parent;
-    _timing->setParent(_timingOfParent(status));
 }
 
 iChannelExpert* tKMODCartridgeAIDeviceExpert::createChannel(const tCaseInsensitiveWString& name,

@@ -135,11 +135,12 @@ void tKMODCartridgeAITimingExpert::analyzeTiming(tStatus2& status)
     _controllerID.setValueIfChanged(_controller.getSettingsID(), status);
 }
 
-void tKMODCartridgeAITimingExpert::lendDeferredRoutes(const tLentDeferredRoutes& routes, tStatus2& status)
+void tKMODCartridgeAITimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes& routes,
+                                               tStatus2& status)
 {
-    if (!routes.sampleClock || !routes.syncPulse) report(status, statuses::missingObject);
     if (status.isError()) return;
-    _deferredRoutes = routes;
+    _module.parent = &chassis;
+    _lentRoutes = routes;
     _sampleClock->setCollectors(routes.sampleClock->settings, routes.syncPulse->settings);
     _actionBitRoute.setCollector(routes.sampleClock->settings);
 }
@@ -162,9 +163,8 @@ void tKMODCartridgeAITimingExpert::commit(tStatus2& status)
     if (_analogTrigger) _analogTrigger->fillTriggerChannelEntries(record.triggerChannels, status);
     _controller.commit(tUpdateMode::plain, status);
 
-    const auto& [clock, clockExport, syncPulse, syncPulseExport] = _deferredRoutes;
-    for (tLentDeferredRoutes::tRecord* routes : {clock, clockExport, syncPulse, syncPulseExport})
-        if (routes && !routes->settings.routes.empty()) routes->commit(status);
+    const auto& [clock, triggers, syncPulse, syncPulseExport] = _lentRoutes;
+    for (tDeferredRoutes* routes : {clock, triggers, syncPulse, syncPulseExport}) commitIfUsed(*routes, status);
 }
 
 void tKMODCartridgeAITimingExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)

@@ -25,7 +25,6 @@ public:
     // For the module's device expert, which owns what it passes.
     void initializeForModule(const tExpertContext&, tAIScanlist&, tStatus2&);
     void setModuleSettingsIDs(const tModuleBlocks&);
-    void setParent(nKVEXL200::iTimingExpert* parent) { _module.parent = parent; }
     void setChannelCount(uint32_t count, tStatus2& status) { _channelCount.setValueIfChanged(count, status); }
     bool usesCartridgeTimer() const { return _usesCartridgeTimer; }
     tModuleSampleClock& sampleClock() { return *_sampleClock; }
@@ -39,13 +38,13 @@ public:
     tObject* queryInterface(const tClass&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return *_module.context; }
+    void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     bool isSlowDevice() const override { return _module.caps().isSlow; }
     void appendChannelNames(tVector<tCaseInsensitiveWString>&, tStatus2&) override;
     bool isADCTimingModeSet(tStatus2& status) override { return _module.scanlist->isADCTimingModeSet(status); }
     int32_t getFirstChannelADCTimingModeCode(bool current, tStatus2&) override;
     void setUsesCartridgeTimer(bool uses) override { _usesCartridgeTimer = uses; }
     void setAnalyzesTriggers(bool analyzes) override { _analyzesTriggers = analyzes; }
-    void lendDeferredRoutes(const tLentDeferredRoutes&, tStatus2&) override;
     void updateTimebaseDivisor(tStatus2&) override;
     void analyzeTiming(tStatus2&) override;
     void commit(tStatus2&) override;
@@ -64,7 +63,7 @@ private:
     tRoute _actionBitRoute;
     std::unique_ptr<tKMODCartridgeAnalogTriggerSubExpert> _analogTrigger; // null for a module without one
     std::unique_ptr<tModuleSampleClock> _sampleClock;
-    tLentDeferredRoutes _deferredRoutes;
+    tLentDeferredRoutes _lentRoutes;
     bool _usesCartridgeTimer = false;
     bool _analyzesTriggers = true;
 };

@@ -163,8 +163,7 @@ void tKMODCartridgeAnalogTriggerSubExpert::shareComparator(tTriggers triggers, t
     if (channel) typedAttribute<int32_t>(*channel, attributes::aiCoupling, status);
     forEachPair(_context->device, triggers, [&](const tPair& pair) {
         const tEnumAttribute& coupling = *pair.other.coupling;
-        pair.mustAgree(coupling.state == attributeState::installedDefault ||
-                           coupling.userDesiredValue == first.coupling->userDesiredValue,
+        pair.mustAgree(!isSet(coupling) || coupling.userDesiredValue == first.coupling->userDesiredValue,
                        &tTrigger::coupling, status);
     });
     _isACCoupled = first.coupling->userDesiredValue == values::coupling::ac;

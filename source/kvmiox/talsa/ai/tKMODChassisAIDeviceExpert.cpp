@@ -29,10 +29,6 @@ constexpr tStatusIDs moduleStatuses[] = {{attributes::aiStatus1Reported, attribu
 
 }
 
-tKMODChassisAIDeviceExpert::tKMODChassisAIDeviceExpert()
-    : tChassisInputDeviceExpert("source\\kvmiox\\talsa\\ai\\tKMODChassisAIDeviceExpert")
-{}
-
 void tKMODChassisAIDeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
                                             tStatus2& status)
 {

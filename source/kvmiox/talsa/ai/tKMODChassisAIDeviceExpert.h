@@ -19,8 +19,6 @@ public:
     static inline tClassKey<tKMODChassisAIDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputDeviceExpert>(this, key); }
 
-    tKMODChassisAIDeviceExpert();
-
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
 
     // A second call gives back all that the first took. Modules and channels stay.

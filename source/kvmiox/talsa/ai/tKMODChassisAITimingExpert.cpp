@@ -88,6 +88,8 @@ void tKMODChassisAITimingExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert&
     if (!_checkInitialized(status)) return;
     _modules.add(*module, status);
     _addModule(*module, status);
+    module->joinChassis(
+        *this, {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis}, status);
     // The attribute stays set once a fast module has joined.
     if (_hasFastModule.getValue(status) == 0)
         _hasFastModule.set(attributeState::setByExpert, !module->isSlowDevice(), status);

@@ -88,7 +88,6 @@ private:
 
     // These are defined in tKMODChassisAITimingExpert_compile.cpp.
     void verifyAgainIfRateChanged(tStatus2&);
-    void lendDeferredRoutes(tStatus2&);
     void commitTimestamps(tStatus2&);
     void fillSubsystemRecord(tStatus2&);
     void commitSyncPulse(tStatus2&);

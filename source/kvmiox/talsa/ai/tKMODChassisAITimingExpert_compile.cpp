@@ -12,7 +12,6 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     if (!_checkInitialized(status)) return;
     refuseExportsToOneTerminal(_attributes, *_context, status);
     verifyAgainIfRateChanged(status);
-    lendDeferredRoutes(status);
 
     // The strategy of a task over several chassis changes this delay after all of them have verified.
     _syncPulse.distributeAddedDelay(parts(), status);
@@ -39,15 +38,6 @@ void tKMODChassisAITimingExpert::verifyAgainIfRateChanged(tStatus2& status)
     for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setAnalyzesTriggers(false);
     verifyAll(false, status);
     for (iKMODCartridgeAITimingExpert* module : _modules.all) module->setAnalyzesTriggers(true);
-}
-
-// The chassis enters its routes in these four records too, but the modules hand them to the task, once they have
-// entered theirs.
-void tKMODChassisAITimingExpert::lendDeferredRoutes(tStatus2& status)
-{
-    for (iKMODCartridgeAITimingExpert* module : _modules.all)
-        module->lendDeferredRoutes(
-            {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules, &_syncPulse.routesOfChassis}, status);
 }
 
 void tKMODChassisAITimingExpert::commitTimestamps(tStatus2& status)

@@ -11,7 +11,6 @@ namespace
 
 using namespace nKVMRX100;
 
-constexpr char sourceFile[] = "source/kvmiox/talsa/ai/tMultiTaskSyncUtility";
 constexpr uint32_t noUpperLimit = std::numeric_limits<uint32_t>::max();
 
 tCaseInsensitiveWString terminalName(const tChassisClock& chassis, tWideView timebase)
@@ -28,9 +27,9 @@ bool takesPart(const tChassisClock& chassis, uint32_t rate)
 
 template <class tTimebase> void append(tVector<tTimebase>& list, tTimebase timebase, tStatus2& status)
 {
-    if (!checkAllocation(timebase, status, sourceFile)) return;
+    if (!checkAllocation(timebase, status)) return;
     list.append(std::move(timebase));
-    checkAllocation(list, status, sourceFile);
+    checkAllocation(list, status);
 }
 
 uint32_t divisorOfTimingMode(const tModuleScan& scan, tStatus2& status)
@@ -156,7 +155,7 @@ void addSingleRefClkTimebases(tVector<tRangeDivisorSingleRefClkTimebase>& list, 
 void fillModuleCaps(tTaskTimingCaps& caps, const tChassisClock& chassis, const tModuleScan& scan, tStatus2& status)
 {
     const tModuleAICaps* ai = scan.product.aiCaps.module;
-    if (!ai || !chassis.product.chassisCaps) report(status, statuses::missingObject, sourceFile);
+    if (!ai || !chassis.product.chassisCaps) report(status, statuses::missingObject);
     if (status.isError()) return;
 
     const bool singleReference = ai->oversample && scan.product.timebaseCaps->singleReference;

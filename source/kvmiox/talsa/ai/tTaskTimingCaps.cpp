@@ -183,8 +183,8 @@ void intersectTimingCaps(std::span<const tTaskTimingCaps> tasks, tTaskTimingCaps
     bool correspond = true;
     for (const tTaskTimingCaps& task : tasks)
         correspond = correspond && !common.allocationFailed() && narrow(common, task);
-    if (common.allocationFailed()) report(status, statuses::outOfMemory, timingCapsSourceFile);
-    if (!correspond) report(status, statuses::timingCapsDiffer, timingCapsSourceFile);
+    if (common.allocationFailed()) report(status, statuses::outOfMemory);
+    if (!correspond) report(status, statuses::timingCapsDiffer);
 }
 
 }

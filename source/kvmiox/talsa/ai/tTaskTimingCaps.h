@@ -10,10 +10,6 @@
 namespace nKVMEX100
 {
 
-// Users know the errors of intersectTimingCaps and of the JSON writers by this place.
-inline constexpr char timingCapsSourceFile[] =
-    "dep_mirror/deps/kvacquixTaskJsonGen/includes/kvacquixtaskjsongen/convertcapsstructtojson";
-
 // Both ends count. {0, 0} is empty.
 using tDivisorRange = nKVMRX100::tCountLimits;
 

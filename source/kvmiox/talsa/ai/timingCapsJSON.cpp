@@ -84,7 +84,7 @@ void write(const char* model, const char* listName, std::span<const tTimebase> t
         addNumbers(document, timebase);
         document.close();
     }
-    if (document.allocationFailed()) report(status, statuses::outOfMemory, timingCapsSourceFile);
+    if (document.allocationFailed()) report(status, statuses::outOfMemory);
     utf8ToWide(document.text(), json, status);
 }
 

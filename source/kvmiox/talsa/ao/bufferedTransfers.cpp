@@ -15,8 +15,6 @@ namespace
 using enum nKVUKPDX100::tDMASetting;
 namespace id = attributes;
 
-constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tChassisAOBulkTransferSubExpert";
-
 bool isContinuous(const tOutputSubsystem& subsystem, tStatus2& status)
 {
     return subsystem.timingValue<int32_t>(id::acquisitionType, status) == values::acquisitionType::continuous;
@@ -82,13 +80,12 @@ uint32_t tChassisAOBulkTransferSubExpert::mergeSegments(uint32_t unitBytes, tSta
 void tChassisAOBulkTransferSubExpert::checkSettings(tStatus2& status)
 {
     const uint64_t size = _subsystem.bufferSize.currentValue;
-    if (size == 0) _subsystem.refuseWaitModeIfSet(sourceFile, status);
-    if (_subsystem.waitMode.state == attributeState::installedDefault)
-        _subsystem.waitMode.setValueIfChanged(values::waitMode::sleep, status);
+    if (size == 0) _subsystem.refuseWaitModeIfSet(status);
+    if (!isSet(_subsystem.waitMode)) _subsystem.waitMode.setValueIfChanged(values::waitMode::sleep, status);
 
     const tKMODChassisAOChannelExpert& first = _subsystem.firstChannel();
     if (first.mechanism.currentValue == values::dataTransferActiveTransferMode::programmedIO)
-        report(status, statuses::programmedIOForBulkTransfer, sourceFile)
+        report(status, statuses::programmedIOForBulkTransfer)
             .conflictingAttribute(id::outputBufferSize, size)
             .conflictingAttribute(first.mechanism.getID(), first.mechanism.currentValue);
 
@@ -96,7 +93,7 @@ void tChassisAOBulkTransferSubExpert::checkSettings(tStatus2& status)
     if (__builtin_mul_overflow(size, _subsystem.channelCount(), &needed)) needed = UINT64_MAX;
     const uint32_t memory = _subsystem.context.product->aoCaps.chassis->fifoDepth;
     if (first.onboardOnly.currentValue != 0 && needed > memory)
-        report(status, statuses::bufferLargerThanOnboardMemory, sourceFile)
+        report(status, statuses::bufferLargerThanOnboardMemory)
             .item(reportItem::onboardMemorySize, memory)
             .item(reportItem::memoryNeeded, needed);
 
@@ -108,8 +105,7 @@ void tChassisAOBulkTransferSubExpert::checkRequestSetting(uint32_t attributeID, 
 {
     refuseRequestSettingOffUsb(_subsystem.context, attributeID, status);
     if (_subsystem.bufferSize.currentValue == 0)
-        report(status, statuses::outputRequestSettingWithoutBuffer, sourceFile)
-            .attribute(reportItem::attributeID, attributeID);
+        report(status, statuses::outputRequestSettingWithoutBuffer).attribute(reportItem::attributeID, attributeID);
 }
 
 uint32_t tChassisAOBulkTransferSubExpert::fifoBytes(tStatus2& status) const

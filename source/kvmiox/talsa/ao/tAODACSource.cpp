@@ -32,7 +32,7 @@ int32_t codeOfTerminal(tWideView name, tStatus2& status)
 {
     for (const auto& [terminal, code] : terminalCodes)
         if (name == terminal) return code;
-    report(status, statuses::internalFault, aoChannelSourceFile);
+    report(status, statuses::internalFault);
     return tAODACSource::groundCode;
 }
 
@@ -59,8 +59,7 @@ void tAODACSource::resolveSource(const tExpertContext& context, uint32_t channel
     _isExternal = source.getValue(status) == values::sourceSelection::external;
     if (!_isExternal || status.isError()) return;
     if (!value.isSetByUser())
-        report(status, statuses::externalSourceNeedsValue, aoChannelSourceFile)
-            .attributeWithValue(source.getID(), source.currentValue);
+        report(status, statuses::externalSourceNeedsValue).attributeWithValue(source.getID(), source.currentValue);
 
     tCaseInsensitiveWString local;
     const tCaseInsensitiveWString resolved = resolveTerminal(context, local, status);
@@ -113,7 +112,7 @@ void tAODACSource::refuseTerminal(const tExpertContext& context, uint32_t channe
                          : fullTerminalName(context, context.device, name, status));
     }
     checkAllocation(names, status);
-    report(status, statuses::valueOutOfRange, aoChannelSourceFile)
+    report(status, statuses::valueOutOfRange)
         .discreteRangeError(terminal.getID(), terminal.userDesiredValue.view(), names);
 }
 
@@ -125,8 +124,7 @@ double tAODACSource::resolveValue(tStatus2& status)
     {
         const auto [low, high] = external->limits;
         if (!(wanted >= low && wanted <= high))
-            report(status, statuses::valueOutOfRange, aoChannelSourceFile)
-                .continuousRangeError(value.getID(), wanted.value, low, high);
+            report(status, statuses::valueOutOfRange).continuousRangeError(value.getID(), wanted.value, low, high);
         return wanted.value;
     }
     for (const double offered : internalValues)
@@ -135,8 +133,7 @@ double tAODACSource::resolveValue(tStatus2& status)
             value.setValueIfChanged(offered, status);
             return offered;
         }
-    report(status, statuses::valueOutOfRange, aoChannelSourceFile)
-        .discreteRangeError(value.getID(), wanted.value, internalValues);
+    report(status, statuses::valueOutOfRange).discreteRangeError(value.getID(), wanted.value, internalValues);
     return 0;
 }
 
@@ -145,7 +142,7 @@ void tAODACSource::chooseCode(tStatus2& status)
     if (status.isError() || _isExternal) return;
     const auto row =
         std::ranges::find_if(_codes, [&](auto& it) { return tTolerantDouble{it.first} == value.currentValue; });
-    if (row == _codes.end()) report(status, statuses::internalFault, aoChannelSourceFile);
+    if (row == _codes.end()) report(status, statuses::internalFault);
     _code = row == _codes.end() ? groundCode : row->second;
 }
 

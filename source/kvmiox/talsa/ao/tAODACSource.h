@@ -10,8 +10,6 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-inline constexpr char aoChannelSourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODCartridgeAOChannelExpert";
-
 class tAODACSource
 {
 public:

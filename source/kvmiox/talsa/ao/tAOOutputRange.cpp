@@ -11,8 +11,6 @@ namespace nKVMEX100
 namespace
 {
 
-constexpr const char* sourceFile = aoChannelSourceFile;
-
 // The codes by which a converter knows the references and offsets that modules make.
 constexpr std::pair<double, int32_t> referenceCodes[] = {{10, 0}, {5, 1}, {4.24264068712, 13}, {2, 5}, {1, 6}};
 constexpr std::pair<double, int32_t> offsetCodes[] = {{5, 1}, {0, tAODACSource::groundCode}};
@@ -48,13 +46,13 @@ tReport withCoerced(tReport report, const tDoubleAttribute& attribute)
 
 void refuseValue(const tDoubleAttribute& attribute, std::span<const double> allowed, tStatus2& status)
 {
-    report(status, statuses::valueOutOfRange, sourceFile)
+    report(status, statuses::valueOutOfRange)
         .discreteRangeError(attribute.getID(), attribute.userDesiredValue, allowed);
 }
 
 void refusePair(const tDoubleAttribute& first, const tDoubleAttribute& second, tStatus2& status)
 {
-    withRequested(withRequested(report(status, statuses::valueOutOfRange, sourceFile), first), second);
+    withRequested(withRequested(report(status, statuses::valueOutOfRange), first), second);
 }
 
 }
@@ -88,8 +86,7 @@ tLimits tAOOutputRange::outputLimits(tStatus2& status) const
 void tAOOutputRange::choose(const tExpertContext& context, tScalingChannelExpert& channel, uint32_t channelIndex,
                             tStatus2& status)
 {
-    if (reference.internalValues.empty() || offset.internalValues.empty())
-        report(status, statuses::internalFault, sourceFile);
+    if (reference.internalValues.empty() || offset.internalValues.empty()) report(status, statuses::internalFault);
     reference.resolveSource(context, channelIndex, status);
     offset.resolveSource(context, channelIndex, status);
     if (status.isError()) return;
@@ -343,14 +340,13 @@ void tAOOutputRange::checkAgainstUsersSettings(tStatus2& status)
     }
     if (tTolerantDouble{_minimum.currentValue} > _maximum.currentValue)
         withRequested(
-            withRequested(withRequested(report(status, statuses::minimumNotBelowMaximum, sourceFile), _maximum),
-                          _minimum),
+            withRequested(withRequested(report(status, statuses::minimumNotBelowMaximum), _maximum), _minimum),
             offset.value);
 }
 
 tReport tAOOutputRange::refuseLimits(int32_t code, tStatus2& status) const
 {
-    return withRequested(withRequested(report(status, code, sourceFile), _minimum), _maximum);
+    return withRequested(withRequested(report(status, code), _minimum), _maximum);
 }
 
 void tAOOutputRange::refuseDACRange(int32_t code, tStatus2& status) const

@@ -17,8 +17,6 @@ namespace nKVMEX100
 namespace
 {
 
-constexpr const char* sourceFile = aoChannelSourceFile;
-
 const tRegistration<tKMODCartridgeAOChannelExpert> registration{"nKVMEX100::tKMODCartridgeAOChannelExpert"};
 
 // How a module tells the highest value that it reaches: as the user's limit, or as that of its last code.
@@ -31,7 +29,7 @@ constexpr uint32_t belowFullScale = 1;
 uint32_t sampleFormatOf(uint32_t resolution, bool isBipolar, tStatus2& status)
 {
     if (resolution == 16) return isBipolar ? rawSampleFormat::signed16 : rawSampleFormat::unsigned16;
-    if (resolution != 24) report(status, statuses::internalFault, sourceFile);
+    if (resolution != 24) report(status, statuses::internalFault);
     return isBipolar ? rawSampleFormat::signed32 : rawSampleFormat::unsigned32;
 }
 
@@ -55,7 +53,7 @@ void tKMODCartridgeAOChannelExpert::setUp(const tExpertContext& context, iChanne
                                           tStatus2& status)
 {
     initialize(name, *context.task, parent, status);
-    if (!parent) report(status, statuses::wrongInterface, sourceFile);
+    if (!parent) report(status, statuses::wrongInterface);
     if (status.isError()) return;
     _context = &context;
     _retriever = &retriever;
@@ -111,8 +109,7 @@ void tKMODCartridgeAOChannelExpert::analyzeOutputRange(tStatus2& status)
     const tChannelNameStatusAppender named(_name, status);
     // The channel finds its calibration by this name, so users can't change it.
     if (_physicalName.isSetByUser())
-        report(status, statuses::attributeNotSupported, sourceFile)
-            .attribute(reportItem::attributeID, _physicalName.getID());
+        report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, _physicalName.getID());
     _resolution.setValueIfChanged(caps().resolution, status);
     _range.choose(*_context, *this, _index, status);
 }
@@ -157,7 +154,7 @@ void tKMODCartridgeAOChannelExpert::requireIdleOutputOff(tStatus2& status)
 {
     const uint32_t id = _idleOutput.getID();
     if (_idleOutput.isSetByUser() && _idleOutput.userDesiredValue != values::idleOutputBehavior::off)
-        report(status, statuses::valueOutOfRange, sourceFile)
+        report(status, statuses::valueOutOfRange)
             .attribute(reportItem::firstAttributeID, id)
             .valueOf(reportItem::requestedValue, id, _idleOutput.userDesiredValue)
             .valueOf(reportItem::allowedValues, id, values::idleOutputBehavior::off)
@@ -172,7 +169,7 @@ double tKMODCartridgeAOChannelExpert::highestReachedValue(double fullScale, tSta
     const double oneCodeLess = 1 - 1 / fullScale;
     if (_range.reference.isExternal() || caps().coercedLimitMode == coercedLimitMode::belowFullScale)
         return std::min(maximum, top * oneCodeLess);
-    if (caps().coercedLimitMode != coercedLimitMode::asRequested) report(status, statuses::unknownValue, sourceFile);
+    if (caps().coercedLimitMode != coercedLimitMode::asRequested) report(status, statuses::unknownValue);
     return _range.offset.isExternal() && tTolerantDouble{maximum} >= top ? maximum * oneCodeLess : maximum;
 }
 
@@ -189,8 +186,7 @@ void tKMODCartridgeAOChannelExpert::buildOutputScaling(tStatus2& status)
 
     tVector<double> coefficients;
     _retriever->getScalingCoefficients(coefficients, *this, status);
-    if (checkAllocation(coefficients, status) && coefficients.size() < 2)
-        report(status, statuses::internalFault, sourceFile);
+    if (checkAllocation(coefficients, status) && coefficients.size() < 2) report(status, statuses::internalFault);
     auto* scan = castTo<iOutputProviderExpert>(
         _parent->queryChannelExpertInterfaceChainToParent(staticGetClass<iOutputProviderExpert>(), status), status);
     if (status.isError()) return;

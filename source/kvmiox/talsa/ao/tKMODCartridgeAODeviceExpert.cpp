@@ -26,8 +26,6 @@ namespace
 using tChannel = tKMODCartridgeAOChannelExpert;
 namespace routeMode = ::outputRouteMode;
 
-constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tKMODCartridgeAODeviceExpert";
-
 // The question that each list of channels with a status asks the running module.
 constexpr std::pair<uint32_t, uint32_t> statusQueries[] = {
     {attributes::outputStatus1Channels, controls::primitive::readOutputStatus1},
@@ -47,7 +45,7 @@ public:
         return castByKey<iKMODCartridgeAODeviceExpert, iControlProviderExpert>(this, key);
     }
 
-    tKMODCartridgeAODeviceExpert() : tModuleDeviceExpert(statuses::missingObject, sourceFile) {}
+    tKMODCartridgeAODeviceExpert() : tModuleDeviceExpert(statuses::missingObject) {}
 
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
                                   tStatus2&) override;
@@ -100,8 +98,7 @@ const tRegistration<tKMODCartridgeAODeviceExpert> registration{"nKVMEX100::tKMOD
 
 void tKMODCartridgeAODeviceExpert::_setUp(tStatus2& status)
 {
-    if (!_context.product->aoCaps.module || !_context.product->calibrationCaps)
-        report(status, statuses::missingObject, sourceFile);
+    if (!_context.product->aoCaps.module || !_context.product->calibrationCaps) report(status, statuses::missingObject);
     if (status.isError()) return;
     _timing = newInstanceOf<tKMODCartridgeAOTimingExpert>(caps().timingExpert, status);
     if (status.isError()) return;
@@ -125,7 +122,7 @@ uint32_t tKMODCartridgeAODeviceExpert::freeIndexOf(const tCaseInsensitiveWString
     const tChannelCaps* output = findAOChannelCaps(*_context.product->channelCaps, physicalName, status);
     if (!output)
     {
-        report(status, statuses::physicalChannelNotFound, sourceFile)
+        report(status, statuses::physicalChannelNotFound)
             .item(reportItem::deviceGUID, _context.device)
             .item(reportItem::physicalChannelName, physicalName);
         return 0;
@@ -133,7 +130,7 @@ uint32_t tKMODCartridgeAODeviceExpert::freeIndexOf(const tCaseInsensitiveWString
     const auto index = static_cast<uint32_t>(output->index);
     for (const auto& channel : _channels)
         if (channel->getIndex() == index)
-            report(status, statuses::aoChannelUsedTwice, sourceFile)
+            report(status, statuses::aoChannelUsedTwice)
                 .item(reportItem::physicalChannelName, channel->getName())
                 .item(reportItem::otherChannelName, name)
                 .item(reportItem::deviceGUID, _context.device);
@@ -165,7 +162,7 @@ iChannelExpert* tKMODCartridgeAODeviceExpert::createChannel(const tCaseInsensiti
     std::unique_ptr<tChannel> channel = status.isError() ? nullptr : takeNew(new tChannel, status);
     if (channel)
         channel->setUp(_context, parent, name, physicalName, index, *_retriever, _converters.getSettingsID(), status);
-    return keepChannel(_channels, std::move(channel), _parent, name, status, sourceFile);
+    return keepChannel(_channels, std::move(channel), _parent, name, status);
 }
 
 void tKMODCartridgeAODeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
@@ -202,7 +199,7 @@ void tKMODCartridgeAODeviceExpert::_compile(tStatus2& status)
     if (_channels.empty()) return;
     _routeMode = static_cast<uint32_t>(valueOfAttribute<int32_t>(*_channels.front(), attributes::aoRouteMode, status));
     commitConverters(status);
-    if (_routeMode > routeMode::actionBit) report(status, statuses::internalFault, sourceFile);
+    if (_routeMode > routeMode::actionBit) report(status, statuses::internalFault);
     commitBlocks(status);
     commitStream(status);
     if (caps().soundAndVibration) describeDeltaSigmaChannels(status);
@@ -232,7 +229,7 @@ void tKMODCartridgeAODeviceExpert::commitConverters(tStatus2& status)
 
 void tKMODCartridgeAODeviceExpert::commitBlocks(tStatus2& status)
 {
-    if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
+    if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported);
     if (status.isError()) return;
     const bool isStreamed = _routeMode == routeMode::streamed;
     fillOutputModes(_blocks.misc.settings, *_context.product, isStreamed);
@@ -280,9 +277,9 @@ tObject* tKMODCartridgeAODeviceExpert::queryExpertInterface(const tClass& wanted
 void tKMODCartridgeAODeviceExpert::retrieve(iAttribute& attribute, tStatus2& status)
 {
     if (caps().runtimeQueries && !_context.task->isRuntimeAvailable(status))
-        report(status, statuses::taskNotInHardware, sourceFile);
+        report(status, statuses::taskNotInHardware);
     const uint32_t query = codeOf(statusQueries, attribute.getID(), 0);
-    if (query == 0) report(status, statuses::internalFault, sourceFile);
+    if (query == 0) report(status, statuses::internalFault);
     if (status.isError()) return;
 
     uint8_t bytes[sizeof(uint32_t)] = {};

@@ -22,10 +22,9 @@ void tKMODCartridgeAOTimingExpert::initialize(const tExpertContext& context, con
     if (context.product->moduleCaps->hsi) _interruptRoute.initialize(context, toSlot(u"Interrupt"), status);
 }
 
-void tKMODCartridgeAOTimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes,
+void tKMODCartridgeAOTimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes& routes,
                                                tStatus2& status)
 {
-    if (!routes.syncPulse || !routes.sampleClock || !routes.triggers) report(status, statuses::missingObject);
     if (status.isError()) return;
     _chassis = &chassis;
     _lentRoutes = routes;
@@ -41,11 +40,6 @@ tCaseInsensitiveWString tKMODCartridgeAOTimingExpert::_sampleClockTerminal(tStat
     const uint32_t scheme = _context->chassisCaps().engineScheme;
     return fullTerminalName(*_context, _context->chassis,
                             outputEngineTerminal(tEngineSignal::sampleClock, scheme, engine, status), status);
-}
-
-void tKMODCartridgeAOTimingExpert::_commitIfUsed(tLentOutputRoutes::tRecord& record, tStatus2& status)
-{
-    if (!record.settings.routes.empty()) record.commit(status);
 }
 
 void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2& status)
@@ -101,8 +95,8 @@ public:
             _routes[clockPulse].setSource(_sampleClockTerminal(status), status);
             _routes[clockPulse].compile(status);
             _lentRoutes.sampleClock->settings.addDevice(_context->device, status);
-            _commitIfUsed(*_lentRoutes.sampleClock, status);
-            _commitIfUsed(*_lentRoutes.triggers, status);
+            commitIfUsed(*_lentRoutes.sampleClock, status);
+            commitIfUsed(*_lentRoutes.triggers, status);
         }
         _routes[convert].compile(status);
     }

@@ -26,36 +26,28 @@ public:
     virtual void configureRoutes(uint32_t routeMode, tStatus2&);
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
-    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
-    iAttribute* queryTimingAttributePtr(uint32_t, const tCaseInsensitiveWString&, tStatus2&) override
-    {
-        return nullptr;
-    }
+    using iTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, tStatus2& status) override
     {
         return _attributes.getAttributePtr(id, status);
     }
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
     void exportTimingAttributes(iObjectWriter& out, tStatus2& status) override
     {
         _attributes.exportUserDesiredValues(out, status);
     }
 
     const tExpertContext& getContext() const override { return *_context; }
-    void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes&, tStatus2&) override;
+    void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     void verifyTiming(tStatus2&) override {}
     void alignOutputDelay(tStatus2&) override {}
 
 protected:
     // The sample clock of the task's engine. The engine in the name may still be a "?".
     tCaseInsensitiveWString _sampleClockTerminal(tStatus2&) const;
-    // Hands over a record that the chassis has lent, if any route has got into it.
-    static void _commitIfUsed(tLentOutputRoutes::tRecord&, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     const tChannels* _channels = nullptr;
-    tLentOutputRoutes _lentRoutes;
+    tLentDeferredRoutes _lentRoutes;
     tMIOAttributeMap _attributes;
     tDoubleAttribute _maximumRate{attributes::maximumSampleClockRate};
     tDoubleAttribute _rate{attributes::sampleClockRate};

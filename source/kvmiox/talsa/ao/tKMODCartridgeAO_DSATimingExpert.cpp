@@ -18,8 +18,6 @@ namespace
 
 using tBase = tKMODCartridgeAOTimingExpert;
 
-constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tKMODCartridgeAO_DSATimingExpert";
-
 const tRegistration<tKMODCartridgeAO_DSATimingExpert> registration{"nKVMEX100::tKMODCartridgeAO_DSATimingExpert"};
 
 // The routes of a delta-sigma module, as indexes of the rows below.
@@ -71,7 +69,7 @@ void tKMODCartridgeAO_DSATimingExpert::initialize(const tExpertContext& context,
                                                   tStatus2& status)
 {
     const tModuleAOCaps* ao = context.product->aoCaps.module;
-    if (!ao || !ao->soundAndVibration) report(status, statuses::internalFault, sourceFile);
+    if (!ao || !ao->soundAndVibration) report(status, statuses::internalFault);
     tBase::initialize(context, channels, status);
     if (status.isError()) return;
     _attributes.addAttributes(listOf(&_syncPulse, &_taskDelay, &_ownDelay, &_timingType, &_timebaseDivisor,
@@ -89,7 +87,7 @@ void tKMODCartridgeAO_DSATimingExpert::initialize(const tExpertContext& context,
     _routes.initialize(context, rows, &_attributes, status);
 }
 
-void tKMODCartridgeAO_DSATimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes& routes,
+void tKMODCartridgeAO_DSATimingExpert::joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes& routes,
                                                    tStatus2& status)
 {
     tBase::joinChassis(chassis, routes, status);
@@ -115,7 +113,7 @@ void tKMODCartridgeAO_DSATimingExpert::verifyTiming(tStatus2& status)
     {
         const uint32_t divisor = _timebaseDivisor.userDesiredValue;
         if (divisor < caps().factor)
-            report(status, statuses::sampleClockRateTooHigh, sourceFile)
+            report(status, statuses::sampleClockRateTooHigh)
                 .attribute(reportItem::firstAttributeID, _timebaseDivisor.getID())
                 .item(reportItem::attributeValue, divisor)
                 .newline()
@@ -125,7 +123,7 @@ void tKMODCartridgeAO_DSATimingExpert::verifyTiming(tStatus2& status)
     }
 
     if (const double fastest = coerceMaximumRate(timebase, status); rate > fastest)
-        report(status, statuses::sampleClockRateTooHigh, sourceFile)
+        report(status, statuses::sampleClockRateTooHigh)
             .attribute(reportItem::firstAttributeID, _rate.getID())
             .item(reportItem::requestedValue, _rate.userDesiredValue)
             .newline()
@@ -160,7 +158,7 @@ void tKMODCartridgeAO_DSATimingExpert::chooseDivisor(double timebase, double rat
     };
     uint32_t divisor = caps().divisors;
     while (divisor != 0 && isTooSlow(divisor)) --divisor;
-    if (divisor == 0) report(status, statuses::internalFault, sourceFile);
+    if (divisor == 0) report(status, statuses::internalFault);
     if (status.isError()) return;
     _controller.settings.timing.divisor = divisor;
     _timebaseDivisor.setValueIfChanged(divisor * caps().factor, status);
@@ -188,7 +186,7 @@ void tKMODCartridgeAO_DSATimingExpert::computePulseWidths(tStatus2& status)
     for (const auto& channel : *_channels)
     {
         const auto units = valueOfAttribute<int32_t>(*channel, attributes::aoPulseWidthUnits, status);
-        if (units != sampleClockPeriods && units != seconds) report(status, statuses::internalFault, sourceFile);
+        if (units != sampleClockPeriods && units != seconds) report(status, statuses::internalFault);
         if (status.isError()) return;
         // A pulse lasts some sample periods and a fixed time on top.
         const double width = units == seconds ? caps().widthSeconds + caps().widthPeriods / rate
@@ -208,7 +206,7 @@ void tKMODCartridgeAO_DSATimingExpert::alignOutputDelay(tStatus2& status)
 
     const uint32_t limit = _context->chassisCaps().largestDelayCount;
     if (timing.delayCount <= limit) return;
-    report(status, statuses::delayTooLongForChassis, sourceFile)
+    report(status, statuses::delayTooLongForChassis)
         .attribute(reportItem::requestedValue, attributes::addedModuleDelay)
         .item(reportItem::maximum, (double{ownDelayTicks} + limit - timing.timebaseRatio) / chassisRate())
         .attributeWithValue(_timebaseRate.getID(), _timebaseRate.currentValue);
@@ -229,7 +227,7 @@ void tKMODCartridgeAO_DSATimingExpert::describeChannels(const tBaseKFPX_AO_DSACa
         const auto behavior = valueOfAttribute<int32_t>(*channel, attributes::aoIdleOutputBehavior, status);
         const uint32_t code = codeOf(idleOutputCodes, behavior, specialValue::none);
         if (code == specialValue::none || channel->getIndex() >= timing.idleOutputCodes.size())
-            report(status, statuses::internalFault, sourceFile);
+            report(status, statuses::internalFault);
         if (status.isError()) return;
         timing.idleOutputCodes[channel->getIndex()] = code;
         timing.channelIndices.append(channel->getIndex());
@@ -245,11 +243,11 @@ void tKMODCartridgeAO_DSATimingExpert::configureRoutes(uint32_t routeMode, tStat
     routeTimebase(status);
     _routes[clockToSlot].setSource(_sampleClockTerminal(status), status);
     _routes[clockToSlot].compile(status);
-    _commitIfUsed(*_lentRoutes.sampleClock, status);
-    _commitIfUsed(*_lentRoutes.triggers, status);
+    commitIfUsed(*_lentRoutes.sampleClock, status);
+    commitIfUsed(*_lentRoutes.triggers, status);
     _controller.commit(tUpdateMode::plain, status);
     _routes.compile({pulseIntoModule, pulseToSlot}, status);
-    _commitIfUsed(*_lentRoutes.syncPulse, status);
+    commitIfUsed(*_lentRoutes.syncPulse, status);
 }
 
 void tKMODCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status)
@@ -269,7 +267,7 @@ void tKMODCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status)
     {
         constexpr double lowestRate = clockRate::timebase10MHz;
         if (const double rate = _timebaseRate.getValue(status); rate < lowestRate)
-            report(status, statuses::valueOutOfRange, sourceFile)
+            report(status, statuses::valueOutOfRange)
                 .continuousRangeError(_timebaseRate.getID(), rate, lowestRate, context.product->timebaseCaps->baseRate);
         takeHighFrequencyPath(destination, status);
     }

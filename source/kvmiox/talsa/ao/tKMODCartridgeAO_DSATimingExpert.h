@@ -17,7 +17,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tKMODCartridgeAOTimingExpert>(this, key); }
 
     void initialize(const tExpertContext&, const tChannels&, tStatus2&) override;
-    void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentOutputRoutes&, tStatus2&) override;
+    void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     void verifyTiming(tStatus2&) override;
     void alignOutputDelay(tStatus2&) override;
 

@@ -25,7 +25,7 @@ constexpr tStatusIDs moduleStatuses[] = {{attributes::outputStatus1Reported, att
 }
 
 tKMODChassisAODeviceExpert::tKMODChassisAODeviceExpert()
-    : tChassisDeviceExpert(sourceFile, attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels)
+    : tChassisDeviceExpert(attributes::outputSyncUnlocked, attributes::outputSyncUnlockedChannels)
 {}
 
 tKMODChassisAODeviceExpert::~tKMODChassisAODeviceExpert() = default;
@@ -33,11 +33,11 @@ tKMODChassisAODeviceExpert::~tKMODChassisAODeviceExpert() = default;
 void tKMODChassisAODeviceExpert::initialize(iTaskFacade& task, nKVDVC100::IcfsObjectEZPtr configuration,
                                             tStatus2& status)
 {
-    if (_context.task) report(status, statuses::internalFault, sourceFile);
+    if (_context.task) report(status, statuses::internalFault);
     if (status.isError()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     _context.openChassis(task, std::move(configuration), status);
-    if (!status.isError() && !_context.product->aoCaps.chassis) report(status, statuses::productNotFound, sourceFile);
+    if (!status.isError() && !_context.product->aoCaps.chassis) report(status, statuses::productNotFound);
     if (status.isError()) return;
 
     addAttributes(status);
@@ -83,7 +83,7 @@ const nKVMRX100::tChannelCaps* tKMODChassisAODeviceExpert::findChannelCaps(
     const tWideView name = names.empty() ? tWideView() : names.front().view();
     const nKVMRX100::tChannelCaps* found = findAOChannelCaps(*_context.product->channelCaps, name, status);
     if (!found)
-        report(status, statuses::physicalChannelNotFound, sourceFile)
+        report(status, statuses::physicalChannelNotFound)
             .item(reportItem::deviceGUID, _context.device)
             .item(reportItem::physicalChannelName, name);
     return found;
@@ -100,7 +100,7 @@ iChannelExpert* tKMODChassisAODeviceExpert::createChannel(const tCaseInsensitive
 
     auto channel = takeNew(new tKMODChassisAOChannelExpert, status);
     if (channel) channel->setUp(_context, name, static_cast<uint32_t>(channelCaps->index), parent, status);
-    return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status, sourceFile);
+    return keepChannel<tChassisChannelExpert>(_channels, std::move(channel), _parent, name, status);
 }
 
 void tKMODChassisAODeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)

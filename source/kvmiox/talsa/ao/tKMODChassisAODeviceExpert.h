@@ -37,8 +37,6 @@ public:
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
-    static constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ao\\tKMODChassisAODeviceExpert";
-
     tChassisTimingExpert* _timingExpert() override;
 
     const nKVMRX100::tChassisAOCaps& caps() const { return *_context.product->aoCaps.chassis; }

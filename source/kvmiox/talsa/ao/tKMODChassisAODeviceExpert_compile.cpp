@@ -35,10 +35,9 @@ void tKMODChassisAODeviceExpert::analyzeChannels(tStatus2& status)
     if (!_isReady(status) || _channels.empty()) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
     for (const auto& channel : _channels)
-        if (asAOChannel(channel).mappedIntoUser.currentValue != 0)
-            report(status, statuses::notSupported, "source\\kvmiox\\talsa\\ao\\tKMODChassisAOChannelExpert");
+        if (asAOChannel(channel).mappedIntoUser.currentValue != 0) report(status, statuses::notSupported);
     if (isOnboardOnly() && !_timing->isOnDemand() && _channels.size() > caps().regenerationChannels)
-        report(status, statuses::tooManyChannelsForOnboardMemory, sourceFile);
+        report(status, statuses::tooManyChannelsForOnboardMemory);
 
     shareTransferWishes(status);
     if (isOnboardOnly()) checkOnboardMemory(status);
@@ -78,7 +77,7 @@ void tKMODChassisAODeviceExpert::refuseDifference(const tChassisChannelExpert& c
 {
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(channel.getName(), status);
-    report(status, statuses::channelsDiffer, sourceFile)
+    report(status, statuses::channelsDiffer)
         .item(reportItem::attributeID, attributeID)
         .item(reportItem::deviceGUID, _context.device);
 }
@@ -88,16 +87,16 @@ void tKMODChassisAODeviceExpert::checkOnboardMemory(tStatus2& status)
     if (status.isError()) return;
     const tChannelNameStatusAppender guard(_output.firstChannel().getName(), status);
     if (_output.regenerationMode.currentValue != values::regenerationMode::allow)
-        report(status, statuses::onboardMemoryNeedsRegeneration, sourceFile);
+        report(status, statuses::onboardMemoryNeedsRegeneration);
     if (_output.mechanismIsSet && _output.firstChannel().mechanism.currentValue == mechanism::programmedIO)
-        report(status, statuses::onboardMemoryWithProgrammedIO, sourceFile);
+        report(status, statuses::onboardMemoryWithProgrammedIO);
 
     const tU32Attribute& wish = _output.firstChannel().onboardOnly;
     for (iDeviceExpert* expert : _modules)
     {
         const auto* module = castTo<iKMODCartridgeAODeviceExpert>(expert, status);
         if (module && !module->getContext().product->aoCaps.module->onboardOnly)
-            report(status, statuses::valueOutOfRange, sourceFile)
+            report(status, statuses::valueOutOfRange)
                 .discreteRangeError(wish.getID(), wish.currentValue, std::array{0u});
     }
 }
@@ -117,7 +116,7 @@ void tKMODChassisAODeviceExpert::compile(tStatus2& status)
 {
     if (!_isReady(status)) return;
     const tDeviceIdentifierStatusAppender guard(_context.device, status);
-    if (_channels.empty()) report(status, statuses::internalFault, sourceFile);
+    if (_channels.empty()) report(status, statuses::internalFault);
     if (status.isError()) return;
 
     // The timing has to know whether there is a buffer, and the order of the channels has to stand before they are
@@ -153,7 +152,7 @@ int32_t tKMODChassisAODeviceExpert::settleBufferSize(tStatus2& status)
     if (caps().singlePoint && _timing->isSinglePoint())
     {
         if (buffer.isSetByUser() && size != 0)
-            report(status, statuses::bufferWithSinglePoint, sourceFile)
+            report(status, statuses::bufferWithSinglePoint)
                 .conflictingAttribute(buffer.getID(), size)
                 .conflictingAttribute(attributes::acquisitionType, values::acquisitionType::hardwareTimedSinglePoint);
         size = 0;
@@ -163,7 +162,7 @@ int32_t tKMODChassisAODeviceExpert::settleBufferSize(tStatus2& status)
         size = buffer.defaultValue;
         chosen = mechanism::programmedIO;
     }
-    if (wantsProgrammedIO && !isUnbuffered) report(status, statuses::programmedIOWhenClocked, sourceFile);
+    if (wantsProgrammedIO && !isUnbuffered) report(status, statuses::programmedIOWhenClocked);
     buffer.setValueIfChanged(size, status);
 
     if (size == 0 || _output.mechanismIsSet) return chosen;
@@ -174,7 +173,7 @@ void tKMODChassisAODeviceExpert::orderChannelsBySlot(tStatus2& status)
 {
     for (const auto& channel : _channels)
         if (asAOChannel(channel).getSlotIndex() >= _context.chassisCaps().slotPositions)
-            report(status, statuses::internalFault, sourceFile).item(reportItem::channelName, channel->getName());
+            report(status, statuses::internalFault).item(reportItem::channelName, channel->getName());
     if (status.isError()) return;
 
     // A scan has the samples of each slot together.
@@ -192,7 +191,7 @@ void tKMODChassisAODeviceExpert::orderChannelsBySlot(tStatus2& status)
 void tKMODChassisAODeviceExpert::settleTransferAttributes(int32_t chosenMechanism, tStatus2& status)
 {
     if (const uint64_t size = _output.bufferSize.currentValue; size != 0 && !_timing->usesEngine())
-        report(status, statuses::bufferOnDemand, sourceFile)
+        report(status, statuses::bufferOnDemand)
             .conflictingAttribute(attributes::outputBufferSize, size)
             .conflictingAttribute(attributes::sampleTimingType, values::sampleTimingType::onDemand);
 
@@ -224,7 +223,7 @@ void tKMODChassisAODeviceExpert::describeChannels(tStatus2& status)
         _output.widestSampleBytes = std::max(_output.widestSampleBytes, channel.getRawSampleBytes());
     }
     if (_output.widestSampleBytes == 0)
-        report(status, statuses::internalFault, sourceFile).item(reportItem::channelName, _channels.front()->getName());
+        report(status, statuses::internalFault).item(reportItem::channelName, _channels.front()->getName());
     if (!checkAllocation(addresses, status) || !checkAllocation(dacIDs, status)) return;
     _converters.settings.addresses = std::move(addresses);
     _converters.settings.dacIDs = std::move(dacIDs);
@@ -266,7 +265,7 @@ void tKMODChassisAODeviceExpert::settleOnboardBufferSize(uint32_t samples, tStat
 {
     tU64Attribute& size = _output.onboardBufferSize;
     if (size.isSetByUser() && size.userDesiredValue != samples)
-        report(status, statuses::valueOutOfRange, sourceFile)
+        report(status, statuses::valueOutOfRange)
             .item(reportItem::deviceGUID, _context.device)
             .newline()
             .attribute(reportItem::attributeID, size.getID())

@@ -48,7 +48,7 @@ void tKMODChassisAOTimingExpert::addModuleTimingExpert(iTimingExpert& expert, tS
     auto* module = castTo<iKMODCartridgeAOTimingExpert>(&expert, status);
     if (status.isError()) return;
     if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
-    module->joinChassis(*this, {&_syncPulse.routesToModules, &_clockRoutes, &_triggerRoutes}, status);
+    module->joinChassis(*this, {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules}, status);
     _syncPulse.addModule(*module, status);
 }
 

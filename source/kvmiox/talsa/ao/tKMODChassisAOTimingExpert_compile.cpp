@@ -47,7 +47,7 @@ void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, t
 
 void tKMODChassisAOTimingExpert::compileSampleClock(tStatus2& status)
 {
-    if (usesEngineOnDemand() && !isOnDemand()) report(status, statuses::controllerOptionNeedsOnDemand, sourceFile);
+    if (usesEngineOnDemand() && !isOnDemand()) report(status, statuses::controllerOptionNeedsOnDemand);
     if (!_usesEngine) return;
     const tWideView terminal = _engineTerminal(tEngineSignal::sampleClock, status);
     if (isOnDemand())
@@ -86,7 +86,7 @@ void tKMODChassisAOTimingExpert::checkRate(uint32_t channelCount, tStatus2& stat
     if (_rate.currentValue > fastest && (!_divisor.isSetByUser() || timebaseRate.isSet()))
     {
         const double leastDivisor = _timebase.rate().currentValue * ticks / _timebase.getBaseRate();
-        nKVDIAG100::tReport explanation = report(status, statuses::sampleClockRateTooHigh, sourceFile);
+        nKVDIAG100::tReport explanation = report(status, statuses::sampleClockRateTooHigh);
         if (_divisor.isSetByUser())
             explanation.attributeWithValue(_divisor.getID(), _divisor.userDesiredValue)
                 .item(reportItem::minimum, ceilToUInt32(leastDivisor, 1e-12));
@@ -98,7 +98,7 @@ void tKMODChassisAOTimingExpert::checkRate(uint32_t channelCount, tStatus2& stat
     for (iKMODCartridgeAOTimingExpert* module : _modules)
         fastest = std::min(fastest, moduleValue<double>(*module, _maximumRate.getID(), status).value_or(fastest));
     _maximumRate.setValueIfChanged(fastest, status);
-    if (_rate.currentValue > fastest) report(status, statuses::rateAboveModuleMaximum, sourceFile);
+    if (_rate.currentValue > fastest) report(status, statuses::rateAboveModuleMaximum);
 }
 
 // The rate may change while the task runs, but only where the engine divides the clock itself, from a timebase whose
@@ -145,7 +145,7 @@ void tKMODChassisAOTimingExpert::fillControllerRecord(bool buffered, tStatus2& s
     const uint64_t wanted = samplesPerChannel.userDesiredValue;
     const uint64_t most = uint64_t{limits.mostSamplesPerLoop} * limits.mostLoops - 1;
     if (!isEndless && acquisition == type::finite && (wanted < limits.fewestSamples || wanted > most))
-        report(status, statuses::valueOutOfRange, sourceFile)
+        report(status, statuses::valueOutOfRange)
             .continuousRangeError<uint64_t>(samplesPerChannel.getID(), wanted, limits.fewestSamples, most);
     if (status.isError()) return;
 

@@ -62,8 +62,8 @@ struct tMasterTimebaseChoice
         if (!rate.isSetByUser())
             rate.set(attributeState::setByExpert, hertz, status);
         else if (!isAsTold)
-            withSetting(withSetting(report(status, statuses::timebaseMismatch, sourceFile), sourceID, sourceName),
-                        rate.getID(), rate.currentValue);
+            withSetting(withSetting(report(status, statuses::timebaseMismatch), sourceID, sourceName), rate.getID(),
+                        rate.currentValue);
     }
 
     // The user has given the rate only.

@@ -67,11 +67,10 @@ void tKMODChassisAOTimingExpert::analyzeOutputTimingEngine(bool onboardOnly, tSt
 
 void tKMODChassisAOTimingExpert::chooseEngine(bool onboardOnly, tStatus2& status)
 {
-    if (isSinglePoint()) refuseLastEngineForSinglePoint(_requestedEngine, status, sourceFile);
+    if (isSinglePoint()) refuseLastEngineForSinglePoint(_requestedEngine, status);
     uint32_t engine = _usesEngine ? _requestedEngine.userDesiredValue : 0;
     if (_usesEngine && onboardOnly)
-        engine =
-            requireEngine(regeneratingEngine, _requestedEngine, id::aoUseOnlyOnboardMemory, 1u, status, sourceFile);
+        engine = requireEngine(regeneratingEngine, _requestedEngine, id::aoUseOnlyOnboardMemory, 1u, status);
     _takeEngine(engine, status);
 }
 
@@ -79,10 +78,10 @@ void tKMODChassisAOTimingExpert::chooseEngine(bool onboardOnly, tStatus2& status
 void tKMODChassisAOTimingExpert::checkDeltaSigmaTiming(tStatus2& status)
 {
     if (!_rate.isSetByUser() && !_divisor.isSetByUser() && _allowsDefaultRate.getValue(status) == 0)
-        report(status, statuses::sampleClockRateMissing, sourceFile);
+        report(status, statuses::sampleClockRateMissing);
     if (isSinglePoint())
     {
-        nKVDIAG100::tReport explanation = report(status, statuses::syncPulseWithSinglePoint, sourceFile);
+        nKVDIAG100::tReport explanation = report(status, statuses::syncPulseWithSinglePoint);
         for (const iKMODCartridgeAOTimingExpert* module : _syncPulse.modules())
             explanation.item(reportItem::deviceGUID, module->getContext().device);
     }
@@ -128,7 +127,7 @@ void tKMODChassisAOTimingExpert::takeSampleClockFromModule(tStatus2& status)
     const tText& wanted = _clock.source.userDesiredValue;
     if (!isSlave() && _clock.source.isSetByUser() && !isOnboardClock(wanted) &&
         !_context->terminals->denoteSameTerminal(wanted, its, _context->device, status))
-        withSetting(report(status, statuses::sampleClockSourceNotPossible, sourceFile), _clock.source.getID(), wanted);
+        withSetting(report(status, statuses::sampleClockSourceNotPossible), _clock.source.getID(), wanted);
     _clock.source.setValueIfChanged(its, status);
     _clock.edge.setValueIfChanged(values::edge::falling, status);
 }
@@ -158,7 +157,7 @@ void tKMODChassisAOTimingExpert::checkModulesAgree(tStatus2& status)
         const std::optional<double> rate = moduleValue<double>(*module, _rate.getID(), status);
         const std::optional<double> delay = delayOf(*module);
         if ((rate && *rate != _rate.currentValue) || (delay && common && *delay != *common))
-            report(status, statuses::internalFault, sourceFile);
+            report(status, statuses::internalFault);
     }
 }
 

@@ -33,12 +33,12 @@ void tOutputSubsystem::setTransferCondition(int32_t condition, tStatus2& status)
     for (const auto& channel : channels) asAOChannel(channel).condition.setValueIfChanged(condition, status);
 }
 
-void tOutputSubsystem::refuseWaitModeIfSet(const char* sourceFile, tStatus2& status) const
+void tOutputSubsystem::refuseWaitModeIfSet(tStatus2& status) const
 {
-    if (waitMode.state == attributeState::installedDefault) return;
+    if (!isSet(waitMode)) return;
     const auto timingType = timingValue<int32_t>(attributes::sampleTimingType, status);
     const auto acquisitionType = timingValue<int32_t>(attributes::acquisitionType, status);
-    report(status, statuses::waitModeNotAllowed, sourceFile)
+    report(status, statuses::waitModeNotAllowed)
         .conflictingAttribute(waitMode.getID(), waitMode.currentValue)
         .conflictingAttribute(attributes::sampleTimingType, timingType)
         .conflictingAttribute(attributes::acquisitionType, acquisitionType)

@@ -28,8 +28,8 @@ struct tOutputSubsystem
     void layOutScan(uint32_t streamID, uint32_t sampleBytes, uint32_t alignment, tStatus2&);
     // Sets on all channels when the chassis asks for more samples.
     void setTransferCondition(int32_t, tStatus2&);
-    // Refuses a wait mode that the user has set for a transfer that never waits for room in a buffer.
-    void refuseWaitModeIfSet(const char* sourceFile, tStatus2&) const;
+    // For a transfer that never waits for room in a buffer.
+    void refuseWaitModeIfSet(tStatus2&) const;
 
     const tExpertContext& context;
     const tChassisChannels& channels;

@@ -30,13 +30,12 @@ void tChassisAOHWTSPDataTransferSubExpert::initialize(tStatus2& status)
 
 void tChassisAOHWTSPDataTransferSubExpert::checkSettings(tStatus2& status)
 {
-    constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tChassisAOHWTSPDataTransferSubExpert";
     refuseSinglePointOnRemoteHost(_subsystem.context, status);
     const tEnumAttribute& mechanism = _subsystem.firstChannel().mechanism;
     if (_subsystem.mechanismIsSet && mechanism.currentValue != programmedIO)
-        report(status, statuses::singlePointNeedsProgrammedIO, sourceFile)
+        report(status, statuses::singlePointNeedsProgrammedIO)
             .conflictingAttribute(mechanism.getID(), mechanism.currentValue);
-    _subsystem.refuseWaitModeIfSet(sourceFile, status);
+    _subsystem.refuseWaitModeIfSet(status);
 }
 
 void tChassisAOHWTSPDataTransferSubExpert::compile(tStatus2& status)
@@ -98,13 +97,12 @@ void tChassisAOImmedDataTransferSubExpert::initialize(uint32_t dacSettingsID, tS
 
 void tChassisAOImmedDataTransferSubExpert::compile(tStatus2& status)
 {
-    constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ao\\tChassisAOImmedDataTransferSubExpert";
     const tEnumAttribute& mechanism = _subsystem.firstChannel().mechanism;
     if (mechanism.currentValue != programmedIO)
-        report(status, statuses::onDemandNeedsProgrammedIO, sourceFile)
+        report(status, statuses::onDemandNeedsProgrammedIO)
             .conflictingAttribute(id::outputBufferSize, _subsystem.bufferSize.currentValue)
             .conflictingAttribute(mechanism.getID(), mechanism.currentValue);
-    _subsystem.refuseWaitModeIfSet(sourceFile, status);
+    _subsystem.refuseWaitModeIfSet(status);
     const auto usesEngine = _subsystem.timingValue<uint32_t>(id::useOutputControllerOnDemand, status);
     if (status.isError()) return;
 

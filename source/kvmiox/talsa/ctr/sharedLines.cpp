@@ -10,8 +10,6 @@ namespace nKVMEX100
 namespace
 {
 
-constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIDeviceExpert";
-
 // The hysteresis lies below the threshold of a rising edge, and above that of a falling one.
 void checkHysteresis(const tLineUse& use, const nKVMRX100::tModuleCounterCaps& caps, tStatus2& status)
 {
@@ -20,7 +18,7 @@ void checkHysteresis(const tLineUse& use, const nKVMRX100::tModuleCounterCaps& c
     const double hysteresis = use.settings.levels.hysteresis / counterInput::thresholdStepsPerVolt;
     const double margin = use.settings.inverted ? caps.firstThreshold.high - level : level - caps.firstThreshold.low;
     if (margin < hysteresis)
-        report(status, statuses::valueOutOfRange, sourceFile)
+        report(status, statuses::valueOutOfRange)
             .continuousRangeError(use.input->hysteresis.getID(), hysteresis, caps.secondThreshold->low, margin);
 }
 
@@ -28,7 +26,7 @@ void checkHysteresis(const tLineUse& use, const nKVMRX100::tModuleCounterCaps& c
 template <class Setting>
 void refuseDifference(const tLineUser& one, const tLineUser& other, Setting setting, tStatus2& status)
 {
-    auto error = report(status, statuses::terminalThresholdOrEdgeDiffers, sourceFile);
+    auto error = report(status, statuses::terminalThresholdOrEdgeDiffers);
     for (const tLineUser* user : {&one, &other})
     {
         if (user == &other) error.newline();
@@ -60,11 +58,10 @@ std::pair<uint32_t, int32_t> edgeOf(const tLineUse& use)
 void compare(const tLineUser& one, const tLineUser& other, tStatus2& status)
 {
     const tCounterInput &a = one.use.settings, &b = other.use.settings;
-    if (a.terminalConfiguration != b.terminalConfiguration)
-        report(status, statuses::terminalConfigurationDiffers, sourceFile);
-    if (a.logicLevel != b.logicLevel) report(status, statuses::terminalLogicLevelDiffers, sourceFile);
+    if (a.terminalConfiguration != b.terminalConfiguration) report(status, statuses::terminalConfigurationDiffers);
+    if (a.logicLevel != b.logicLevel) report(status, statuses::terminalLogicLevelDiffers);
     if (a.levels.filterState != b.levels.filterState || a.levels.filterCount != b.levels.filterCount)
-        report(status, statuses::terminalFilterDiffers, sourceFile);
+        report(status, statuses::terminalFilterDiffers);
     if (a.levels.threshold != b.levels.threshold) refuseDifference(one, other, thresholdOf, status);
     if (a.levels.hysteresis != b.levels.hysteresis) refuseDifference(one, other, hysteresisOf, status);
     if (a.inverted != b.inverted) refuseDifference(one, other, edgeOf, status);

@@ -18,8 +18,6 @@ namespace nKVMEX100
 namespace
 {
 
-constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIChannelExpert";
-
 const tRegistration<tKMODCartridgeCIChannelExpert> registration{"nKVMEX100::tKMODCartridgeCIChannelExpert"};
 
 // The attributes to name to a user who asks for the shared threshold where each input has its own.
@@ -42,7 +40,7 @@ void tKMODCartridgeCIChannelExpert::setUp(const tExpertContext& context, const t
                                           const nKVEXL200::tPhysicalChannelConfiguration& physical, uint32_t counter,
                                           iChannelExpert* parent, tStatus2& status)
 {
-    if (!parent) report(status, statuses::internalFault, sourceFile);
+    if (!parent) report(status, statuses::internalFault);
     initialize(name, *context.task, parent, status);
     _channels = castTo<nKVEXL200::iChannelTaskFacade>(context.task, status);
     _physicalName = physical.names.front();
@@ -119,10 +117,10 @@ void tKMODCartridgeCIChannelExpert::refuseWhatIsNotServed(uint32_t attributeID, 
         kind == usage::countEdges || kind == usage::angularPosition || kind == usage::linearPosition;
     if (neverTimesOut && (attributeID == id::counterStatusReporting || attributeID == id::counterStatusMask ||
                           attributeID == id::measurementTimeout))
-        report(status, statuses::attributeNotSupported, sourceFile).attribute(reportItem::attributeID, attributeID);
+        report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, attributeID);
 
     if (attributeID != id::sharedThreshold || !_context->product->counterCaps.module->firstThreshold.flag) return;
-    auto error = report(status, statuses::attributeNotSupported, sourceFile);
+    auto error = report(status, statuses::attributeNotSupported);
     error.attribute(reportItem::unsupportedAttributeID, attributeID);
     for (const auto& [itsKind, instead] : thresholdsOfInputs)
         if (itsKind == kind) error.attribute(reportItem::attributeToUseInstead, instead);
@@ -133,7 +131,7 @@ iAttribute* tKMODCartridgeCIChannelExpert::findWiringAttribute(uint32_t attribut
     if (measurement(status) && !_wiring)
     {
         tTextAttribute* terminal = _measurement->getInputTerminalAttributePtr();
-        if (!terminal) report(status, statuses::wrongInterface, sourceFile);
+        if (!terminal) report(status, statuses::wrongInterface);
         auto wiring = terminal ? takeNew(new tCIWiringSubExpert, status) : nullptr;
         if (wiring) wiring->configure(*_context, terminal->getValue(status), status);
         if (!status.isError()) _wiring = std::move(wiring);
@@ -143,7 +141,7 @@ iAttribute* tKMODCartridgeCIChannelExpert::findWiringAttribute(uint32_t attribut
 
 void tKMODCartridgeCIChannelExpert::exportChannelAttributes(iObjectWriter& out, tStatus2& status)
 {
-    if (!_context) report(status, statuses::internalFault, sourceFile);
+    if (!_context) report(status, statuses::internalFault);
     if (status.isError()) return;
     _attributes.exportUserDesiredValues(out, status);
     if (_measurement) _measurement->exportUserDesiredValues(out, status);
@@ -167,11 +165,9 @@ void tKMODCartridgeCIChannelExpert::attributeChanged(const iAttribute&, iAttribu
 void tKMODCartridgeCIChannelExpert::analyzeChannel(tStatus2& status)
 {
     if (_qualifiedName.isSetByUser())
-        report(status, statuses::attributeNotSupported, sourceFile)
-            .attribute(reportItem::attributeID, _qualifiedName.getID());
-    if (!measurement(status)) report(status, statuses::internalFault, sourceFile);
-    if (_context->product->counterCaps.module->sampleSize != sizeof(uint64_t))
-        report(status, statuses::notSupported, sourceFile);
+        report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, _qualifiedName.getID());
+    if (!measurement(status)) report(status, statuses::internalFault);
+    if (_context->product->counterCaps.module->sampleSize != sizeof(uint64_t)) report(status, statuses::notSupported);
     setByExpert<int32_t>(*_parent, id::ciRawSampleFormat, rawSampleFormat::wide64, status);
 }
 
@@ -193,7 +189,7 @@ void tKMODCartridgeCIChannelExpert::tellFilterWidth(const tCounterClock& clock, 
     constexpr int32_t periods = values::digitalWidthUnits::sampleClockPeriods;
     const bool isInPeriods = _filterWidthUnits.isSetByUser() && _filterWidthUnits.getValue(status) == periods;
     if (isInPeriods && clock.isOnDemand)
-        withPremise(report(status, statuses::conflictingSettings, sourceFile), _filterWidthUnits.getID(), periods)
+        withPremise(report(status, statuses::conflictingSettings), _filterWidthUnits.getID(), periods)
             .attribute(reportItem::conflictingAttributeID, id::sampleTimingType)
             .valueOf(reportItem::firstAttributeValue, id::sampleTimingType, values::sampleTimingType::onDemand);
     if (isInPeriods || _filter.width() != 0)
@@ -210,7 +206,7 @@ void tKMODCartridgeCIChannelExpert::updateInputExpression(const tKMODCartridgeCI
     bool changed = false;
     const auto* sample =
         chassis ? dynamic_cast<const tInputDataSpecification*>(chassis->getInputExpression(changed, status)) : nullptr;
-    if (!sample) report(status, statuses::wrongInterface, sourceFile);
+    if (!sample) report(status, statuses::wrongInterface);
     if (status.isError()) return;
 
     _sample = wordOf(*sample, 0, rawSampleFormat::wide64);

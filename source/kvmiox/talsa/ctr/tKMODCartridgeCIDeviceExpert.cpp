@@ -24,9 +24,7 @@ namespace
 
 using tChannel = tKMODCartridgeCIChannelExpert;
 
-constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODCartridgeCIDeviceExpert";
-
-class tKMODCartridgeCIDeviceExpert final : public tModuleDeviceExpert, public tControlProvider
+class tKMODCartridgeCIDeviceExpert final : public tModuleDeviceExpert, public tPhasedControlProvider
 {
 public:
     static inline tClassKey<tKMODCartridgeCIDeviceExpert> ___classID;
@@ -37,7 +35,6 @@ public:
 
     tKMODCartridgeCIDeviceExpert() : tModuleDeviceExpert(statuses::internalFault) {}
 
-    void setParentExpert(iDeviceExpert&, tStatus2&) override;
     iChannelExpert* createChannel(const tCaseInsensitiveWString& name, const tPhysicalChannelConfigurationItr&,
                                   tStatus2&) override;
     void disableChannel(const tCaseInsensitiveWString& name, tStatus2&) override;
@@ -82,7 +79,7 @@ public:
         if (std::ranges::none_of(block.uses, isSingleEnded)) return;
         const double wanted = channel.sharedThreshold.getValue(status);
         if (_volts && *_volts != wanted)
-            report(status, statuses::sharedThresholdsDiffer, sourceFile)
+            report(status, statuses::sharedThresholdsDiffer)
                 .attributeWithValue(attributes::sharedThreshold, *_volts)
                 .attributeWithValue(attributes::sharedThreshold, wanted);
         _volts = wanted;
@@ -98,7 +95,7 @@ private:
 void tKMODCartridgeCIDeviceExpert::_setUp(tStatus2& status)
 {
     if (!_context.product->counterCaps.module) report(status, statuses::internalFault);
-    if (!_context.product->moduleCaps->hsi) report(status, statuses::notSupported, sourceFile);
+    if (!_context.product->moduleCaps->hsi) report(status, statuses::notSupported);
     _attributes.initialize(_context.task, hashes::tKMODCartridgeCIDeviceExpertAttributeHash{}, status);
     if (status.isError()) return;
     _timing = newInstanceOf<tKMODCartridgeCITimingExpert>(caps().timingExpert, status);
@@ -119,13 +116,6 @@ void tKMODCartridgeCIDeviceExpert::_setUp(tStatus2& status)
     runProductInstaller(tableColumn::ciDevice, *_context.product, _attributes, status);
 }
 
-void tKMODCartridgeCIDeviceExpert::setParentExpert(iDeviceExpert& parent, tStatus2& status)
-{
-    if (!_isReady(status)) return;
-    _parent = &parent;
-    _timing->setParent(_timingOfParent(status));
-}
-
 iChannelExpert* tKMODCartridgeCIDeviceExpert::createChannel(const tCaseInsensitiveWString& name,
                                                             const tPhysicalChannelConfigurationItr& place,
                                                             tStatus2& status)
@@ -141,7 +131,7 @@ iChannelExpert* tKMODCartridgeCIDeviceExpert::createChannel(const tCaseInsensiti
     auto channel = takeNew(new tChannel, status);
     if (channel) channel->setUp(_context, name, physical, counter, parent, status);
     tLinkedChannels<tChannel>& list = channel && channel->isStatusChannel() ? _statusChannels : _channels;
-    tChannel* kept = keepChannel(list, std::move(channel), _parent, name, status, sourceFile);
+    tChannel* kept = keepChannel(list, std::move(channel), _parent, name, status);
     _timing->setChannelCount(_channels.size(), status);
     return kept;
 }
@@ -151,9 +141,9 @@ uint32_t tKMODCartridgeCIDeviceExpert::counterOf(tWideView physicalName, tStatus
 {
     const uint32_t number = parseTrailingNumber(physicalName, status);
     if (physicalName.units().find_first_not_of(u"0123456789") == std::u16string_view::npos)
-        report(status, statuses::internalFault, sourceFile);
+        report(status, statuses::internalFault);
     const uint32_t counter = number == specialValue::none ? 0 : number;
-    if (counter >= caps().counters) report(status, statuses::noSuchCounter, sourceFile);
+    if (counter >= caps().counters) report(status, statuses::noSuchCounter);
     return counter;
 }
 
@@ -162,7 +152,7 @@ void tKMODCartridgeCIDeviceExpert::refuseIfInUse(tWideView name, const tCaseInse
 {
     const auto refuseIfSame = [&](const tChannel& other) {
         if (other.physicalName() == physicalName)
-            report(status, statuses::physicalChannelUsedTwice, sourceFile)
+            report(status, statuses::physicalChannelUsedTwice)
                 .item(reportItem::channelName, other.getName())
                 .item(reportItem::newChannelName, name)
                 .item(reportItem::physicalChannelInUse, physicalName)

@@ -114,12 +114,13 @@ void tKMODCartridgeCITimingExpert::refreshTiming(tStatus2& status)
     _controllerID.setValueIfChanged(hasChannels() ? _controller.getSettingsID() : noRuntimePrimitiveID, status);
 }
 
-void tKMODCartridgeCITimingExpert::lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>& routes,
-                                                      tStatus2& status)
+void tKMODCartridgeCITimingExpert::joinChassis(iTimingExpert& chassis, const tLentDeferredRoutes& routes,
+                                               tStatus2& status)
 {
     if (status.isError()) return;
-    _deferredRoutes = &routes;
-    _routes.setCollector(routes.settings);
+    _chassis = &chassis;
+    _deferredRoutes = routes.sampleClock;
+    _routes.setCollector(_deferredRoutes->settings);
 }
 
 tCounterClock tKMODCartridgeCITimingExpert::clock() const
@@ -129,7 +130,7 @@ tCounterClock tKMODCartridgeCITimingExpert::clock() const
 
 void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
 {
-    if (!_chassis) report(status, statuses::internalFault, sourceFile);
+    if (!_chassis) report(status, statuses::internalFault);
     if (status.isError()) return;
     _routes.compile({sampleClock, clockToModule}, status);
     const auto engine = desiredValueOfAttribute<uint32_t>(*_chassis, id::timingEngineInUse, status);
@@ -143,7 +144,7 @@ void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
         valueOfAttribute<int32_t>(*_chassis, id::sampleTimingType, status) == values::sampleTimingType::onDemand;
     record.engineIndex = engine % 256;
     _controller.commit(tUpdateMode::plain, status);
-    if (_deferredRoutes && !_deferredRoutes->settings.routes.empty()) _deferredRoutes->commit(status);
+    commitIfUsed(*_deferredRoutes, status);
 }
 
 bool tKMODCartridgeCITimingExpert::findArmStartSourceOnModule(tStatus2& status)

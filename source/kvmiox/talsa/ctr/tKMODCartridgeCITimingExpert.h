@@ -30,7 +30,6 @@ public:
     void initialize(const tExpertContext&, tStatus2&);
     // Tells the timing record through which primitives it reaches the module.
     void setModuleSettingsIDs(const tModuleBlocks& blocks) { blocks.enterIDs(_controller.settings); }
-    void setParent(iTimingExpert* chassis) { _chassis = chassis; }
     // Without channels, the expert answers for nothing but their number.
     void setChannelCount(size_t, tStatus2&);
 
@@ -44,9 +43,9 @@ public:
     tObject* queryInterface(const tClass&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return *_context; }
+    void joinChassis(iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     void refreshTiming(tStatus2&) override;
     void setArmStartMaster(const iKMODCartridgeCITimingExpert* master) override { _master = master; }
-    void lendDeferredRoutes(tSettingsManager<nKVMRX100::tDeferredRoutingSettings>&, tStatus2&) override;
 
     // The sample clock, as the counters' settings need to know it.
     tCounterClock clock() const;
@@ -67,7 +66,7 @@ private:
     const tExpertContext* _context = nullptr;
     iTimingExpert* _chassis = nullptr;
     const iKMODCartridgeCITimingExpert* _master = nullptr;
-    tSettingsManager<nKVMRX100::tDeferredRoutingSettings>* _deferredRoutes = nullptr;
+    tDeferredRoutes* _deferredRoutes = nullptr;
     bool _hasArmStartSource = false;
 
     tMIOAttributeMap _attributes;

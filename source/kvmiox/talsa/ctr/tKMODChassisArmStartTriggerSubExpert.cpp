@@ -66,7 +66,7 @@ bool tKMODChassisArmStartTriggerSubExpert::comesFromTerminal() const
 void tKMODChassisArmStartTriggerSubExpert::verify(tStatus2& status)
 {
     if (_type.isSetByUser() && _type.userDesiredValue == values::triggerType::digitalEdge && !comesFromTerminal())
-        report(status, statuses::triggerSourceEmpty, sourceFile).attribute(reportItem::attributeID, _source.getID());
+        report(status, statuses::triggerSourceEmpty).attribute(reportItem::attributeID, _source.getID());
     if (status.isError()) return;
     if (isTimed()) _timeTrigger.attach(status);
     if (comesFromTerminal()) handSourceToModules(status);

@@ -16,8 +16,6 @@ public:
     static inline tClassKey<tKMODChassisCIDeviceExpert> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tChassisInputDeviceExpert>(this, key); }
 
-    tKMODChassisCIDeviceExpert() : tChassisInputDeviceExpert(sourceFile) {}
-
     // May be called only once.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,

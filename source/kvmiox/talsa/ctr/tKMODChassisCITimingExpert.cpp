@@ -63,6 +63,7 @@ void tKMODChassisCITimingExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert&
     if (!_checkInitialized(status)) return;
     if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
     _addModule(expert, status);
+    module->joinChassis(*this, {.sampleClock = &_triggerRoutes}, status);
 }
 
 bool tKMODChassisCITimingExpert::_isAvailable(uint32_t attributeID, tStatus2& status) const
@@ -144,9 +145,6 @@ void tKMODChassisCITimingExpert::verifySampleCounts(tStatus2& status)
 void tKMODChassisCITimingExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
-    // The modules hand the record over, once they have entered their own routes.
-    for (iKMODCartridgeCITimingExpert* module : _modules) module->lendDeferredRoutes(_triggerRoutes, status);
-
     _clock.commit(status);
     _armStart.compile(status);
     _triggers.commit(status);

@@ -275,7 +275,7 @@ void tKMODCartridgeDIOChannelExpert::routeLines(tWideView source, nKVDGX100::iDi
     {
         line->route.initialize(context, {.defaultsToChassis = true}, status);
         char16_t wire[32];
-        nKVKIWANO_1_0::formatWide(wire, u"_slot%u/port0/line%u", context.slotNumber(), uint32_t{line->record->line});
+        nKVKIWANO_1_0::formatWide(wire, "_slot%u/port0/line%u", context.slotNumber(), uint32_t{line->record->line});
         line->route.compile(source, fullTerminalName(context, context.chassis, +wire, status), status);
 
         auto up = collector.commitBlock(tPlacement::front);

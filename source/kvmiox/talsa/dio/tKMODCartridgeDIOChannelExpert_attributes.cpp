@@ -15,7 +15,7 @@ namespace nKVMEX100
 auto tKMODCartridgeDIOChannelExpert::possibleDirections(tStatus2& status) const -> tPossibleDirections
 {
     using namespace values::channelType;
-    if (!_type || (_type->state == attributeState::installedDefault && !_type->verified)) return {};
+    if (!_type || (!isSet(*_type) && !_type->verified)) return {};
     const int32_t type = _type->getValue(status);
     if (type != digitalInput && type != digitalOutput) report(status, statuses::internalFault);
     return {type == digitalInput, type == digitalOutput};

@@ -106,7 +106,7 @@ void tKMODCartridgeDIODeviceExpert::compileOutputPath(const tModuleClock& clock,
     // The lines take their levels from a lane of the timing chip's FIFO, or from the chassis's FIFO for modules.
     char16_t fifo[32] = u"TalsaDigitalFifo";
     if (staysOnBoard || (!_context.numbersEngines() && !isSerial()))
-        nKVKIWANO_1_0::formatWide(fifo, u"TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
+        nKVKIWANO_1_0::formatWide(fifo, "TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
     else
     {
         commitFIFO(true, isSerial() ? _forChannels.wordBits : 8, status);

@@ -3,17 +3,10 @@
 
 #include "kvkiwano/f64k.h"
 #include "kvmiox/expertInterfaces.h"
-
-namespace nKVMRX100
-{
-template <class Record> class tSettingsManager;
-struct tDeferredRoutingSettings;
-}
+#include "kvmiox/talsa/iModuleTimingExpert.h"
 
 namespace nKVMEX100
 {
-
-struct tExpertContext;
 
 // What the chassis asks of a module's device expert.
 class iKMODSlowAIDeviceProxy : public virtual tObject
@@ -33,20 +26,8 @@ public:
     virtual double computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2&) = 0;
 };
 
-// The chassis lends its modules the records of those routes whose ends are only known once the task holds its hardware.
-// So the routes of all modules are made together with the chassis's own.
-struct tLentDeferredRoutes
-{
-    using tRecord = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
-
-    tRecord* sampleClock = nullptr;     // the timebase into the engine, and the engine's sample clock to the modules
-    tRecord* triggers = nullptr;        // the source of the sample clock and the triggers into the engine
-    tRecord* syncPulse = nullptr;       // the sync pulse from its line to the modules
-    tRecord* syncPulseExport = nullptr; // the sync pulse from its source onto the line, and out of the chassis
-};
-
-// What the chassis asks of a module's timing expert.
-class iKMODCartridgeAITimingExpert : public virtual iTimingExpertWithQueryInterface
+// The module's timing expert.
+class iKMODCartridgeAITimingExpert : public virtual iTimingExpertWithQueryInterface, public iModuleTimingExpert
 {
 public:
     static inline tClassKey<iKMODCartridgeAITimingExpert> ___classID;
@@ -55,8 +36,6 @@ public:
         return castByKey<iTimingExpertWithQueryInterface>(this, key);
     }
 
-    // The context has the module's GUID, name, product and slot.
-    virtual const tExpertContext& getContext() const = 0;
     virtual bool isSlowDevice() const = 0;
     virtual void appendChannelNames(tVector<tCaseInsensitiveWString>&, tStatus2&) = 0;
     virtual bool isADCTimingModeSet(tStatus2&) = 0;
@@ -69,8 +48,6 @@ public:
     // Whether analyzeTiming works out the analog trigger too. The chassis switches that off while it verifies again
     // within its compile, so that the triggers stay as they were settled before.
     virtual void setAnalyzesTriggers(bool) = 0;
-    // Comes before every commit, in which the module enters its routes and commits each record that isn't empty.
-    virtual void lendDeferredRoutes(const tLentDeferredRoutes&, tStatus2&) = 0;
 
     // Works out the divisor of a delta-sigma module anew, once the chassis has given it another timebase.
     virtual void updateTimebaseDivisor(tStatus2&) = 0;

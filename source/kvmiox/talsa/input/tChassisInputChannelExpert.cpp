@@ -46,7 +46,7 @@ const nKVEXS200::iInputExpression* tChassisInputChannelExpert::getInputExpressio
 void tChassisInputChannelExpert::_noteWishes(tTransferWishes& task) const
 {
     task.hasValues = true;
-    task.mechanismIsSet |= mechanism.state != attributeState::installedDefault;
+    task.mechanismIsSet |= isSet(mechanism);
     task.usbRequestSizeIsSet |= usbRequestSize.isSetByUser();
     task.usbRequestCountIsSet |= usbRequestCount.isSetByUser();
 }

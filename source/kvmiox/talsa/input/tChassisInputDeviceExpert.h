@@ -32,8 +32,8 @@ public:
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 protected:
-    explicit tChassisInputDeviceExpert(const char* sourceFile)
-        : tChassisDeviceExpert(sourceFile, attributes::inputSyncUnlocked, attributes::inputSyncUnlockedChannels)
+    tChassisInputDeviceExpert()
+        : tChassisDeviceExpert(attributes::inputSyncUnlocked, attributes::inputSyncUnlockedChannels)
     {}
 
     tChassisInputTimingExpert* _timingExpert() override = 0;

@@ -194,7 +194,7 @@ void tKMODBaseSyncStrategy::_setMultiTaskSyncAttributes(int32_t type, tStatus2& 
         if (status.isError()) return;
         anyController |= product->chassisCaps->engineScheme == chassisKind::controller;
         if (anyAllowsSlowModules) continue;
-        if (allowance->state == attributeState::installedDefault) report(status, statuses::internalFault);
+        if (!isSet(*allowance)) report(status, statuses::internalFault);
         anyAllowsSlowModules = allowance->getValue(status) != 0;
     }
     for (const tSyncDevice& device : devices())

@@ -17,9 +17,6 @@ namespace expiration = values::watchdogAOExpirState;
 namespace nKVMEX100
 {
 
-constexpr char sourceFile[] = "source\\kvmiox\\talsa\\watchdog\\tKMODCartridgeAO_DSAWatchdogDeviceSubExpert";
-constexpr char channelSourceFile[] = "source\\kvmiox\\talsa\\watchdog\\tKMODCartridgeAO_DSAWatchdogChannelSubExpert";
-
 // The retriever of calibration constants asks a channel expert for the range. This one has just enough for that.
 class tKMODCartridgeAO_DSAWatchdogChannelSubExpert final : public tChannelExpert
 {
@@ -54,7 +51,7 @@ public:
     {
         const double level = _state.level.getValue(status);
         if (!(level >= _low.currentValue && level <= _high.currentValue))
-            report(status, statuses::expirationLevelOutOfRange, channelSourceFile)
+            report(status, statuses::expirationLevelOutOfRange)
                 .item(reportItem::requestedLevel, level)
                 .item(reportItem::outputMinimum, _low.currentValue)
                 .item(reportItem::outputMaximum, _high.currentValue);
@@ -62,7 +59,7 @@ public:
         retriever.getScalingCoefficients(line, *this, status);
         // The first coefficient is the offset, the second the codes per unit.
         const double code = line.size() < 2 ? NAN : std::trunc(level * line[1] + line[0]);
-        if (!(code >= INT32_MIN && code <= INT32_MAX)) report(status, statuses::internalFault, channelSourceFile);
+        if (!(code >= INT32_MIN && code <= INT32_MAX)) report(status, statuses::internalFault);
         return status.isError() ? 0 : static_cast<int32_t>(code);
     }
 
@@ -83,13 +80,13 @@ tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::tKMODCartridgeAO_DSAWatchdogDeviceS
 {
     if (status.isError()) return;
     nKVDVC100::IcfsObjectEZPtr entry;
-    report(status, storeStatusCode(chassis.hardware->getStorage().getObject(module, entry)), sourceFile);
+    report(status, storeStatusCode(chassis.hardware->getStorage().getObject(module, entry)));
     _context.openModule(*chassis.task, entry, status);
-    if (!status.isError() && !_context.product->aoCaps.module) report(status, statuses::missingObject, sourceFile);
+    if (!status.isError() && !_context.product->aoCaps.module) report(status, statuses::missingObject);
     if (status.isError()) return;
 
     _channels.resize(caps().channelCount);
-    checkAllocation(_channels, status, sourceFile);
+    checkAllocation(_channels, status);
     _retriever.initialize(entry, _context.product, status);
     _retriever.load(status);
     bindRecords(status);
@@ -117,19 +114,19 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::addChannel(tKMODChannelExpirat
     const uint32_t index = parseTrailingNumber(state.name, status);
     constexpr uint32_t highestIndex = 99;
     if (module != name() || (index != specialValue::none && index > highestIndex))
-        report(status, statuses::internalFault, sourceFile);
+        report(status, statuses::internalFault);
 
     const tCaseInsensitiveWString properName = nKVTAI100::numberedName(u"ao", index);
-    checkAllocation(properName, status, sourceFile);
+    checkAllocation(properName, status);
     if (index >= _channels.size() || channel != properName)
-        report(status, statuses::channelNotOnDevice, sourceFile)
+        report(status, statuses::channelNotOnDevice)
             .item(reportItem::deviceGUID, _context.device)
             .item(reportItem::physicalChannelInUse, state.name);
     else if (_channels[index])
-        report(status, statuses::internalFault, sourceFile);
+        report(status, statuses::internalFault);
     if (status.isError()) return;
 
-    auto added = takeNew(new tKMODCartridgeAO_DSAWatchdogChannelSubExpert(state, caps(), status), status, sourceFile);
+    auto added = takeNew(new tKMODCartridgeAO_DSAWatchdogChannelSubExpert(state, caps(), status), status);
     if (!status.isError()) _channels[index] = std::move(added);
 }
 
@@ -141,7 +138,7 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
     if (status.isError()) return;
     if (type == expiration::noExpiration)
     {
-        report(status, statuses::noExpirationForModule, sourceFile);
+        report(status, statuses::noExpirationForModule);
         return;
     }
     _retriever.readChannelCoefficients(_watchdog.settings.expiration.zeroCodes, status);
@@ -152,7 +149,7 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
 
 void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::setUpBlocks(tStatus2& status)
 {
-    if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported, sourceFile);
+    if (caps().voltageOutput == caps().currentOutput.has_value()) report(status, statuses::notSupported);
     if (status.isError()) return;
     fillOutputModes(_blocks.misc.settings, *_context.product, true);
     _blocks.loadFirmware(true, status);
@@ -164,17 +161,17 @@ int32_t tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::collectCodes(tVector<uint32
     for (const auto& channel : _channels)
     {
         if (!channel)
-            report(status, statuses::expirationStateMissing, sourceFile).item(reportItem::deviceGUID, name());
+            report(status, statuses::expirationStateMissing).item(reportItem::deviceGUID, name());
         else if (channel->outputType(status) != type)
-            report(status, statuses::expirationTypesDiffer, sourceFile).item(reportItem::deviceGUID, name());
+            report(status, statuses::expirationTypesDiffer).item(reportItem::deviceGUID, name());
         else if (type == expiration::current)
-            report(status, statuses::expirationTypeNotSupported, sourceFile)
+            report(status, statuses::expirationTypeNotSupported)
                 .attribute(reportItem::firstAttributeID, attributes::aoUsageType)
                 .valueOf(reportItem::requestedValue, attributes::aoUsageType, values::usageTypeAO::current)
                 .valueOf(reportItem::allowedValues, attributes::aoUsageType, values::usageTypeAO::voltage);
         else
             codes.append(static_cast<uint32_t>(channel->dacCode(_retriever, status)));
-        if (!checkAllocation(codes, status, sourceFile)) break;
+        if (!checkAllocation(codes, status)) break;
     }
     return type;
 }

@@ -30,7 +30,6 @@ namespace
 
 namespace id = attributes;
 
-constexpr char sourceFile[] = "source\\kvmiox\\talsa\\watchdog\\tKMODChassisWatchdogTimerDeviceExpert";
 constexpr double noTimeout = -1;
 
 using tState = tKMODChannelExpirationState;
@@ -62,7 +61,7 @@ template <class T, class Name> void insertByName(tVector<T>& list, T item, Name 
     if (list.tryAppend(std::move(item)))
         std::rotate(list.begin() + place, list.end() - 1, list.end());
     else
-        report(status, statuses::outOfMemory, sourceFile);
+        report(status, statuses::outOfMemory);
 }
 
 // Adds an analog output to those that short tasks will write. A module that keeps its voltages itself needs no task.
@@ -89,7 +88,7 @@ uint8_t counterStateOf(int32_t level, tStatus2& status)
 {
     if (level == values::level::low) return counterExpiration::low;
     if (level == values::level::high) return counterExpiration::high;
-    if (level != values::level::noExpiration) report(status, statuses::internalFault, sourceFile);
+    if (level != values::level::noExpiration) report(status, statuses::internalFault);
     return counterExpiration::unchanged;
 }
 
@@ -120,7 +119,7 @@ public:
     void queryChannelAttributePtrs(uint32_t id, const tName& channel, tAttributes&, tStatus2&) override;
     void queryChannelAttributePtrs(uint32_t, tAttributes&, tStatus2& status) override
     {
-        report(status, statuses::channelNameNeeded, sourceFile);
+        report(status, statuses::channelNameNeeded);
     }
 
     void addControlOperations(tStep step, tControlList& list, tStatus2& status) override
@@ -151,11 +150,8 @@ public:
     void exportDeviceAttributes(iObjectWriter&, tStatus2&) override {}
     void analyzeChannels(tStatus2&) override {}
     void analyzeTiming(tStatus2&) override {}
-    iAttribute* queryTimingAttributePtr(uint32_t, uint32_t, tStatus2&) override { return nullptr; }
-    iAttribute* queryTimingAttributePtr(uint32_t, const tName&, tStatus2&) override { return nullptr; }
+    using iTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t, tStatus2&) override { return nullptr; }
-    uint32_t createTimingAttributeContainer(uint32_t, tStatus2&) override { return 0; }
-    void destroyTimingAttributeContainer(uint32_t, tStatus2&) override {}
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override {}
 
 private:
@@ -212,14 +208,14 @@ void tKMODChassisWatchdogTimerDeviceExpert::initialize(iTaskFacade& task, nKVDVC
     if (status.isError()) return;
     if (isController() &&
         !getGlobalDriverParameter(driverParameters::enableComboWatchdogSupport, tRead::cached, status))
-        report(status, statuses::watchdogNotSupported, sourceFile).item(reportItem::deviceGUID, _context.device);
+        report(status, statuses::watchdogNotSupported).item(reportItem::deviceGUID, _context.device);
     if (status.isError()) return;
 
     for (iAttribute* attribute : listOf(&_timeout, &_fixedFlag, &_expired, &_networkFlag)) attribute->owner = &task;
     _expired.retrieval = this;
     runProductInstaller(tableColumn::watchdogDevice, *_context.product, *this, status);
     const tWatchdogCaps* caps = _context.chassisCaps().watchdog;
-    if (!caps) report(status, statuses::missingObject, sourceFile);
+    if (!caps) report(status, statuses::missingObject);
     if (status.isError()) return;
 
     _watchdog.initialize(task, tEnvironmentID::kernelMode(), caps->supervisor, status);
@@ -230,7 +226,7 @@ void tKMODChassisWatchdogTimerDeviceExpert::initialize(iTaskFacade& task, nKVDVC
 
 bool tKMODChassisWatchdogTimerDeviceExpert::checkIsReady(tStatus2& status) const
 {
-    if (!_isInitialized) report(status, statuses::missingObject, sourceFile);
+    if (!_isInitialized) report(status, statuses::missingObject);
     return !status.isError();
 }
 
@@ -256,7 +252,7 @@ void tKMODChassisWatchdogTimerDeviceExpert::send(uint32_t code, nKVRTL100::iCont
     if (_context.task->isRuntimeAvailable(status))
         _context.task->queryControlOperation({_watchdog.getSettingsID(), code}, nullptr, out, status);
     else
-        report(status, refusal, sourceFile);
+        report(status, refusal);
 }
 
 void tKMODChassisWatchdogTimerDeviceExpert::retrieve(iAttribute&, tStatus2& status)
@@ -270,7 +266,7 @@ void tKMODChassisWatchdogTimerDeviceExpert::retrieve(iAttribute&, tStatus2& stat
 void tKMODChassisWatchdogTimerDeviceExpert::queryChannelAttributePtrs(uint32_t wanted, const tName& channel,
                                                                       tAttributes& found, tStatus2& status)
 {
-    if (!checkIsReady(status) || !checkAllocation(channel, status, sourceFile)) return;
+    if (!checkIsReady(status) || !checkAllocation(channel, status)) return;
     const auto* known = std::ranges::find(_states, channel, &tState::name);
     tState* state = known != _states.end()
                         ? known->get()
@@ -282,7 +278,7 @@ tState* tKMODChassisWatchdogTimerDeviceExpert::addState(const tName& channel, ui
 {
     if (stateID != id::aoExpirationType && stateID != id::doExpirationState && stateID != id::coExpirationState)
         return nullptr;
-    auto created = takeNew(new tState(channel, stateID, _context.task, status), status, sourceFile);
+    auto created = takeNew(new tState(channel, stateID, _context.task, status), status);
     tState* state = created.get();
     // The list comes first, so that no module is left with a state that the list couldn't take.
     insertByName(
@@ -303,7 +299,7 @@ const tModuleAOCaps* tKMODChassisWatchdogTimerDeviceExpert::findOutputModule(con
     const uint32_t productID = devices().getProductNumber(module, search);
     const tProductDescriptor* product = findModuleProduct(productID, isController(), search);
     if ((!product || !product->aoCaps.module) && search.code() != statuses::outOfMemory)
-        report(status, statuses::watchdogNotSupported, sourceFile).item(reportItem::channelName, name);
+        report(status, statuses::watchdogNotSupported).item(reportItem::channelName, name);
     status.merge(search);
     return status.isError() ? nullptr : product->aoCaps.module;
 }
@@ -319,7 +315,7 @@ void tKMODChassisWatchdogTimerDeviceExpert::tellModule(tState& state, tStatus2& 
         return (*known)->addChannel(state, status);
 
     // A module without a single channel would fail every compile, so it is kept only with its first.
-    auto module = takeNew(new tModuleWatchdog(_context, guid, status), status, sourceFile);
+    auto module = takeNew(new tModuleWatchdog(_context, guid, status), status);
     if (!status.isError()) module->addChannel(state, status);
     insertByName(
         _modules, std::move(module), [](const auto& each) -> const tName& { return each->name(); }, status);
@@ -343,8 +339,8 @@ void tKMODChassisWatchdogTimerDeviceExpert::compile(tStatus2& status)
         else
             counters.append({state->name, counterStateOf(state->state.getValue(status), status)});
     }
-    checkAllocation(lists, status, sourceFile);
-    checkAllocation(counters, status, sourceFile);
+    checkAllocation(lists, status);
+    checkAllocation(counters, status);
 
     tKMODChassisWatchdogSettings& record = _watchdog.settings;
     record.expiration.counterStates = counterStates(counters, status);
@@ -366,7 +362,7 @@ void tKMODChassisWatchdogTimerDeviceExpert::checkDevice(const tName& channel, tS
     const tGUID chassis = _context.hardware->getKMODConfiguration().getKMODChassisGUIDFromKMODModule(device, search);
     if (search.code() != statuses::deviceNotFound) status.merge(search);
     if (chassis != _context.device)
-        report(status, statuses::channelNotOnDevice, sourceFile)
+        report(status, statuses::channelNotOnDevice)
             .item(reportItem::deviceGUID, _context.device)
             .item(reportItem::physicalChannelInUse, channel);
     watchForRemoval(device, status);
@@ -376,13 +372,12 @@ void tKMODChassisWatchdogTimerDeviceExpert::watchForRemoval(const tGUID& module,
 {
     const auto watchesIt = [&](const auto& removal) { return removal->settings.resource.getGUID() == module; };
     if (status.isError() || std::ranges::any_of(_removals, watchesIt)) return;
-    auto removal = takeNew(new tRemoval, status, sourceFile);
+    auto removal = takeNew(new tRemoval, status);
     if (!removal) return;
     removal->initialize(*_context.task, tEnvironmentID::kernelMode(), "nKVMRX100::tKMODCartridgeRemovalSupervisor",
                         status);
     removal->settings.resource.assign(module, resourceNames::removal, 0, status);
-    if (!status.isError() && !_removals.tryAppend(std::move(removal)))
-        report(status, statuses::outOfMemory, sourceFile);
+    if (!status.isError() && !_removals.tryAppend(std::move(removal))) report(status, statuses::outOfMemory);
 }
 
 // Only a counter that can make pulses has an output. A task that is verified, but never run, finds out.
@@ -413,11 +408,11 @@ tVector<uint8_t> tKMODChassisWatchdogTimerDeviceExpert::counterStates(std::span<
     const tChassisCounterCaps* caps = _context.product->counterCaps.chassis;
     tVector<uint8_t> states;
     states.resize(caps ? caps->counters : 0, counterExpiration::unchanged);
-    checkAllocation(states, status, sourceFile);
+    checkAllocation(states, status);
     for (const tCounterState& counter : counters)
     {
         const uint32_t index = parseTrailingNumber(counter.channel, status);
-        if (index >= states.size()) report(status, statuses::internalFault, sourceFile);
+        if (index >= states.size()) report(status, statuses::internalFault);
         if (!status.isError()) states[index] = counter.expiration;
     }
     return states;
@@ -430,7 +425,7 @@ uint32_t tKMODChassisWatchdogTimerDeviceExpert::timeoutTicks(tStatus2& status)
     const double shortest = 1 / rate, longest = UINT32_MAX / rate;
     if (seconds == noTimeout) return 0;
     if (seconds >= shortest && seconds <= longest) return static_cast<uint32_t>(seconds * rate);
-    report(status, statuses::watchdogTimeoutOutOfRange, sourceFile)
+    report(status, statuses::watchdogTimeoutOutOfRange)
         .continuousRangeError(id::watchdogTimeout, seconds, shortest, longest);
     return 0;
 }

@@ -132,7 +132,7 @@ void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
     if (!_changesAcross.isInitialized()) return;
     // The event travels between the segments on the oversample line of the last slot position.
     char16_t line[32];
-    nKVKIWANO_1_0::formatWide(line, u"Slot%u/Oversample", uint32_t{_context->chassisCaps().slotStride});
+    nKVKIWANO_1_0::formatWide(line, "Slot%u/Oversample", uint32_t{_context->chassisCaps().slotStride});
     const tTerminalNameBuilder other(*_context, 1u - _segment);
     const tCaseInsensitiveWString othersLine = other.qualifyTerminalName(+line, status);
     _changesOntoLine.compile(other.qualifyTerminalName(terminalNames::changeDetectionEvent, status), othersLine,

@@ -8,8 +8,6 @@ namespace nKVMEX100
 namespace
 {
 
-constexpr char sourceFile[] = "source/kvmiox/tmx5/rvi/tTMX5FREQOUT_RVIInitializer";
-
 class tTMX5FREQOUT_RVIInitializer : public nKVTMX5X100::iFREQOUTRVIInitializer
 {
 public:
@@ -21,7 +19,7 @@ public:
     void initializeChannelAttributes(const nKVTMX5X100::tFREQOUTChannelParameters* parameters,
                                      iAttributeProvider& provider, tStatus2& status) override
     {
-        if (!parameters || !parameters->outputTerminal) report(status, statuses::missingObject, sourceFile);
+        if (!parameters || !parameters->outputTerminal) report(status, statuses::missingObject);
         if (status.isError()) return;
         tInstaller{sheets::sheet<sheets::timingChip::frequencyOutputChannel>}(provider, status);
         installTextDefault(attributes::counterOutputTerminal, parameters->outputTerminal, provider, status);
@@ -30,7 +28,7 @@ public:
     void initializeTimingAttributes(const nKVTMX5X100::tFREQOUTTimingParameters* parameters,
                                     iAttributeProvider& provider, tStatus2& status) override
     {
-        if (!parameters || !parameters->timingRecord) report(status, statuses::missingObject, sourceFile);
+        if (!parameters || !parameters->timingRecord) report(status, statuses::missingObject);
         tInstaller{sheets::sheet<sheets::timingChip::frequencyOutputTiming>}(provider, status);
     }
 };

@@ -13,8 +13,6 @@ using nKVTMX5RLP100::tTMX5Caps;
 using nKVTMX5X100::tCounterNameTable;
 namespace chip = sheets::timingChip;
 
-constexpr char sourceFile[] = "source/kvmiox/tmx5/rvi/tVardoCounterRVIInitializer";
-
 const tRegistration<tVardoCounterRVIInitializer> registration{"nKVMEX100::tVardoCounterRVIInitializer"};
 const tRegistration<tTimeAwareChassisCounterRVIInitializer> timeAwareRegistration{
     "nKVMEX100::tTimeAwareChassisCounterRVIInitializer"};
@@ -36,7 +34,7 @@ struct tTerminalDefault
 void installTerminals(uint32_t counter, std::initializer_list<tTerminalDefault> terminals, iAttributeProvider& provider,
                       tStatus2& status)
 {
-    if (counter >= tCounterNameTable::counterCount) report(status, statuses::internalFault, sourceFile);
+    if (counter >= tCounterNameTable::counterCount) report(status, statuses::internalFault);
     if (status.isError()) return;
     for (const auto& [attribute, names] : terminals) installTextDefault(attribute, names[counter], provider, status);
 }
@@ -75,7 +73,7 @@ void installEncoder(uint32_t counter, const tCounterNameTable& names, iAttribute
 void checkPulseKind(uint32_t kind, tStatus2& status)
 {
     if (kind != pulseSpecification::ticks && kind != pulseSpecification::time && kind != pulseSpecification::frequency)
-        report(status, statuses::internalFault, sourceFile);
+        report(status, statuses::internalFault);
 }
 
 }

@@ -21,21 +21,21 @@ constexpr double slow = 100e3, fast = 2e6;
 constexpr int32_t withTimer = inputDataTransferCondition::cartridgeTimer,
                   without = inputDataTransferCondition::standard;
 
-const tTimingSetting fastestMode{id::adcTimingMode, adcTimingMode::timingMode5};
-const tTimingSetting timerChosen{id::aiTransferCondition, withTimer};
-const tTimingSetting timerRefused{id::aiTransferCondition, without};
-const tTimingSetting continuous{id::acquisitionType, acquisitionType::continuous};
-const tTimingSetting digitalStart{id::startTriggerType, triggerType::digitalEdge};
-const tTimingSetting analogStart{id::startTriggerType, triggerType::analogEdge};
-const tTimingSetting switchedOn{id::startTriggerRecordSwitch, 1u};
-const tTimingSetting switchedOff{id::startTriggerRecordSwitch, 0u};
+const tSetting fastestMode{id::adcTimingMode, adcTimingMode::timingMode5};
+const tSetting timerChosen{id::aiTransferCondition, withTimer};
+const tSetting timerRefused{id::aiTransferCondition, without};
+const tSetting continuous{id::acquisitionType, acquisitionType::continuous};
+const tSetting digitalStart{id::startTriggerType, triggerType::digitalEdge};
+const tSetting analogStart{id::startTriggerType, triggerType::analogEdge};
+const tSetting switchedOn{id::startTriggerRecordSwitch, 1u};
+const tSetting switchedOff{id::startTriggerRecordSwitch, 0u};
 
-tTimingSetting records(uint32_t count)
+tSetting records(uint32_t count)
 {
     return {id::startTriggerRecordCount, count};
 }
 
-tTimingSetting watching(const char16_t* channel)
+tSetting watching(const char16_t* channel)
 {
     return {id::startTriggerAnalogEdgeSource, channel};
 }
@@ -45,7 +45,7 @@ TEST(CartridgeTimer, pacesATaskThatNeedsItOrAsksForIt)
     const struct
     {
         double rate;
-        tTimingSettings settings;
+        tSettings settings;
         uint32_t records; // 0: no timer
     } cases[] = {
         {slow, {}, 0},
@@ -68,7 +68,7 @@ TEST(CartridgeTimer, pacesATaskThatNeedsItOrAsksForIt)
     {
         SCOPED_TRACE(&row - cases);
         tTestTask task(u"mod1/ai0");
-        apply(task.clock(row.rate, 100), row.settings);
+        setAll(task.clock(row.rate, 100), row.settings);
         EXPECT_EQ(task.get<int32_t>(id::aiTransferCondition), row.records ? withTimer : without);
         const auto& engine = task.records<tTalsaAISubsystemSettings>().at(0)->subsystem.timing.engine;
         EXPECT_EQ(engine.recordCount, row.records);
@@ -81,9 +81,9 @@ TEST(CartridgeTimer, aVerifiedTaskTakesAnotherChannelAndForgetsRecordsThatAreNoL
 {
     tTestBench bench{"kMOD-Q227"};
     tTestTask task(u"mod1/ai0");
-    apply(task.clock(slow, 100), {digitalStart, switchedOn}).verify();
+    setAll(task.clock(slow, 100), {digitalStart, switchedOn}).verify();
     EXPECT_EQ(task.add(u"mod1/ai1").get<uint32_t>(id::startTriggerRecordCount), 4096u);
-    EXPECT_EQ(apply(task, {switchedOff}).get<uint32_t>(id::startTriggerRecordCount), 0u);
+    EXPECT_EQ(setAll(task, {switchedOff}).get<uint32_t>(id::startTriggerRecordCount), 0u);
 }
 
 TEST(CartridgeTimer, namesWhatNeedsItWhenItCannotBeHad)
@@ -92,7 +92,7 @@ TEST(CartridgeTimer, namesWhatNeedsItWhenItCannotBeHad)
     const std::string isContinuous = "166:attribute 4864 | 25:enum of 4864 10123";
     const std::string isRefused = "166:attribute 6283 | 25:enum of 6283 10241";
     const std::string isTooFast = "166:attribute 4916 | 25:2e+06 | 115:500000 | ";
-    const tTimingSetting atFastRate{id::sampleClockRate, fast};
+    const tSetting atFastRate{id::sampleClockRate, fast};
     expectRefusals(
         u"mod1/ai0", slow,
         {{{continuous, fastestMode, atFastRate}, -200332, isTooFast + isContinuous},
@@ -157,13 +157,13 @@ TEST(CartridgeTimer, isThatOfTheModuleWithTheTriggerAndLeavesWithTheNeedForIt)
 {
     tTestBench bench{"kMOD-Q135", "kMOD-Q227", "", "", "", "", "", "", "", "kMOD-Q227"};
     tTestTask task(u"mod1/ai0, mod2/ai0");
-    apply(task.clock(fast, 100), {fastestMode}).verify();
+    setAll(task.clock(fast, 100), {fastestMode}).verify();
     EXPECT_EQ(task.records<tTalsaAISubsystemSettings>().at(0)->subsystem.control.overflowError, -209829);
     EXPECT_EQ(asciiOf(task.records<tSyncPulseAndTriggerRoutingSettings>().at(0)->destination),
               "/rack1/Segment1/Slot1/Timer");
     EXPECT_EQ(task.records<tKMODChassisSyncPulseGeneratorSettings>().at(0)->generatesPulse, 0u);
 
-    apply(task, {analogStart, watching(u"mod2/ai0")}).commit();
+    setAll(task, {analogStart, watching(u"mod2/ai0")}).commit();
     EXPECT_EQ(task.get<uint32_t>(id::segmentIndex), 1u);
     const auto& routing = *task.records<tSyncPulseAndTriggerRoutingSettings>().at(0);
     EXPECT_EQ(asciiOf(routing.runningSource), "Segment2/?/StartTrigger");
@@ -181,7 +181,7 @@ TEST(CartridgeTimer, isSwitchedFromTheSyncPulseToTheTriggerInsideTheStepsOfGener
 {
     tTestBench bench{"kMOD-Q227"};
     tTestTask task(u"mod1/ai0");
-    apply(task.clock(fast, 100), {fastestMode}).verify();
+    setAll(task.clock(fast, 100), {fastestMode}).verify();
     std::map<uint32_t, std::string> names;
     for (const nKVRTL100::tPrimitiveSpecification& record : task.task.records())
     {
@@ -207,12 +207,12 @@ TEST(CartridgeTimer, isSwitchedFromTheSyncPulseToTheTriggerInsideTheStepsOfGener
 TEST(CartridgeTimer, takesARecordAtEachTrigger)
 {
     using namespace nSimulation;
-    const std::pair<tTimingSettings, double> cases[] = {{{digitalStart, records(3)}, 0},
-                                                        {{{id::referenceTriggerType, triggerType::digitalEdge},
-                                                          {id::referenceTriggerDigitalSource, u"PFI0"},
-                                                          {id::referenceTriggerRecordCount, 3u},
-                                                          {id::pretriggerSamples, 40u}},
-                                                         40}};
+    const std::pair<tSettings, double> cases[] = {{{digitalStart, records(3)}, 0},
+                                                  {{{id::referenceTriggerType, triggerType::digitalEdge},
+                                                    {id::referenceTriggerDigitalSource, u"PFI0"},
+                                                    {id::referenceTriggerRecordCount, 3u},
+                                                    {id::pretriggerSamples, 40u}},
+                                                   40}};
     for (const auto& [settings, pretrigger] : cases)
     {
         tTestBench bench{"kMOD-Q227"};
@@ -222,7 +222,7 @@ TEST(CartridgeTimer, takesARecordAtEachTrigger)
         terminalOf(bench.device("rack1"), "PFI0").apply(squareWave(1e3, now() + timeOf(1e-3)));
 
         tTestTask task(u"mod1/ai0");
-        const std::vector<double> volts = apply(apply(task.clock(1e6, 100), {fastestMode}), settings).read(300).at(0);
+        const std::vector<double> volts = setAll(setAll(task.clock(1e6, 100), {fastestMode}), settings).read(300).at(0);
         ASSERT_EQ(volts.size(), 300u);
         const double period = 1 / task.get<double>(id::sampleClockRate);
         for (size_t record = 0; record < 3; ++record)

@@ -1,6 +1,5 @@
 #include "analogSignals.h"
 #include "fixtures/tAlteredInputModule.h"
-#include "fixtures/taskSettings.h"
 #include "fixtures/timingCases.h"
 #include "fixtures/traces.h"
 #include "fuzz/tasks/comparison.h"
@@ -37,7 +36,7 @@ TEST(ChassisTiming, dividesTheRateFromTheFastestTimebaseThatReachesIt)
     const struct
     {
         double asked;
-        tTimingSettings settings;
+        tSettings settings;
         double timebase;
         uint32_t divisor;
     } cases[] = {{10e3, {}, 80e6, 8000},
@@ -53,7 +52,7 @@ TEST(ChassisTiming, dividesTheRateFromTheFastestTimebaseThatReachesIt)
     {
         SCOPED_TRACE(asked);
         tTestTask task(u"mod1/ai0");
-        apply(task.clock(asked, 10), settings);
+        setAll(task.clock(asked, 10), settings);
         EXPECT_EQ(task.get<double>(id::sampleClockTimebaseRate), timebase);
         EXPECT_DOUBLE_EQ(task.get<double>(id::sampleClockRate), timebase / divisor);
         EXPECT_EQ(engineOf(task).sampleClockDivisor, divisor);
@@ -80,10 +79,10 @@ TEST(ChassisTiming, runsOnDemandUnlessItIsGivenARate)
 
 TEST(ChassisTiming, splitsAFiniteCountAtTheReferenceTrigger)
 {
-    const tTimingSetting reference{id::referenceTriggerType, triggerType::digitalEdge};
+    const tSetting reference{id::referenceTriggerType, triggerType::digitalEdge};
     const struct
     {
-        tTimingSettings settings;
+        tSettings settings;
         int32_t mode;
         uint32_t before, after;
     } cases[] = {{{}, 2, 0, 100},
@@ -97,7 +96,7 @@ TEST(ChassisTiming, splitsAFiniteCountAtTheReferenceTrigger)
     for (const auto& [settings, mode, before, after] : cases)
     {
         tTestTask task(u"mod1/ai0");
-        const auto& engine = engineOf(apply(task.clock(1e3, 100), settings));
+        const auto& engine = engineOf(setAll(task.clock(1e3, 100), settings));
         EXPECT_EQ(std::tuple(engine.acquisitionMode, engine.pretriggerCount, engine.postTriggerCount),
                   std::tuple(mode, before, after));
     }
@@ -106,7 +105,7 @@ TEST(ChassisTiming, splitsAFiniteCountAtTheReferenceTrigger)
 TEST(ChassisTiming, refusesCountsThatTheEngineCannotKeep)
 {
     tTestBench bench{"kMOD-Q155"};
-    const tTimingSetting reference{id::referenceTriggerType, triggerType::digitalEdge};
+    const tSetting reference{id::referenceTriggerType, triggerType::digitalEdge};
     constexpr uint64_t most = 0x7FFFFFFF;
     expectRefusals(
         u"mod1/ai0", 1e3,
@@ -461,7 +460,7 @@ TEST(ChassisTiming, sharesItsClockWithOtherTasksOnlyWhileTheUserLeavesItFree)
     for (const auto& [settings, code, description] : cases)
     {
         tTestTask task(u"mod1/ai0");
-        apply(task.clock(1e3), settings).peek<double>(onTiming(), id::multiTaskSampleClockRate);
+        setAll(task.clock(1e3), settings).peek<double>(onTiming(), id::multiTaskSampleClockRate);
         const tStatus2 status = task.takeStatus();
         EXPECT_EQ(status.code(), code);
         EXPECT_EQ(descriptionText(status).substr(0, description.size()), description);
@@ -489,9 +488,9 @@ TEST(ChassisTiming, tellsWhatItCouldShareAndTakesWhatIsChosenForIt)
     const std::string caps = task.clock(1e3).get<std::string>(id::multiTaskTimingCaps);
     EXPECT_NE(caps.find("/rack1/80MHzTimebase"), caps.npos) << caps;
 
-    apply(task, {{id::multiTaskSampleClockRate, 2500.0},
-                 {id::multiTaskTimebaseRate, 20e6},
-                 {id::multiTaskTimebaseSource, u"/rack1/20MHzTimebase"}});
+    setAll(task, {{id::multiTaskSampleClockRate, 2500.0},
+                  {id::multiTaskTimebaseRate, 20e6},
+                  {id::multiTaskTimebaseSource, u"/rack1/20MHzTimebase"}});
     EXPECT_EQ(task.get<double>(id::sampleClockRate), 2500);
     EXPECT_EQ(engineOf(task).sampleClockDivisor, 8000u);
 }

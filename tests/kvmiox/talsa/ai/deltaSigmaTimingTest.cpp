@@ -1,4 +1,3 @@
-#include "fixtures/taskSettings.h"
 #include "fixtures/timingCases.h"
 #include "fixtures/traces.h"
 #include "kvmior/records/inputSubsystemRecords.h"
@@ -29,7 +28,7 @@ TEST(DeltaSigmaTiming, allModulesRunFromOneTimebase)
     const struct
     {
         const char* chassis;
-        tTimingSettings settings;
+        tSettings settings;
         std::string source;
         double rate;
         std::string master;
@@ -54,7 +53,7 @@ TEST(DeltaSigmaTiming, allModulesRunFromOneTimebase)
         SCOPED_TRACE(source);
         tTestBench bench = twoModules(chassis);
         tTestTask task(both);
-        apply(task.clock(5e3, 100), settings);
+        setAll(task.clock(5e3, 100), settings);
         EXPECT_EQ(task.get<std::string>(id::sampleClockTimebaseSource), source);
         EXPECT_EQ(task.get<std::string>(id::sampleClockSource), "/" + master + "/ai/SampleClock");
         EXPECT_EQ(task.get<int32_t>(id::sampleClockActiveEdge), edge::falling);
@@ -69,7 +68,7 @@ TEST(DeltaSigmaTiming, allModulesRunFromOneTimebase)
 TEST(DeltaSigmaTiming, refusesClocksThatTheModulesCannotShare)
 {
     tTestBench bench = twoModules();
-    const tTimingSetting external{id::sampleClockTimebaseSource, u"PFI0"};
+    const tSetting external{id::sampleClockTimebaseSource, u"PFI0"};
     expectRefusals(
         both, 5e3,
         {{{{id::sampleClockTimebaseRate, 11e6}},
@@ -80,8 +79,10 @@ TEST(DeltaSigmaTiming, refusesClocksThatTheModulesCannotShare)
          {{{id::sampleClockTimebaseSource, u"/mod1/10MHzTimebase"}, {id::sampleClockTimebaseRate, 12.8e6}}, -200308},
          {{{id::sampleClockTimebaseSource, u"20MHzTimebase"}}, -201088, "166:attribute 4872 | 83:\"20MHzTimebase\""},
          {{external}, -201096},
-         {{{id::sampleClockSource, u"/rack1/PFI1", u"mod1"}}, -200414, "166:attribute 6226 | 83:\"/rack1/PFI1\""},
-         {{external, {id::sampleClockTimebaseRate, 12e6}, {id::sampleClockTimebaseRate, 11e6, u"mod2"}},
+         {{{id::sampleClockSource, u"/rack1/PFI1", onTiming(u"mod1")}},
+          -200414,
+          "166:attribute 6226 | 83:\"/rack1/PFI1\""},
+         {{external, {id::sampleClockTimebaseRate, 12e6}, {id::sampleClockTimebaseRate, 11e6, onTiming(u"mod2")}},
           -201089,
           "166:attribute 4867 | 83:1.1e+07"},
          {{{id::startDelay, 5.0}}, -201429, "166:attribute 6230 | 83:5 | newline | 166:attribute 6226"},
@@ -97,7 +98,7 @@ TEST(DeltaSigmaTiming, refusesClocksThatTheModulesCannotShare)
 TEST(DeltaSigmaTiming, refusesARateThatIsNotThatOfTheControllersTimebase)
 {
     tTestBench bench = twoModules("kFPX-Q108");
-    const tTimingSetting named{id::sampleClockTimebaseSource, u"12.8MHzTimebase"};
+    const tSetting named{id::sampleClockTimebaseSource, u"12.8MHzTimebase"};
     expectRefusals(both, 5e3,
                    {{{named, {id::sampleClockTimebaseRate, 12.8e6}}, 0},
                     {{named, {id::sampleClockTimebaseRate, 10e6}}, -200308, "166:attribute 4872"}});
@@ -105,7 +106,7 @@ TEST(DeltaSigmaTiming, refusesARateThatIsNotThatOfTheControllersTimebase)
 
 TEST(DeltaSigmaTiming, aRateOrADivisorAloneClocksTheTaskFromItsFirstVerification)
 {
-    const std::tuple<const char*, tTimingSetting, double> cases[] = {
+    const std::tuple<const char*, tSetting, double> cases[] = {
         {"kMOD-Q165", {id::sampleClockRate, 25e3}, 25e3},
         {"kMOD-Q227", {id::sampleClockRate, 100e3}, 100e3},
         {"kMOD-Q227", {id::sampleClockTimebaseDivisor, 160u}, 20e6 / 160}};
@@ -114,7 +115,7 @@ TEST(DeltaSigmaTiming, aRateOrADivisorAloneClocksTheTaskFromItsFirstVerification
         SCOPED_TRACE(module + (" " + std::to_string(setting.id)));
         tTestBench bench{module};
         tTestTask task(u"mod1/ai0");
-        EXPECT_EQ(apply(task, {setting}).get<double>(id::sampleClockRate), rate);
+        EXPECT_EQ(setAll(task, {setting}).get<double>(id::sampleClockRate), rate);
         EXPECT_EQ(task.get<int32_t>(id::sampleTimingType), sampleTimingType::sampleClock);
         EXPECT_EQ(task.verify().get<double>(id::sampleClockRate), rate);
     }

@@ -12,11 +12,9 @@ namespace
 // Its one converter takes 2 microseconds for each channel.
 constexpr char multiplexed[] = "kMOD-Q142";
 
-tTestTask& apply(tTestTask& task, const tSettings& settings)
+tTestTask& setClocked(tTestTask& task, const tSettings& settings)
 {
-    task.set(id::sampleTimingType, values::sampleTimingType::sampleClock);
-    for (const auto& [attribute, value] : settings) task.set(onTiming(), attribute, value);
-    return task;
+    return setAll(task.set(id::sampleTimingType, values::sampleTimingType::sampleClock), settings);
 }
 
 const nKVMRX100::tTimingEngineRecord& engineOf(tTestTask& task)
@@ -50,7 +48,7 @@ TEST(ChassisSampleClock, isDividedFromTheFastestTimebaseThatReachesIt)
         SCOPED_TRACE(&c - cases);
         tTestBench bench{multiplexed};
         tTestTask task(u"mod1/ai0");
-        EXPECT_EQ(engineOf(apply(task, c.settings)).sampleClockDivisor, c.divisor);
+        EXPECT_EQ(engineOf(setClocked(task, c.settings)).sampleClockDivisor, c.divisor);
         EXPECT_EQ(task.get<std::string>(id::sampleClockTimebaseSource), "/rack1/" + c.timebase);
         EXPECT_EQ(task.get<double>(id::sampleClockTimebaseRate), c.timebaseRate);
         EXPECT_DOUBLE_EQ(task.get<double>(id::sampleClockRate), c.timebaseRate / c.divisor);
@@ -65,9 +63,9 @@ TEST(ChassisSampleClock, whatCannotBeDividedIsRefusedWithItsSettings)
         int32_t code;
         std::string description;
     };
-    const auto external = std::pair(id::sampleClockSource, u"PFI1");
-    const auto externalTimebase = std::pair(id::sampleClockTimebaseSource, u"PFI0");
-    const auto divisor = [](int value) { return std::pair(id::sampleClockTimebaseDivisor, nKVVLU100::iValue(value)); };
+    const auto external = tSetting{id::sampleClockSource, u"PFI1"};
+    const auto externalTimebase = tSetting{id::sampleClockTimebaseSource, u"PFI0"};
+    const auto divisor = [](int value) { return tSetting{id::sampleClockTimebaseDivisor, value}; };
     const tCase cases[] = {
         {{{id::sampleClockRate, 400e3}}, -200332, "166:attribute 4932 | 36:400000 | 83:400000 | newline | 115:250000"},
         {{divisor(100)}, -200332, "166:attribute 6379 | 83:100 | newline | 116:320"},
@@ -98,7 +96,7 @@ TEST(ChassisSampleClock, whatCannotBeDividedIsRefusedWithItsSettings)
         SCOPED_TRACE(&c - cases);
         tTestBench bench{multiplexed};
         tTestTask task(u"mod1/ai0:1");
-        const tStatus2 status = apply(task, c.settings).verify().takeStatus();
+        const tStatus2 status = setClocked(task, c.settings).verify().takeStatus();
         EXPECT_EQ(status.code(), c.code);
         EXPECT_TRUE(descriptionText(status).starts_with(c.description)) << descriptionText(status);
     }
@@ -187,9 +185,9 @@ TEST(ChassisSampleClock, anExternalClockKeepsTheRateThatItIsToldAndNeedsNoRouteB
 {
     tTestBench bench{multiplexed};
     tTestTask task(u"mod1/ai0");
-    apply(task, {{id::sampleClockSource, u"PFI1"},
-                 {id::sampleClockActiveEdge, values::edge::falling},
-                 {id::requestedTimingEngine, 0}});
+    setClocked(task, {{id::sampleClockSource, u"PFI1"},
+                      {id::sampleClockActiveEdge, values::edge::falling},
+                      {id::requestedTimingEngine, 0}});
     EXPECT_EQ(task.get<double>(id::sampleClockRate), 0);
     EXPECT_EQ(task.set(id::sampleClockRate, 30e3).get<double>(id::sampleClockRate), 30e3);
 

@@ -152,7 +152,6 @@ TEST_F(MultiTaskSync, writesWhatTheModulesHaveInCommonOrNothing)
     chooseTimebase(80e6);
     writeCapsJSON(std::array{modules[1], capsOf(controller, {multiplexed, {}, 1})}, json, status);
     EXPECT_EQ(status.code(), statuses::timingCapsDiffer);
-    EXPECT_STREQ(status.path(), timingCapsSourceFile);
     EXPECT_EQ(asciiOf(json), written);
 }
 

@@ -267,7 +267,7 @@ TEST(OutputEngines, aControllerHandsOutAFreeOneUnlessTheTaskNeedsACertainOne)
     EXPECT_EQ(bench.stepTimes(9, "mod2"), (tTimes{0, 2}));
     EXPECT_EQ(bench.stepTimes(9, "mod3"), (tTimes{0, 4}));
 
-    const tTimingSetting singlePoint{acquisitionType, singlePoints};
+    const tSetting singlePoint{acquisitionType, singlePoints};
     expectRefusals(u"mod4/ao0", 1000,
                    {{{{requestedTimingEngine, 7u}}, 0},
                     {{{requestedTimingEngine, 7u}, singlePoint}, statuses::conflictingSettings},

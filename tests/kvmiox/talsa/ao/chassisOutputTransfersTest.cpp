@@ -307,11 +307,11 @@ TEST(OutputTransfers, theirPrimitivesAreTakenUpAndDownInOrder)
 
 TEST(OutputTransfers, settingsThatNoneOfThemServesAreRefused)
 {
-    const tTimingSetting unclocked{sampleTimingType, onDemand};
-    const tTimingSetting memoryOnly{aoUseOnlyOnboardMemory, 1u};
-    const tTimingSetting programmedIO{aoTransferMechanism, mechanism::programmedIO};
-    const tTimingSetting yielding{outputWaitMode, values::waitMode::waitMode2};
-    const auto buffer = [](uint64_t size) { return tTimingSetting{outputBufferSize, size}; };
+    const tSetting unclocked{sampleTimingType, onDemand};
+    const tSetting memoryOnly{aoUseOnlyOnboardMemory, 1u};
+    const tSetting programmedIO{aoTransferMechanism, mechanism::programmedIO};
+    const tSetting yielding{outputWaitMode, values::waitMode::waitMode2};
+    const auto buffer = [](uint64_t size) { return tSetting{outputBufferSize, size}; };
     tOutputBench bench{fourOutputs, fourOutputs, fourOutputs, fourOutputs, fourOutputs, controller, fourOutputs};
     expectRefusals(
         u"mod1/ao0:1", 1000,
@@ -337,7 +337,7 @@ TEST(OutputTransfers, settingsThatNoneOfThemServesAreRefused)
     expectRefusals(u"mod1/ao0:3, mod2/ao0:3, mod3/ao0:3, mod4/ao0:3, mod5/ao0", 1000,
                    {{{memoryOnly, buffer(100)}, statuses::tooManyChannelsForOnboardMemory}});
 
-    const tTimingSetting singlePoint{acquisitionType, singlePoints};
+    const tSetting singlePoint{acquisitionType, singlePoints};
     expectRefusals(
         u"mod6/ao0", 1000,
         {{{singlePoint, programmedIO}, 0},

@@ -32,7 +32,7 @@ struct tRichModule
 
     tStatus2 choose(tLimits wanted, const tSettings& settings)
     {
-        for (const auto& [id, value] : settings) set(id, value);
+        for (const tSetting& setting : settings) set(setting.id, setting.value);
         set(aoMinimum, wanted.low);
         set(aoMaximum, wanted.high);
         task.range(wanted.low, wanted.high);

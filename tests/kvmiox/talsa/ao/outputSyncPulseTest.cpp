@@ -49,11 +49,11 @@ TEST(OutputSyncPulse, aDeltaSigmaModuleClocksTheWholeTask)
 TEST(OutputSyncPulse, refusesTimingThatTheModulesCannotFollow)
 {
     tOutputBench bench{controller, deltaSigmaOutputs};
-    const tTimingSettings atTimes{{syncPulseType, values::syncPulseType::time},
-                                  {syncPulseTime, hostTimeOf(timeOf(100))},
-                                  {startTriggerType, triggerType::time}};
+    const tSettings atTimes{{syncPulseType, values::syncPulseType::time},
+                            {syncPulseTime, hostTimeOf(timeOf(100))},
+                            {startTriggerType, triggerType::time}};
     const auto startingAt = [&](double seconds, int32_t timescale = values::timescale::hostTime) {
-        tTimingSettings settings = atTimes;
+        tSettings settings = atTimes;
         settings.insert(settings.end(), {{startTriggerTime, hostTimeOf(timeOf(seconds))},
                                          {syncPulseTimescale, values::timescale::hostTime},
                                          {startTriggerTimescale, timescale}});

@@ -41,9 +41,9 @@ TEST(OutputTriggers, startAndPauseDecideWhenSamplesComeOut)
 TEST(OutputTriggers, areRefusedWithoutASourceAClockOrAPossibleDelay)
 {
     tOutputBench bench{fourOutputs};
-    const tTimingSetting edge{startTriggerType, triggerType::digitalEdge};
-    const tTimingSetting level{pauseTriggerType, triggerType::digitalLevel};
-    const tTimingSetting unclocked{sampleTimingType, onDemand};
+    const tSetting edge{startTriggerType, triggerType::digitalEdge};
+    const tSetting level{pauseTriggerType, triggerType::digitalLevel};
+    const tSetting unclocked{sampleTimingType, onDemand};
     expectRefusals(u"mod1/ao0", 1000,
                    {{{edge, unclocked}, statuses::triggerNeedsSampleClock},
                     {{level, unclocked}, statuses::triggerNeedsSampleClock},

@@ -44,8 +44,7 @@ const tOversampleCaps* tKMOD_DSABaseCartridgeAISampleClockSubExpert::_oversample
 void tKMOD_DSABaseCartridgeAISampleClockSubExpert::_updateRateLimits(double lowest, double highest, tStatus2& status)
 {
     const double asked = _highestRate.userDesiredValue;
-    if (_highestRate.state != attributeState::installedDefault &&
-        tTolerantDouble{asked, toleranceOf(_oversampleRate)} < highest)
+    if (isSet(_highestRate) && tTolerantDouble{asked, toleranceOf(_oversampleRate)} < highest)
     {
         _highestRate.setValueIfChanged(highestRateWithin(*_module.caps().oversample, _oversampleRate, asked), status);
         return;

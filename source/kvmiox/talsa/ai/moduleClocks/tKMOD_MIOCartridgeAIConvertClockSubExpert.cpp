@@ -29,11 +29,6 @@ constexpr tRouteRow rows[] = {
      .destination = inSlot(u"ConvertPulse"),
      .polarity = invertedUnlessFalling(attributes::convertClockActiveEdge)}};
 
-bool isAskedFor(const iAttribute& attribute)
-{
-    return attribute.state != attributeState::installedDefault;
-}
-
 // Refuses a setting, and tells what was asked for and the limit that it has passed.
 template <class T>
 void refuse(tStatus2& status, int32_t code, uint32_t line, const tAttribute<T>& attribute, uint32_t limitKind,
@@ -132,7 +127,7 @@ tCaseInsensitiveWString tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseSource(
                                          : fullTerminalName(context, context.chassis, terminalNames::software, status);
 
     const tCaseInsensitiveWString& asked = _source.userDesiredValue;
-    if (!isAskedFor(_source) || asked.empty() || asked == terminalNames::onboardClock ||
+    if (!isSet(_source) || asked.empty() || asked == terminalNames::onboardClock ||
         context.terminals->denoteSameTerminal(asked, source, context.device, status))
         return source;
     const tCaseInsensitiveWString allowed[] = {
@@ -151,24 +146,24 @@ uint32_t tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseDivisor(double timebas
                                                                   tStatus2& status) const
 {
     const double extraTime = std::ceil(timebase * _extraTime.userDesiredValue) / timebase;
-    const uint32_t wanted = isAskedFor(_divisor) ? _divisor.userDesiredValue
-                            : isAskedFor(_rate)  ? floorToUInt32(timebase / _rate.userDesiredValue)
-                                                 : floorToUInt32((extraTime + limits.leastPeriod) * timebase);
+    const uint32_t wanted = isSet(_divisor) ? _divisor.userDesiredValue
+                            : isSet(_rate)  ? floorToUInt32(timebase / _rate.userDesiredValue)
+                                            : floorToUInt32((extraTime + limits.leastPeriod) * timebase);
     const auto [least, most] = _module.caps().convertDivisors;
-    if (wanted < least && isAskedFor(_divisor))
+    if (wanted < least && isSet(_divisor))
         refuse(status, statuses::convertRateOutOfRange, 471, _divisor, reportItem::minimum, least);
-    if (wanted < least && isAskedFor(_rate))
+    if (wanted < least && isSet(_rate))
         refuse(status, statuses::convertRateOutOfRange, 481, _rate, reportItem::maximum, limits.highestRate);
-    if (wanted > most && (isAskedFor(_divisor) || isAskedFor(_rate)))
+    if (wanted > most && (isSet(_divisor) || isSet(_rate)))
         report(status, statuses::convertDivisorClamped, sourceFile, 490);
     return std::clamp(wanted, least, most);
 }
 
 void tKMOD_MIOCartridgeAIConvertClockSubExpert::reportRateTooHigh(const tLimits& limits, tStatus2& status) const
 {
-    if (isAskedFor(_divisor))
+    if (isSet(_divisor))
         refuse(status, statuses::convertRateOutOfRange, 504, _divisor, reportItem::maximum, limits.leastTicks);
-    else if (isAskedFor(_rate))
+    else if (isSet(_rate))
         refuse(status, statuses::convertRateOutOfRange, 514, _rate, reportItem::maximum, limits.highestRate);
     else
         report(status, statuses::internalFault, sourceFile, 522);
@@ -179,7 +174,7 @@ uint32_t tKMOD_MIOCartridgeAIConvertClockSubExpert::chooseDelayTicks(double time
     const uint32_t least =
         _module.context->chassisProduct->aiCaps.chassis->delayTicks.least + _module.caps().delayTicks.least;
     const uint32_t most = _module.caps().delayTicks.most;
-    if (!isAskedFor(_delay)) return std::min(least, most);
+    if (!isSet(_delay)) return std::min(least, most);
 
     const int32_t unit = _delayUnits.getValue(status);
     if (unit != ticks && unit != seconds) report(status, statuses::internalFault, sourceFile, 542);
