@@ -12,7 +12,7 @@ namespace
 
 namespace engines = nKVMRX100::timingEngineNames;
 
-// In the order of tEngineSignal.
+// The endings of the names, in the order of tEngineSignal.
 constexpr std::u16string_view signals[] = {u"",
                                            u"/SampleClock",
                                            u"/SampleClockTimebase",
@@ -23,6 +23,7 @@ constexpr std::u16string_view signals[] = {u"",
                                            u"/SampleStart",
                                            u"/ScanInProgress"};
 
+// The names of all signals of one engine. They are put together by the compiler, since views of them are handed out.
 struct tEngineTerminals
 {
     constexpr tEngineTerminals() = default;
@@ -50,7 +51,7 @@ constexpr tEngineTerminals wildcards(engines::wildcard);
 
 using tEngines = std::span<const tEngineTerminals>;
 
-// Of the engines that have the signal.
+// The candidates are the engines that have the signal.
 tWideView lookUp(tEngines candidates, tEngineSignal signal, uint32_t engine, const char* path, tStatus2& status)
 {
     if (engine < candidates.size()) return +candidates[engine].names[static_cast<size_t>(signal)];

@@ -207,7 +207,7 @@ void tKMODCartridgeAIDigitizerSubExpert::fillConverter(bool usesCartridgeTimer, 
 
     frontEnd.conversionNanoseconds =
         ceilToInteger(caps.leastConvertTicks.severalChannels * 1e9 / product.timebaseCaps->baseRate);
-    frontEnd.capabilityWord = readCapabilityBlob(_context->configuration, status);
+    frontEnd.capabilityWord = readModuleID(_context->configuration, status);
     frontEnd.timingModeCode = _scanlist.getADCTimingModeCode(caps.timingModes, tAIScanlist::tValue::current, status);
     if (caps.timingModes)
         _scanlist.setADCTimingMode(frontEnd.timingModeCode, _scanlist.getADCTimingModeIndex(status), status);

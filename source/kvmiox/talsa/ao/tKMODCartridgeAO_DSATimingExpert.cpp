@@ -227,7 +227,7 @@ void tKMODCartridgeAO_DSATimingExpert::describeChannels(const tBaseKFPX_AO_DSACa
         timing.channelIndices.append(channel->getIndex());
     }
     checkAllocation(timing.channelIndices, status);
-    retriever.readChannelCoefficients(timing.calibrationCoefficients, status);
+    retriever.readZeroCodes(timing.calibrationCoefficients, status);
 }
 
 void tKMODCartridgeAO_DSATimingExpert::configureRoutes(uint32_t routeMode, tStatus2& status)

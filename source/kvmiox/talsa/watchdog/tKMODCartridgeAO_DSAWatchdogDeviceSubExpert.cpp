@@ -142,7 +142,7 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
         report(status, statuses::noExpirationForModule, sourceFile);
         return;
     }
-    _retriever.readChannelCoefficients(_watchdog.settings.expiration.calibrationCoefficients, status);
+    _retriever.readZeroCodes(_watchdog.settings.expiration.calibrationCoefficients, status);
     _watchdog.settings.expiration.dacCodes = std::move(codes);
     _watchdog.commit(status);
     _blocks.commit(status);
