@@ -8,6 +8,7 @@ namespace nKVMEX100
 namespace
 {
 
+// A text or a list that got no memory for its copy is reported here, so that no caller takes it for an empty one.
 template <class T> T checkedCopy(const T& value, tStatus2& status)
 {
     T copy = value;
@@ -73,7 +74,7 @@ void setCurrentValue(tAttributeHolder holder, uint32_t id, const std::type_ident
     if (auto* attribute = typedAttribute<T>(holder, id, status)) attribute->setValueIfChanged(value, status);
 }
 
-// Once here, and not in every expert's file.
+// Instantiating the templates once here keeps them out of the files of all experts.
 #define INSTANTIATE_FOR(T)                                                                                             \
     template tAttribute<T>* typedAttribute<T>(tAttributeHolder, uint32_t, tStatus2&);                                  \
     template tAttribute<T>* optionalAttribute<T>(tAttributeHolder, uint32_t, tStatus2&);                               \

@@ -1,4 +1,5 @@
-// How experts read and write attributes by ID, their own and each other's, and treat several at once.
+// How experts read and write attributes by ID. An expert knows the others only by their interfaces, so it reaches their
+// attributes through these functions, and its own through its members.
 #pragma once
 
 #include "kvaqxfu/tAttribute.h"
@@ -30,7 +31,8 @@ inline bool isSet(const iAttribute& attribute)
     return attribute.state != attributeState::installedDefault;
 }
 
-// Whoever answers for attributes: a map, a channel, a timing expert or a device expert. Only for parameters.
+// Lets the functions below take whoever answers for attributes: a map, a channel, a timing expert or a device expert.
+// It only refers to them, so use it for parameters and never as a member.
 class tAttributeHolder
 {
 public:
@@ -41,7 +43,7 @@ public:
           })
     {}
 
-    // Null, without an error, for an attribute that isn't there.
+    // Answers null, without an error, when the holder has no such attribute.
     iAttribute* find(uint32_t id, tStatus2& status) const { return _find(_holder, id, status); }
 
 private:
@@ -58,22 +60,24 @@ private:
     iAttribute* (*_find)(void*, uint32_t, tStatus2&);
 };
 
-// In all of these an attribute of another type gives wrongInterface, and so does a missing one unless it is optional.
-
-// Null after an error.
+// Answers null after an error. An attribute of another type is the error wrongInterface, and so is a missing one.
 template <class T> tAttribute<T>* typedAttribute(tAttributeHolder, uint32_t id, tStatus2&);
+// Does the same, but a missing attribute is no error.
 template <class T> tAttribute<T>* optionalAttribute(tAttributeHolder, uint32_t id, tStatus2&);
 
-// The current value after the retrieval strategy has run, and the one that was asked for. 0 or empty after an error.
+// Answers the current value, which the attribute's retrieval strategy may fetch from the hardware first. After an error
+// the answer is 0 or empty.
 template <class T> T valueOfAttribute(tAttributeHolder, uint32_t id, tStatus2&);
+// Answers the value that the user or an expert asked for, before it was coerced. After an error it is 0 or empty.
 template <class T> T desiredValueOfAttribute(tAttributeHolder, uint32_t id, tStatus2&);
 
-// Asks for a value in the name of an expert, so that its holder coerces it.
+// Asks for a value as the user would, but in the name of an expert: the attribute coerces it to its range.
 template <class T> void setByExpert(tAttributeHolder, uint32_t id, const std::type_identity_t<T>&, tStatus2&);
-// Writes the current value alone.
+// Writes the current value past the range, and leaves the wish as it is. Experts tell by this what they have chosen.
 template <class T> void setCurrentValue(tAttributeHolder, uint32_t id, const std::type_identity_t<T>&, tStatus2&);
 
-// An expert lists its attributes once, with null for one that the product lacks:
+// An expert lists its attributes once, to add them to its map, to find one by its ID and to export them. A null stands
+// for an attribute that the product lacks:
 //
 //     auto attributeList() { return listOf(&_rate, &_source, hasIdleOutput() ? &_idleOutput : nullptr); }
 using tAttributeList = std::span<iAttribute* const>;
@@ -83,7 +87,7 @@ template <class... Attributes> std::array<iAttribute*, sizeof...(Attributes)> li
     return {attributes...};
 }
 
-// Null when the list has none, and under an error.
+// Answers null when the list has no such attribute, and under an error.
 iAttribute* attributeWithID(tAttributeList, uint32_t id, const tStatus2&);
 
 }

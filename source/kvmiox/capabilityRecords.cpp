@@ -34,7 +34,7 @@ const tModuleVariant* findCapabilityRecord(const tKMODCartridgeCaps& caps, uint1
     return found;
 }
 
-uint16_t readCapabilityBlob(const IcfsObjectEZPtr& module, tStatus2& status)
+uint16_t readModuleID(const IcfsObjectEZPtr& module, tStatus2& status)
 {
     if (getDVHAttributeU32(module, storeProperty::isSimulated, status) != 0 || status.isError()) return noModuleID;
     IcfsObjectEZPtr capability;
@@ -61,7 +61,7 @@ const tModuleVariant* getCapabilityRecord(const IcfsObjectEZPtr& module, const t
     }
     else
     {
-        const uint16_t moduleID = readCapabilityBlob(module, status);
+        const uint16_t moduleID = readModuleID(module, status);
         found = matchingOrDefault(*product->moduleCaps,
                                   [&](const tModuleVariant& variant) { return variant.moduleID == moduleID; });
     }

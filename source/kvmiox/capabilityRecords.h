@@ -1,4 +1,5 @@
-// Which variant of its product a module is: the same electronics come with several connectors.
+// Which variant of its product a module is. The same electronics come with several connectors, and each of these has an
+// ID in the EEPROM.
 #pragma once
 
 #include "kvdvcu/storeObjects.h"
@@ -7,13 +8,16 @@
 namespace nKVMEX100
 {
 
-// The variant that is sold under the ID, else the default one, else the last that is sold under none. May be null.
+// Answers the variant that is sold under the product ID. Without one it takes the default variant, and without that the
+// last one that has no product ID. The answer may be null.
 const nKVMRX100::tModuleVariant* findCapabilityRecord(const nKVMRX100::tKMODCartridgeCaps&, uint16_t productID);
 
-// The module ID in the store's copy of the EEPROM. 0xFFFF after an error, and for a module that says it is simulated.
-uint16_t readCapabilityBlob(const nKVDVC100::IcfsObjectEZPtr& module, tStatus2&);
+// Answers the module ID, from the store's copy of the EEPROM. After an error it is 0xFFFF, and so it is for a simulated
+// module, which has no EEPROM.
+uint16_t readModuleID(const nKVDVC100::IcfsObjectEZPtr& module, tStatus2&);
 
-// Null, without an error, for a product that isn't a module.
+// Finds the variant of a module in the store, by the module ID or, for a simulated one, by the product ID. The answer
+// is null, without an error, for a product that isn't a module.
 const nKVMRX100::tModuleVariant* getCapabilityRecord(const nKVDVC100::IcfsObjectEZPtr& module,
                                                      const nKVMRX100::tProductDescriptor*, tStatus2&);
 

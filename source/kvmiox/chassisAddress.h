@@ -1,4 +1,5 @@
-// The address of a network chassis, in the form in which a sync domain takes its members.
+// The address of a chassis, in the form in which the service that synchronises clocks takes the members of a sync
+// domain: in quotation marks, as JSON.
 #pragma once
 
 #include "kvmiorlp/tProductDescriptor.h"
@@ -7,7 +8,8 @@
 namespace nKVMEX100
 {
 
-// As the host reaches it, in quotation marks. A chassis that is a computer itself is that host.
+// Answers the address at which the host reaches the chassis. A controller is itself the host that runs the task, so it
+// gets the address of the local machine.
 tNarrowString getPreferredChassisIPAddress(const nKVMRX100::tChassisCaps&, const tGUID& chassis,
                                            const tCaseInsensitiveWString& host, tStatus2&);
 

@@ -12,6 +12,7 @@ bool tDeferredRoutingRetrievalStrategy::_hasRuntime(tStatus2& status) const
     return _context && _context->task->isRuntimeAvailable(status);
 }
 
+// The answer may be longer than the index, which comes first in it.
 uint32_t tDeferredRoutingRetrievalStrategy::_askIndex(uint32_t code, size_t answerSize, tStatus2& status) const
 {
     nKVRTL100::tFixedSizeControlParameterBlock answer(answerSize, status);

@@ -7,10 +7,11 @@
 namespace nKVMEX100
 {
 
+// The base: it asks a primitive of the running task for an index.
 class tDeferredRoutingRetrievalStrategy : public nKVEXL200::iAttributeRetrievalStrategy
 {
 public:
-    // The primitive is the one that holds the engine or the line.
+    // The primitive is the one that has been given the engine or the line.
     void initialize(const tExpertContext& context, uint32_t primitiveID)
     {
         _context = &context;
@@ -27,13 +28,15 @@ protected:
     uint32_t _segment = 0;
 };
 
+// Serves the attribute that tells the terminal of the task's sync pulse.
 class tUnknownSyncPulseDeferredRoutingRetrievalStrategy final : public tDeferredRoutingRetrievalStrategy
 {
 public:
     void retrieve(iAttribute&, tStatus2&) override;
 };
 
-// For the engine's index, its terminals, and the source of a sample clock that it divides down itself.
+// Serves the attributes that tell the timing engine's index, its terminals, and the source of a sample clock that the
+// engine divides down itself.
 class tUnknownTimingEngineDeferredRoutingRetrievalStrategy final : public tDeferredRoutingRetrievalStrategy
 {
 public:

@@ -1,4 +1,5 @@
-// What the experts of this library ask of each other, beyond the framework's interfaces.
+// What the experts of this library ask of each other, beyond the framework's interfaces. An expert asks another for one
+// of these by its class, and gets null when it doesn't offer it.
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
@@ -16,7 +17,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tObject>(this, key); }
 
     virtual const nKVMRX100::tProductDescriptor* getProductDescriptor(tStatus2&) = 0;
-    // Null for a chassis.
+    // Answers the connector of a module, and null for a chassis.
     virtual const nKVMRX100::tConnectorCaps* getCapabilityRecord(tStatus2&) = 0;
 };
 
@@ -41,7 +42,8 @@ public:
     virtual tObject* queryInterface(const tClass&, tStatus2&) = 0;
 };
 
-// Reads a module's calibration constants for its channel experts.
+// Reads a module's calibration constants for its channel experts, which need them to turn raw codes into volts and
+// back. The module's caps name the class. It is initialized and loaded once, and then answers for all channels.
 class iCalibrationDataRetriever : public virtual tObject
 {
 public:
@@ -55,17 +57,18 @@ public:
     virtual void getScalingCoefficients(tVector<double>& out, nKVEXL200::iChannelExpert&, tStatus2&) = 0;
 };
 
+// A retriever of analog inputs that can also tell the constants as they are stored.
 class iAICalibrationDataRetriever : public virtual iCalibrationDataRetriever
 {
 public:
     static inline tClassKey<iAICalibrationDataRetriever> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iCalibrationDataRetriever>(this, key); }
 
-    // Appends the constants themselves: offset, then gain.
+    // Appends the offset, and then the gain.
     virtual void getCalibrationCoefficients(tVector<double>& out, tStatus2&) = 0;
 };
 
-// For modules that apply the constants themselves.
+// A retriever for modules that correct their codes themselves, and need the constants in their settings record.
 class iHardwareCalibrationDataRetriever : public virtual iCalibrationDataRetriever
 {
 public:

@@ -19,7 +19,7 @@ template <class T> T valueToReport(tAttribute<T>& attribute)
 
 }
 
-uint32_t mapAttributeValueToIndex(int32_t waitMode, tStatus2& status)
+uint32_t waitModeCodeOf(int32_t waitMode, tStatus2& status)
 {
     switch (waitMode)
     {
@@ -40,19 +40,19 @@ uint32_t parseTrailingNumber(tWideView name, tStatus2& status)
     return number;
 }
 
-void reportAttributeError(tAttribute<double>& attribute, const char* path, uint32_t line, tStatus2& status)
+void reportChannelsDiffer(tAttribute<double>& attribute, const char* path, uint32_t line, tStatus2& status)
 {
     report(status, statuses::channelsDiffer, path, line)
         .attributeWithValue(attribute.getID(), valueToReport(attribute));
 }
 
-void reportAttributeError(tAttribute<int32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
+void reportChannelsDiffer(tAttribute<int32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
 {
     report(status, statuses::channelsDiffer, path, line)
         .attributeWithValue(attribute.getID(), valueToReport(attribute));
 }
 
-void reportAttributeError(tAttribute<uint32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
+void reportChannelsDiffer(tAttribute<uint32_t>& attribute, const char* path, uint32_t line, tStatus2& status)
 {
     const nKVDIAG100::tEnumOrNumber value{valueToReport(attribute)};
     report(status, statuses::channelsDiffer, path, line).attributeWithValue(attribute.getID(), value);

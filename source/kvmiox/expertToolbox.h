@@ -8,13 +8,14 @@
 namespace nKVMEX100
 {
 
-// The hardware's code for a value of a wait-mode attribute.
-uint32_t mapAttributeValueToIndex(int32_t waitMode, tStatus2&);
+// Answers the code by which settings records tell how to wait for samples, for a value of a wait-mode attribute.
+uint32_t waitModeCodeOf(int32_t waitMode, tStatus2&);
 
-// 12 for "slot12", 0xFFFFFFFF for a name that doesn't end in a digit.
+// Answers 12 for "slot12", and 0xFFFFFFFF for a name that doesn't end in a digit.
 uint32_t parseTrailingNumber(tWideView name, tStatus2&);
 
-// Stable, needs no memory, and also takes a comparison with a tolerance, which is no strict order.
+// Sorts without changing the order of equal items, and without allocating. Unlike the standard algorithms it also works
+// with a comparison that allows a tolerance, which is no strict order.
 template <class Items, class IsBefore> void sortByInsertion(Items& items, IsBefore isBefore)
 {
     for (auto next = items.begin(); next != items.end(); ++next)
@@ -25,10 +26,11 @@ template <class Items, class IsBefore> void sortByInsertion(Items& items, IsBefo
     }
 }
 
-// For an attribute whose value differs from the one that another channel of the module has fixed.
-void reportAttributeError(nKVEXL200::tAttribute<double>&, const char* path, uint32_t line, tStatus2&);
-void reportAttributeError(nKVEXL200::tAttribute<int32_t>&, const char* path, uint32_t line, tStatus2&);
-// The value is shown as one of an enumeration, unless it is negative as a signed number.
-void reportAttributeError(nKVEXL200::tAttribute<uint32_t>&, const char* path, uint32_t line, tStatus2&);
+// Reports that the attribute's value differs from the one that another channel of the module has, for a setting that
+// all channels of the module share. Path and line are the place that the status tells.
+void reportChannelsDiffer(nKVEXL200::tAttribute<double>&, const char* path, uint32_t line, tStatus2&);
+void reportChannelsDiffer(nKVEXL200::tAttribute<int32_t>&, const char* path, uint32_t line, tStatus2&);
+// Reports the same, and shows the value as one of an enumeration, unless it is negative as a signed number.
+void reportChannelsDiffer(nKVEXL200::tAttribute<uint32_t>&, const char* path, uint32_t line, tStatus2&);
 
 }

@@ -7,7 +7,8 @@
 namespace nKVMEX100
 {
 
-// Both lists begin with their highest cutoff.
+// The fixed frequencies begin with the highest, and the divisors with the smallest, so index 0 is always the highest
+// cutoff.
 tCutoff chooseCutoff(const nKVMRX100::tFilterCaps& filter, const tDoubleAttribute& wanted, double sampleRate,
                      const tCutoffRefusals& refusals, tStatus2& status)
 {

@@ -1,5 +1,6 @@
-// How a device expert keeps its channels, each of which hangs below one that its parent, if it has one, has made under
-// the same name.
+// How a device expert keeps its links of the task's channels. Each hangs below the link that the parent expert has made
+// for the same channel; a chassis has no parent, so its links are the top ones. An expert's createChannel calls
+// createParentChannel, makes its own link, and ends with keepChannel. Its disableChannel calls takeChannel.
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
@@ -11,7 +12,7 @@ namespace nKVMEX100
 
 template <class Channel> using tLinkedChannels = tVector<std::unique_ptr<Channel>>;
 
-// The first step of making a channel. Null after an error, and without a parent.
+// Has the parent expert make its link first. The answer is null after an error, and when there is no parent.
 inline nKVEXL200::iChannelExpert* createParentChannel(nKVEXL200::iDeviceExpert* parent,
                                                       const tCaseInsensitiveWString& name,
                                                       const nKVEXL200::tPhysicalChannelConfigurationItr& place,
@@ -21,14 +22,15 @@ inline nKVEXL200::iChannelExpert* createParentChannel(nKVEXL200::iDeviceExpert* 
     return parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status);
 }
 
-// Also under an error.
+// Takes the parent's link back, also when the status holds an error already.
 inline void disableParentChannel(nKVEXL200::iDeviceExpert* parent, const tCaseInsensitiveWString& name,
                                  tStatus2& status)
 {
     if (parent) withOwnStatus(status, [&](tStatus2& own) { parent->disableChannel(name, own); });
 }
 
-// The last step of making a channel. After an error neither it nor the parent's is left, and the answer is null.
+// Puts the new link into the expert's list and hangs it below its parent's. After an error, also of the steps before,
+// neither of the two links is left, and the answer is null.
 template <class Channel>
 Channel* keepChannel(tLinkedChannels<Channel>& channels, std::unique_ptr<Channel> channel,
                      nKVEXL200::iDeviceExpert* parent, const tCaseInsensitiveWString& name, tStatus2& status,
@@ -46,7 +48,8 @@ Channel* keepChannel(tLinkedChannels<Channel>& channels, std::unique_ptr<Channel
     return kept;
 }
 
-// Null when there is none. The name may be the channel's own, so the caller decides when the channel goes.
+// Takes the link of that name out of the list and off its parent, and answers null when there is none. The name may be
+// the link's own text, so the caller keeps the link until it needs the name no more.
 template <class Channel>
 std::unique_ptr<Channel> takeChannel(tLinkedChannels<Channel>& channels, const tCaseInsensitiveWString& name)
 {

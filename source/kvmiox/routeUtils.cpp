@@ -11,6 +11,7 @@ namespace nKVMEX100
 namespace
 {
 
+// In a module that exports its oversample timebase, the terminals of the two fixed rates are on a fast path already.
 bool needsFastPath(tWideView localName, const tKMODCartridgeCaps& module)
 {
     if (isOneOf(localName, {aiTimebase, aiTimebaseHF, aoTimebase, aoTimebaseHF})) return true;

@@ -1,4 +1,6 @@
-// The attribute IDs that one class of expert serves, and the place of each in the expert's attribute map.
+// The attribute IDs that one class of expert serves, and the place of each in the expert's attribute map. Each class
+// has a constant list, such as those in ai/aiAttributeHashes.h, which the compiler sorts so that an ID is found
+// quickly.
 #pragma once
 
 #include <algorithm>
@@ -24,7 +26,8 @@ public:
     explicit constexpr tAttributeHash(std::span<const tPlace> sortedByID) : _places(sortedByID) {}
 
     constexpr size_t count() const { return _places.size(); }
-    // The position of the ID in the expert's list, which is also the order of export.
+    // Answers the position of the ID in the list as it was written, or notServed. Attributes are exported in that
+    // order.
     constexpr uint32_t indexOf(uint32_t id) const
     {
         const auto found =
@@ -36,6 +39,7 @@ private:
     std::span<const tPlace> _places;
 };
 
+// The hash of the listed IDs.
 template <uint32_t... ids> class tAttributeHashOf : public tAttributeHash
 {
 public:

@@ -43,7 +43,7 @@ void tBaseKFPX_AO_DSACalibrationDataRetriever::getScalingCoefficients(tVector<do
     if (!status.isError()) _appendLine(out, 0 - constants.offset / constants.gain, 1 / constants.gain, status);
 }
 
-void tBaseKFPX_AO_DSACalibrationDataRetriever::readChannelCoefficients(tVector<int32_t>& out, tStatus2& status) const
+void tBaseKFPX_AO_DSACalibrationDataRetriever::readZeroCodes(tVector<int32_t>& out, tStatus2& status) const
 {
     const tModuleAOCaps* ao = outputCaps(status);
     if (!ao) return;
@@ -56,6 +56,7 @@ void tBaseKFPX_AO_DSACalibrationDataRetriever::readChannelCoefficients(tVector<i
     if (!checkAllocation(out, status) || _isSimulated) return;
     for (size_t channel = 0; channel < out.size(); ++channel)
     {
+        // A zero code is a signed number of 24 bits, whose highest byte comes first.
         const uint8_t* bytes = &_calibrationData[first + channel * zeroCodeBytes];
         out[channel] = static_cast<int8_t>(bytes[0]) * 0x10000 + bytes[1] * 0x100 + bytes[2];
     }

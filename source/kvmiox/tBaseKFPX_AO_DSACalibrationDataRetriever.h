@@ -1,5 +1,6 @@
-// The calibration constants of analog outputs, of every family: an entry for each channel, so that output = gain x code
-// + offset. Behind them a delta-sigma module has the code at which each channel puts out nothing.
+// The calibration constants of analog outputs, whatever family the class's name says. There is an entry for each
+// channel, with output = gain * code + offset. Behind them a delta-sigma module also has each channel's *zero code*, at
+// which the channel puts out nothing.
 #pragma once
 
 #include "kvmiox/tKFPXCalibrationDataRetriever.h"
@@ -13,13 +14,13 @@ public:
     static inline tClassKey<tBaseKFPX_AO_DSACalibrationDataRetriever> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iCalibrationDataRetriever>(this, key); }
 
-    // Offset and gain of the line from a value to its code.
+    // Appends offset and gain of the line from a value to its code, which is the inverse of the stored one.
     void getScalingCoefficients(tVector<double>& out, nKVEXL200::iChannelExpert&, tStatus2&) override;
-    // Replaces the list by the zero codes of all channels.
-    void readChannelCoefficients(tVector<int32_t>& out, tStatus2&) const;
+    // Replaces the list by the zero codes of all channels. They are all 0 for a simulated module.
+    void readZeroCodes(tVector<int32_t>& out, tStatus2&) const;
 
 private:
-    // Null, with an error, until it is initialized for an output module.
+    // Answers null, and reports an error, until this is initialized for an output module.
     const nKVMRX100::tModuleAOCaps* outputCaps(tStatus2&) const;
 };
 

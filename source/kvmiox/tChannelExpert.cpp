@@ -16,6 +16,7 @@ constexpr char sourceFile[] = "source\\kvmiox\\tScalingChannelExpert";
 const tAbstractRegistration<tChannelExpertScaler> scaler{"nKVMEX100::tChannelExpertScaler"};
 const tAbstractRegistration<tScalingChannelExpert> scalingExpert{"nKVMEX100::tScalingChannelExpert"};
 
+// An error of the scales is dropped: what is being reported is that the value lies outside the range.
 tScaledRange scaleRange(const tF64kRange& hardware, iChannelExpertScaler* below)
 {
     const auto endOf = [](f64k end) { return withDroppedStatus([&](tStatus2& own) { return end.getValue(own); }); };
@@ -30,7 +31,7 @@ tScaledRange scaleRange(const tF64kRange& hardware, iChannelExpertScaler* below)
     return range;
 }
 
-// Names the offsets and gains that the user has changed, since they move the range.
+// Names the offsets and gains that the user has changed, since they move the range and may be the real fault.
 void reportOutOfRange(tDoubleAttribute& limit, const tScaledRange& range, iChannelExpert& channel, tStatus2& status)
 {
     constexpr uint32_t scaleIDs[] = {attributes::leadOffset, 12166, attributes::initialBridgeVoltage, 6463};

@@ -1,4 +1,6 @@
-// The bases of all channel experts: one link in the chain from the chassis over the module to an accessory.
+// The bases of all channel experts. The experts of one channel form a chain, with a link for each device that the
+// signal passes: the chassis is on top, the module below it, and perhaps an accessory below that. A link's parent is
+// the one towards the chassis.
 #pragma once
 
 #include "kvaqxfu/iChannelExpert.h"
@@ -8,6 +10,7 @@
 namespace nKVMEX100
 {
 
+// One link of the chain. Others find an interface anywhere in it by asking any link.
 class tChannelExpert : public virtual nKVEXL200::iChannelExpert
 {
 public:
@@ -25,7 +28,7 @@ public:
     iChannelExpert* getChild() const { return _child; }
 
 protected:
-    // This link alone: the part of it that is of the class, or null.
+    // Answers the part of this link that offers the interface, or null when another link has to.
     virtual tObject* _queryOwnInterface(const tClass&, tStatus2&) = 0;
 
     tCaseInsensitiveWString _name;
@@ -34,53 +37,60 @@ protected:
     iChannelExpert* _parent = nullptr;
 };
 
-// Takes a value up or down the chain, through the conversion of each link that has one.
+// Takes a value up or down the chain, through the conversion of each link that has one. So an expert can tell what the
+// range of the hardware is in the units of the user, who may have put a scale of their own on the channel.
 class tChannelExpertScaler : public virtual nKVEXL200::iChannelExpertScaler
 {
 public:
     static inline tClassKey<tChannelExpertScaler> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iChannelExpertScaler>(this, key); }
 
+    // Takes a value from this link to the lowest one (scaleToChild) or to the top one (unscaleToParent), or from either
+    // of these to this link (scaleFromTop, unscaleFromChild). The link's own conversion is part of each way.
     double computeScaling(double value, uint32_t boundKind, uint32_t direction, uint32_t option, bool& inverted,
                           tStatus2&) override;
 
-    // Forward is towards the child. Both toggle `inverted` when they reverse the order of values.
+    // The conversion of this link alone, forward being towards the child. Both toggle `inverted` when they reverse the
+    // order of values.
     virtual double scaleForward(double value, uint32_t boundKind, uint32_t option, bool& inverted, tStatus2&) = 0;
     virtual double scaleInverse(double value, uint32_t boundKind, uint32_t option, bool& inverted, tStatus2&) = 0;
 
 protected:
     void _bindParentScaler(nKVEXL200::iChannelExpert* parent, tStatus2&);
     virtual iChannelExpertScaler* _findChildScaler(tStatus2&) = 0;
-    // Looked up at its first use, when the chain is whole, and never again.
+    // Looks for the next scaler below at its first use, because the chain isn't whole when the link is made. It never
+    // looks again, so a link must not be asked to scale before all channels are made.
     iChannelExpertScaler* _childScaler(tStatus2&);
 
     iChannelExpertScaler* _parentScaler = nullptr;
 
 private:
-    std::optional<iChannelExpertScaler*> _boundChild;
+    std::optional<iChannelExpertScaler*> _boundChild; // Empty until it was looked for, and null when there is none.
 };
 
-// Which end of a range a value is, for computeScaling.
+// Tells computeScaling which end of a range the value is.
 namespace boundKind
 {
 inline constexpr uint32_t low = 0;
 inline constexpr uint32_t high = 2;
 }
 
-// What the hardware takes, before and after the scales below an expert.
+// The range of the hardware, in its own units and in those of the user.
 struct tScaledRange
 {
     double low = 0;
     double high = 0;
     double scaledLow = 0;
     double scaledHigh = 0;
-    bool inverted = false;
+    bool inverted = false; // The scale turns the lower end into the higher one.
 };
 
-// For a value that the hardware's range doesn't hold: when the scaled range seems to, the scale is to blame.
+// Blames the channel's scale for a value that the hardware can't do, if the value does lie in the scaled range. The
+// user would otherwise be told that a number is out of a range which holds it. The scale is named if it has a name.
 void checkScaledRange(uint32_t id, double current, double desired, const tScaledRange&, nKVEXL200::iChannelExpert&,
                       uint32_t scaleNameID, tStatus2&);
 
+// A link that converts values, such as those of the analog modules.
 class tScalingChannelExpert : public tChannelExpert, public tChannelExpertScaler
 {
 public:
@@ -99,8 +109,9 @@ public:
     void initialize(const tCaseInsensitiveWString& name, nKVEXL200::iTaskFacade&, iChannelExpert* parent,
                     tStatus2&) override;
 
-    // Refuses a minimum or maximum that lies outside the hardware's range, in the user's terms: with the scales of the
-    // links below applied. When those reverse the order, the fault is that of the other end, `otherEndID`.
+    // Refuses a minimum or maximum that lies outside the hardware's range. The report uses the units of the user, so
+    // the scales of the links below are applied first. When they reverse the order, the hardware's lower end is the
+    // user's upper one, and the attribute `otherEndID` is blamed.
     void validateScaling(tDoubleAttribute& limit, const tF64kRange& hardware, double tolerance, uint32_t otherEndID,
                          tDirection, tStatus2&);
 
@@ -109,6 +120,7 @@ protected:
     iChannelExpertScaler* _findChildScaler(tStatus2&) override;
 
 private:
+    // Answers the link that the task keeps for the channel. Asked for an attribute, it finds the one that the user set.
     iChannelExpert* lowestLink(tStatus2&);
 };
 

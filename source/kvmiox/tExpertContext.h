@@ -1,5 +1,5 @@
-// What a device expert finds out once about its task and its device, and what all of its parts then refer to. The
-// device expert holds it as its first member, so that it outlives them.
+// What a device expert finds out once about its task and its device: the product, the slot, the chassis. All parts of
+// the expert keep a reference to this. So the device expert holds it as its first member, which is destroyed last.
 #pragma once
 
 #include "kvaqxfu/iTaskFacade.h"
@@ -12,19 +12,24 @@ namespace nKVMEX100
 
 struct tExpertContext
 {
-    // Both give back what an earlier call found. After an error only `task`, `configuration` and `device` may be used.
+    // Each of the two begins by letting go of what an earlier call found. After an error only `task`, `configuration`
+    // and `device` may be used.
     void openChassis(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&);
     void openModule(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&);
     bool isOpen() const { return chassisProduct != nullptr; }
 
     const nKVMRX100::tChassisCaps& chassisCaps() const { return *chassisProduct->chassisCaps; }
-    // Controllers number their timing engines; chassis name them.
+    // Whether the timing engines have numbers, as in "it0": those of controllers do. Other chassis name theirs, "te0"
+    // or "ai".
     bool numbersEngines() const;
+    // Whether the chassis has a clock that it can share with others, for triggers at a time and for timestamps.
     bool keepsTime() const { return chassisCaps().timeSync != nullptr; }
+    // Whether the chassis can filter triggers and clocks (terminalFilters.h).
     bool hasFilterLines() const;
 
-    // Where a module sits on the backplane: the segment counts from 0, the slot in it from 1, as in "Slot2/Timer".
+    // The half of the backplane in which the module sits, counted from 0.
     uint32_t segment() const { return slotIndex / chassisCaps().slotStride; }
+    // The module's slot within its segment, counted from 1 as in the terminal "Slot2/Timer".
     uint32_t slotNumber() const { return slotIndex % chassisCaps().slotStride + 1; }
 
     struct tFinalizer
@@ -33,20 +38,20 @@ struct tExpertContext
     };
 
     nKVEXL200::iTaskFacade* task = nullptr;
-    nKVDVC100::IcfsObjectEZPtr configuration; // the device's entry in the store
+    nKVDVC100::IcfsObjectEZPtr configuration; // This is the device's entry in the store.
     std::unique_ptr<nKVDVC100::tDVHConfiguration, tFinalizer> hardware;
     std::unique_ptr<nKVRTE220::iTerminalUtilities> terminals;
-    bool remote = false;
-    bool simulated = false;
+    bool remote = false;    // The task runs on another host.
+    bool simulated = false; // The store has an entry for the device, but there is no hardware behind it.
 
     tGUID device;
-    tCaseInsensitiveWString name; // by which the user knows the device
+    tCaseInsensitiveWString name; // The user knows the device by this name.
     const nKVMRX100::tProductDescriptor* product = nullptr;
 
-    // For a chassis these are the device's own.
+    // The chassis in which a module sits. In the context of a chassis this is the device itself.
     tGUID chassis;
     const nKVMRX100::tProductDescriptor* chassisProduct = nullptr;
-    uint32_t slotIndex = 0; // physical
+    uint32_t slotIndex = 0; // Counts the positions of all segments from 0, whether or not they can take a module.
 };
 
 }

@@ -44,7 +44,8 @@ void tFixedFreqTimebaseSubExpert::reportRateConflict(uint32_t line, tStatus2& st
         .conflictingAttribute(_rate.getID(), _rate.currentValue);
 }
 
-// Answers the source, which may be one that the rate has picked.
+// A source that is a clock of the chassis decides the rate. With no source, the rate decides which clock it is. Any
+// other source is a terminal, whose rate only the user knows. The answer is the source.
 tWideView tFixedFreqTimebaseSubExpert::settleSourceAndRate(uint32_t divisor, tStatus2& status)
 {
     const tWideView source = _route.source.getValue(status);
@@ -87,7 +88,7 @@ void tFixedFreqTimebaseSubExpert::compileRoute(tWideView from, tWideView to, tSt
 void tFixedFreqTimebaseSubExpert::specifyTimebaseRoute(uint32_t divisor, tWideView destination, tStatus2& status)
 {
     if (status.isError()) return;
-    // What the last analysis chose for the user mustn't pass for their choice.
+    // An earlier analysis has left its choices in the current values, and they mustn't pass for wishes of the user.
     _route.source.setValueIfChanged(_route.source.userDesiredValue, status);
     _rate.setValueIfChanged(_rate.userDesiredValue, status);
     tCaseInsensitiveWString from = settleSource(divisor, status);

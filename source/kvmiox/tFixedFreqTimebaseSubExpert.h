@@ -1,5 +1,6 @@
-// The timebase of a timing engine: one of the chassis's fixed clocks, or a terminal that the user names. It keeps the
-// timebase's rate and its source in agreement.
+// The timebase of an output or digital timing engine, which the engine divides into its sample clock. It is one of the
+// chassis's fixed clocks, or a terminal that the user names. The user can set its source, its rate or both, and this
+// class brings the two to agree.
 #pragma once
 
 #include "kvmiox/routeExperts.h"
@@ -10,12 +11,12 @@ namespace nKVMEX100
 class tFixedFreqTimebaseSubExpert
 {
 public:
-    // Where a rate is reported that isn't the source's, or that of any timebase.
+    // The places by which users know the two conflicts between rate and source.
     struct tConflictPlaces
     {
         const char* sourceFile = "source\\kvmiox\\tFixedFreqTimebaseSubExpert";
-        uint32_t otherRateLine = 186;
-        uint32_t unknownRateLine = 207;
+        uint32_t otherRateLine = 186;   // The source is a clock of another rate.
+        uint32_t unknownRateLine = 207; // No clock of the chassis has the rate.
     };
 
     explicit tFixedFreqTimebaseSubExpert(const tConflictPlaces&);
@@ -23,16 +24,18 @@ public:
     void initialize(const tExpertContext&, tMIOAttributeMap&, nKVMRX100::tDeferredRoutingSettings& routes, tStatus2&);
     void setSegment(uint32_t, bool bothSegments);
 
-    // Brings rate and source to agree, and answers the source with its device. Where the user chose neither, it takes
-    // the clock that the divisor makes of the base rate.
+    // Brings rate and source to agree, and answers the full name of the source. When the user has chosen neither, it
+    // takes the clock whose rate is the base rate over the divisor.
     tCaseInsensitiveWString settleSource(uint32_t divisor, tStatus2&);
+    // Compiles the route from the source to the engine.
     void compileRoute(tWideView from, tWideView to, tStatus2&);
-    // In place of those two, for digital lines: both from what the user asked for, or the undivided timebase.
+    // Does both for digital lines. It starts from what the user asked for, so it can be called for each analysis.
     void specifyTimebaseRoute(uint32_t divisor, tWideView destination, tStatus2&);
+    // Takes the undivided clock of the chassis, whatever the user has set, and compiles its route.
     void specifyMasterTimebaseRoute(tWideView destination, tStatus2&);
 
     double getBaseRate() const { return _context->product->timebaseCaps->baseRate; }
-    // Unknown for a terminal whose rate the user didn't tell.
+    // Answers the rate, or an unknown one for a terminal of the user who didn't tell its rate.
     f64k getCoercedRate(tStatus2&);
 
     tDoubleAttribute& rate() { return _rate; }

@@ -26,6 +26,7 @@ void tKFPXCalibrationDataRetriever::initialize(nKVDVC100::IcfsObjectEZPtr config
     _product = product;
 }
 
+// An image that was never stored is as unreadable as an empty one. Any other trouble with the store keeps its own code.
 tVector<uint8_t> tKFPXCalibrationDataRetriever::_storedImage(tStatus2& status) const
 {
     nKVDVC100::IcfsObjectEZPtr capability;
@@ -44,7 +45,7 @@ void tKFPXCalibrationDataRetriever::load(tStatus2& status)
     if (!_product) report(status, statuses::internalFault);
     if (status.isError()) return;
     _calibrationData.clear();
-    // A power module applies its constants itself.
+    // A power module applies its constants itself, so there is nothing to load.
     if (_isSimulated || _product->powerCaps) return;
 
     const tVector<uint8_t> bytes = _storedImage(status);

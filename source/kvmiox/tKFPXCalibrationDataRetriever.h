@@ -14,23 +14,26 @@ public:
     void load(tStatus2&) override;
 
 protected:
-    // In the unit of the range: for one code, and at code 0.
+    // The line between codes and values, in the unit of the range.
     struct tConstants
     {
-        double gain = 0;
-        double offset = 0;
+        double gain = 0;   // By this much the value rises from one code to the next.
+        double offset = 0; // This is the value at code 0.
     };
 
-    // An entry that isn't there, or one with a gain of 0, is eepromUnreadable.
+    // Reads one entry, whose two numbers are stored without the given powers of ten. An entry that isn't there, or one
+    // with a gain of 0, is reported as eepromUnreadable.
     tConstants _constants(size_t entry, int32_t gainExponent, int32_t offsetExponent, tStatus2&) const;
     void _reportUnreadable(tStatus2&) const;
-    // Empty for a channel that isn't in the list.
+    // Answers the channel's number on its module, or nothing for a channel that isn't in the list.
     static std::optional<size_t> _channelNumberOf(nKVEXL200::iChannelExpert&, nKVMRX100::tChannelList, tStatus2&);
+    // Appends the coefficients of a line, the offset first.
     static void _appendLine(tVector<double>& out, double offset, double gain, tStatus2&);
 
     const nKVMRX100::tProductDescriptor* _product = nullptr;
-    // Such a device has no EEPROM, and a perfect converter.
+    // A simulated device has no EEPROM, and a perfect converter.
     bool _isSimulated = false;
+    // The constants alone, as they lie in the image of the EEPROM.
     tVector<uint8_t> _calibrationData;
 
 private:

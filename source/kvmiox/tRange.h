@@ -1,4 +1,5 @@
-// A range of the product tables, as the experts calculate with it.
+// A range of the product tables, converted to doubles for the experts. The tables hold its ends as whole numbers with a
+// power of ten and a unit.
 #pragma once
 
 #include "kvdiagu/tReport.h"
@@ -10,7 +11,7 @@ namespace nKVMEX100
 
 struct tRange : tF64kRange
 {
-    // Both ends stay unset on an error.
+    // After an error both ends stay unset.
     tRange(const nKVMRX100::tKFPXScaledRange* range, tStatus2& status)
     {
         if (!range) report(status, statuses::missingObject, "source\\kvmiox\\tRange", 158);

@@ -44,7 +44,8 @@ void tRoute::initialize(const tExpertContext& context, const tRouteRow& row, nKV
     if (row.destination.attributeID)
         attachAttributeToDestination(static_cast<int32_t>(row.destination.attributeID), status);
     if (row.refusesIdenticalTerminals) setErrorOnIdenticalTerminals(true, status);
-    // Those who initialize a route when they first need it will try again.
+    // Some experts initialize a route when they first need it. After an error they will try again, and have to find it
+    // as it was.
     if (status.isError()) *this = tRoute();
 }
 
@@ -167,7 +168,7 @@ tCaseInsensitiveWString tRoute::nameOf(const tRouteEnd& end, tStatus2& status) c
     return fullTerminalName(*_context, device, end.name, status);
 }
 
-// Answers the name with its segment, and notes those that a bridge may have to serve.
+// Answers the name with its segment. On two segments it also notes terminals of the chassis, for compileBridge.
 tCaseInsensitiveWString tRoute::prepareDestination(tWideView name, tStatus2& status)
 {
     tCaseInsensitiveWString inSegment(name);
@@ -205,6 +206,8 @@ void tRoute::applyRow(tStatus2& status)
         setDestination(nameOf(_row.destination, status), status);
 }
 
+// Connects the twins of the destinations in the other segment, when the task needs them there. One route serves them
+// all, so the source that the last of them asks for counts.
 void tRoute::compileBridge(tStatus2& status)
 {
     tCaseInsensitiveWString source;
@@ -225,6 +228,7 @@ void tRoute::compileBridge(tStatus2& status)
     compileLeg(_bridge, status);
 }
 
+// Only a route that isn't deferred has a live specifier, which can be compiled now.
 void tRoute::compileLeg(const tSharedRoute& leg, tStatus2& status)
 {
     if (status.isError()) return;

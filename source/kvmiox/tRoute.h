@@ -10,7 +10,12 @@
 //     _routes[clock].setCollector(deferredRoutes.settings);
 //     _routes.compile({slotTimer, clock}, status);
 //
-// What a row leaves open, the expert sets on the route before it compiles it.
+// What a row leaves open, the expert sets on the route before it compiles it. Compiling fills a record; the connection
+// itself is made when the task is committed.
+//
+// A deferred route begins or ends at a timing engine or line that nobody has chosen yet. It goes into a record that all
+// such routes of the expert share, the collector. When the task is committed, that record's supervisor asks which
+// engine it is, and makes the routes.
 #pragma once
 
 #include "kvmior/records/tDeferredRoutingSettings.h"
@@ -20,6 +25,7 @@
 namespace nKVMEX100
 {
 
+// Where a route begins or ends. Rows make it by the functions below.
 struct tRouteEnd
 {
     enum class tKind : uint8_t
@@ -33,38 +39,42 @@ struct tRouteEnd
 
     tKind kind = tKind::open;
     tWideView name{};
-    uint32_t attributeID = 0; // an error about this end names it
+    uint32_t attributeID = 0; // An error about this end names the attribute.
 };
 
-// The terminal "Slot2/name" of the module's slot, one of the chassis, and one of the context's own device.
+// The terminal of that name in the module's slot, such as "Slot2/Timer".
 constexpr tRouteEnd inSlot(tWideView name)
 {
     return {tRouteEnd::tKind::slot, name};
 }
+// A terminal of the chassis, also in the route of a module.
 constexpr tRouteEnd onChassis(tWideView name)
 {
     return {tRouteEnd::tKind::chassis, name};
 }
+// A terminal of the device that the expert stands for.
 constexpr tRouteEnd onDevice(tWideView name)
 {
     return {tRouteEnd::tKind::device, name};
 }
-// The current value of an attribute: a text for a source, a list of texts for the destinations.
+// The terminals that an attribute names when the route is compiled. A source needs an attribute with one text, and
+// destinations one with a list of texts.
 constexpr tRouteEnd valueOf(uint32_t attributeID)
 {
     return {tRouteEnd::tKind::attribute, {}, attributeID};
 }
-// Left open, but what the expert sets follows from this attribute.
+// An end that the expert sets itself, by what this attribute says. An error about the end names the attribute.
 constexpr tRouteEnd chosenBy(uint32_t attributeID)
 {
     return {tRouteEnd::tKind::open, {}, attributeID};
 }
 
+// Whether a route inverts its signal. Rows make it by the functions below.
 struct tRoutePolarity
 {
     enum class tRule : uint8_t
     {
-        open, // not inverted until the expert says so
+        open, // The signal isn't inverted until the expert says so.
         inverted,
         invertedIfFalling,
         invertedUnlessFalling
@@ -75,35 +85,41 @@ struct tRoutePolarity
 };
 
 inline constexpr tRoutePolarity alwaysInverted{tRoutePolarity::tRule::inverted};
-// By the current value of an edge attribute.
+// Inverts the signal while the edge attribute says "falling".
 constexpr tRoutePolarity invertedIfFalling(uint32_t edgeID)
 {
     return {tRoutePolarity::tRule::invertedIfFalling, edgeID};
 }
+// Inverts the signal while the edge attribute says "rising".
 constexpr tRoutePolarity invertedUnlessFalling(uint32_t edgeID)
 {
     return {tRoutePolarity::tRule::invertedUnlessFalling, edgeID};
 }
+// A polarity that the expert sets itself, by what this attribute says. An error about it names the attribute.
 constexpr tRoutePolarity polarityChosenBy(uint32_t attributeID)
 {
     return {tRoutePolarity::tRule::open, attributeID};
 }
 
+// What never changes about a route.
 struct tRouteRow
 {
-    // Made by the supervisor of its collector, so that its terminals may have a "?" in their names.
+    // A deferred route may have terminals with a "?" in their names. It needs a collector.
     bool deferred = false;
-    // In a module's route, a name without a device is the chassis's instead of the module's.
+    // Has names without a device mean terminals of the chassis, also in a module's route.
     bool defaultsToChassis = false;
     tRouteEnd source{};
     tRouteEnd destination{};
     tRoutePolarity polarity{};
-    // A destination that is the source is an error. Otherwise it just needs no connection.
+    // Makes it an error when the destination is the source. Without this such a route just connects nothing.
     bool refusesIdenticalTerminals = false;
 };
 
-// Context, attributes and collector have to outlive a route. One that isn't initialized has no operations; anything
-// else is missingObject.
+// One connection between terminals. On a backplane of two segments it may also connect the same signal in the other
+// segment, by a second route, its *bridge*.
+//
+// Context, attributes and collector have to outlive the route. Before it is initialized it has no control operations,
+// and any other call reports missingObject.
 class tRoute
 {
 public:
@@ -111,8 +127,8 @@ public:
     tRoute(tRoute&&) = default;
     tRoute& operator=(tRoute&&) = default;
 
-    // Only a row that reads attributes needs them. The route starts in the segment of the context's module, or the
-    // first.
+    // The attributes may be null for a row that reads none. The route starts in the segment of the context's module,
+    // and that of a chassis in the first.
     void initialize(const tExpertContext&, const tRouteRow&, nKVEXL200::iAttributeProvider*, tStatus2&);
     void initialize(const tExpertContext& context, const tRouteRow& row, tStatus2& status)
     {
@@ -120,37 +136,42 @@ public:
     }
     bool isInitialized() const { return _context != nullptr; }
 
-    // The record that a deferred route enters itself in when it is compiled.
+    // Names the record into which a deferred route enters itself when it is compiled.
     void setCollector(nKVMRX100::tDeferredRoutingSettings& collector) { _collector = &collector; }
-    // For the terminals that are set from now on.
+    // Puts the terminals that are set from now on into this segment. Those that were set before stay where they are.
     void setSegment(uint32_t segment) { _segment = segment; }
-    // Whether clocks, triggers and sync pulses also go to their destination's twin in the other segment.
+    // Has clocks, triggers and sync pulses also go to the terminal of the same name in the other segment. A task with
+    // modules in both segments needs that.
     void setCrossSegmentRouting(bool on) { _crossesSegments = on; }
 
+    // Names the device to which terminals belong whose names don't begin with one.
     void setDefaultDevice(const tGUID&, tStatus2&);
     void setSource(tWideView, tStatus2&);
     void setDestination(tWideView, tStatus2&);
-    // With none, the route connects nothing.
+    // An empty list, or one of empty names, makes a route that connects nothing.
     void setDestinations(const tVector<tCaseInsensitiveWString>&, tStatus2&);
     void setSignalModifiers(uint32_t, tStatus2&);
     void setInverted(bool inverted, tStatus2& status)
     {
         setSignalModifiers(inverted ? signalModifier::inverted : 0, status);
     }
-    // The signal has to pass one terminal of the group. This also counts for a route that is compiled already.
+    // Has the signal pass one terminal of the group on its way, which is how it comes through a filter. This also
+    // changes a route that is compiled already.
     void setPassthroughTerminalGroupName(tNarrowView, tStatus2&);
     void setErrorOnIdenticalTerminals(bool, tStatus2&);
-    // tRouteOptions::noAttribute detaches.
+    // An error about polarity, source or destination names the attribute that was attached to it last.
+    // tRouteOptions::noAttribute has it name none.
     void attachAttributeToPolarity(int32_t id, tStatus2&);
     void attachAttributeToSource(int32_t id, tStatus2&);
     void attachAttributeToDestination(int32_t id, tStatus2&);
 
-    // With device and segment, as setSource and setDestination left them.
+    // The full names of the terminals that setSource and setDestination were given, with device and segment.
     const tCaseInsensitiveWString& getSource() const { return _fullSource; }
     const tCaseInsensitiveWString& getDestination() const { return _fullDestination; }
 
-    // Sets what the row says first.
+    // Sets the ends and the polarity that the row gives, and then fills the record. Call it again after a change.
     void compile(tStatus2&);
+    // Sets both ends, and compiles.
     void compile(tWideView source, tWideView destination, tStatus2&);
 
     // A deferred route has none: its record's operations make it and take it down.
@@ -159,7 +180,7 @@ public:
 protected:
     const tExpertContext& _expertContext() const { return *_context; }
     bool _checkInitialized(tStatus2&) const;
-    // As it was given.
+    // The destination as setDestination was given it, without device and segment.
     const tCaseInsensitiveWString& _givenDestination() const { return _destination; }
 
 private:
@@ -182,36 +203,38 @@ private:
     bool _bridgeIsUsed = false;
 
     tSharedRoute _primary;
-    // Into the other segment; only on a backplane that has one.
+    // The route into the other segment. It is empty on a backplane of one segment.
     tSharedRoute _bridge;
+    // These two are the names that were given, and the two after them have device and segment.
     tCaseInsensitiveWString _source;
     tCaseInsensitiveWString _destination;
     tCaseInsensitiveWString _fullSource;
     tCaseInsensitiveWString _fullDestination;
+    // The given destinations that are terminals of the chassis: only these can have a twin in the other segment.
     tVector<tCaseInsensitiveWString> _chassisDestinations;
 };
 
-// Routes that are made in the order of their rows, and taken down the other way round. Each is known by its row's
-// index.
+// The routes of one expert. The hardware makes them in the order of their rows, and takes them down the other way
+// round. The expert knows each by the index of its row.
 class tRouteSet
 {
 public:
     using tIndexes = std::initializer_list<size_t>;
 
-    // Appends a route for each row.
+    // Appends a route for each row, so that several tables can make one set.
     void initialize(const tExpertContext&, std::span<const tRouteRow>, nKVEXL200::iAttributeProvider*, tStatus2&);
 
-    // Where initialize didn't get that far, a route that isn't initialized.
+    // When initialize failed before it made the route, the answer is one that reports missingObject on any use.
     tRoute& operator[](size_t index) { return index < _routes.size() ? _routes[index] : _missing; }
 
-    // For all of them.
+    // These three set the same for every route.
     void setCollector(nKVMRX100::tDeferredRoutingSettings&);
     void setSegment(uint32_t);
     void setCrossSegmentRouting(bool);
 
-    // Those that are listed, in that order.
+    // Compiles the listed routes, in the order of the list.
     void compile(tIndexes, tStatus2&);
-    // All, first to last.
+    // Compiles all routes, from the first row to the last.
     void compile(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&) const;

@@ -13,13 +13,15 @@ namespace
 
 constexpr tWideView segmentWord = u"Segment";
 
+// Terminals whose names contain one of these exist in each segment. Signals of the first list can be carried from one
+// segment to the other.
 constexpr tWideView bridgedTokens[] = {u"SyncPulse", u"SampleClock", u"PauseTrigger", u"ReferenceTrigger",
                                        u"StartTrigger"};
 constexpr tWideView unbridgedTokens[] = {u"SampleStart",  u"SampleEnd",     u"SamplePulse", u"ScanInProgress",
                                          u"Export_PFI",   u"Import_PFISXB", u"BXB",         u"InternalTrigger",
                                          u"CustomFilter", u"Slot",          u"SampleStop",  u"ChangeDetectionEvent"};
 
-// The device's name is the user's choice, and says nothing of the terminal.
+// Looks only behind the device's name, which is the user's choice and may contain any of these words.
 bool hasToken(tWideView name, std::span<const tWideView> tokens, tStatus2& status)
 {
     const tWideView local = localPartOf(name, status);
@@ -37,6 +39,7 @@ template <class Visit> void forEachTimebase(const tProductDescriptor& chassis, V
         if (visit(clock.name, clock.rate)) return;
 }
 
+// Answers nothing for an attribute that doesn't tell a terminal of a timing engine.
 std::optional<tEngineSignal> signalToldBy(uint32_t attributeID)
 {
     switch (attributeID)
@@ -154,6 +157,7 @@ tCaseInsensitiveWString tTerminalNameBuilder::getTimingEngineTerminalName(uint32
     const std::optional<tEngineSignal> signal = signalToldBy(attributeID);
     if (!signal || !_product.chassisCaps) report(status, statuses::internalFault);
     if (status.isError()) return {};
+    // Only input engines have a reference trigger.
     const bool isInput = side == tEngineSide::input || signal == tEngineSignal::referenceTrigger;
     const auto terminalOf = isInput ? inputEngineTerminal : outputEngineTerminal;
     return qualifyTerminalName(terminalOf(*signal, _product.chassisCaps->engineScheme, engine, status), status);
@@ -183,7 +187,8 @@ tTerminalNameBuilder::tBridge tTerminalNameBuilder::buildSegmentBridgeNames(tWid
     };
 
     tBridge bridge;
-    // A timebase isn't carried across: the other segment takes its own from the same source.
+    // A clock or trigger goes on from its terminal in this segment. A timebase isn't carried across: the other segment
+    // takes its own from the same source, of which those three exist only once.
     if (signal != u"SampleClockTimebase" && signal != u"SampleClockTimebaseHF")
         bridge.source = inSegment(terminal, _segment, status);
     else if (isSource(timebase100kHz) || isSource(timebase20MHz) || isSource(timebase80MHz))

@@ -1,5 +1,5 @@
 // Makes the names that users and the routing library see. On a backplane of two segments most terminals of the chassis
-// exist in each, and carry its number: "/rack/Segment2/te0/SampleClock". A builder is made where it is needed:
+// exist in each segment, and carry its number: "/rack/Segment2/te0/SampleClock". A builder is made where it is needed:
 //
 //     tTerminalNameBuilder(context, segment).buildTimingEngineTerminalName(_clockTerminal, engine, input, status);
 #pragma once
@@ -12,31 +12,35 @@
 namespace nKVMEX100
 {
 
+// Whether a timing engine paces inputs or outputs.
 enum class tEngineSide
 {
     input,
     output
 };
 
-// What follows "/device/"; all of a name that doesn't begin with a slash.
+// Answers what follows "/device/", and all of a name that doesn't begin with a slash.
 tWideView localPartOf(tWideView name, tStatus2&);
-// Whether a chassis has a terminal of that name in each segment, and whether it can be carried to the other one.
+// Whether a chassis has a terminal of that name in each segment.
 bool isSegmentLocalTerminal(tWideView name, tStatus2&);
+// Whether a signal that goes to the terminal can also be carried to its twin in the other segment.
 bool isSegmentBridgedTerminal(tWideView name, tStatus2&);
 
-// "/rack/Slot2/Timer" for u"Timer", in the slot of the context's module. Routes add the segment.
+// Answers "/rack/Slot2/Timer" for u"Timer", when the context's module sits in slot 2. The segment is missing, and is
+// added by the route that takes the name.
 tCaseInsensitiveWString slotTerminal(const tExpertContext&, tWideView signal, tStatus2&);
-// The name with the device in front, unless it has one.
+// Puts the device in front of a name that doesn't have one.
 tCaseInsensitiveWString fullTerminalName(const tExpertContext&, const tGUID& device, tWideView name, tStatus2&);
 
-// Empty when the rate is unknown, or that of none of the chassis's timebases and reference clocks.
+// Answers the timebase or reference clock of the chassis that has this rate. Without one, or for an unknown rate, the
+// answer is empty.
 tWideView findTimebaseNameByRate(f64k rate, const nKVMRX100::tProductDescriptor& chassis, tStatus2&);
 
-// Answers are empty or false after an error.
+// Makes names for one segment of one chassis. After an error all answers are empty or false.
 class tTerminalNameBuilder
 {
 public:
-    // Segments count from 0. Names without a device are the chassis's, unless another device is given.
+    // The segment counts from 0. Names without a device mean terminals of the given device, or else of the chassis.
     tTerminalNameBuilder(const tExpertContext& context, uint32_t segment)
         : tTerminalNameBuilder(context, segment, context.chassis)
     {}
@@ -48,31 +52,38 @@ public:
         : _terminals(terminals), _product(product), _chassis(chassis), _device(device), _segment(segment)
     {}
 
-    // Leaves alone what names its segment already, or exists only once.
+    // Puts the segment in front of the local part. A name that has a segment already stays as it is, and so does that
+    // of a terminal which exists only once.
     void addSegmentPrefix(tCaseInsensitiveWString& name, tStatus2&) const;
-    // With device and segment.
+    // Answers the full name, with device and segment.
     tCaseInsensitiveWString qualifyTerminalName(tWideView name, tStatus2&) const;
+    // Whether the two names mean one terminal, when those without a segment are taken to be in this one.
     bool isSameTerminal(tWideView a, tWideView b, tStatus2&) const;
-    // Unknown for a terminal that is none of the chassis's timebases and reference clocks.
+    // Answers an unknown rate for a terminal that is none of the chassis's timebases and reference clocks.
     f64k findTimebaseRateByName(tWideView name, tStatus2&) const;
 
-    // Whether it is the timebase of the engine that a chassis keeps for the task, or of any engine of a controller.
+    // Whether the terminal is the sample-clock timebase of a timing engine that the task may get. On a controller that
+    // can be any engine. Another chassis keeps the given one for tasks of this kind.
     bool isEngineTimebase(tWideView name, tEngineSide, uint32_t engineOfChassis, tStatus2&) const;
 
-    // By the ID of the attribute that tells users the terminal, such as startTriggerTerminal.
+    // Answers the terminal of an engine's signal. The ID is that of the attribute by which users learn that terminal,
+    // such as startTriggerTerminal.
     tCaseInsensitiveWString getTimingEngineTerminalName(uint32_t attributeID, uint32_t engine, tEngineSide,
                                                         tStatus2&) const;
-    // Makes that the current value of such an attribute.
+    // Finds the same terminal, and makes it the attribute's current value.
     void buildTimingEngineTerminalName(iAttribute&, uint32_t engine, tEngineSide, tStatus2&) const;
-    // Adds the segment to the current value, unless a retrieval strategy supplies that.
+    // Adds the segment to the terminal that an attribute holds. It leaves alone an attribute that asks the running task
+    // for its value.
     void buildSegmentTerminalName(iAttribute&, tStatus2&) const;
 
+    // The ends of a route from one segment into the other.
     struct tBridge
     {
         tCaseInsensitiveWString source;
         tCaseInsensitiveWString destination;
     };
-    // The route that gives the terminal's twin in the other segment the same signal.
+    // Answers the route that gives the terminal's twin in the other segment the same signal. The given source is that
+    // of the route to the terminal itself.
     tBridge buildSegmentBridgeNames(tWideView routeSource, tWideView terminal, tStatus2&) const;
 
 private:

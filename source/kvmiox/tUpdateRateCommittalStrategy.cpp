@@ -48,6 +48,7 @@ double tUpdateRateCommittalStrategy::limitRate(double rate, tStatus2& status)
     return std::max(rate, slowest);
 }
 
+// Answers whether the engine has taken the divisor.
 bool tUpdateRateCommittalStrategy::sendDivisor(uint32_t divisor, tStatus2& status)
 {
     uint8_t bytes[2][sizeof(uint32_t)] = {};
@@ -61,7 +62,7 @@ bool tUpdateRateCommittalStrategy::sendDivisor(uint32_t divisor, tStatus2& statu
 
 void tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& status)
 {
-    // Until the task holds its hardware, the next compile takes the rate there.
+    // Until the task holds its hardware there is nothing to send: the next compile puts the rate into the record.
     if (attribute.getID() != attributes::sampleClockRate || !_task->isRuntimeAvailable(status)) return;
     auto* rate = castTo<tDoubleAttribute>(&attribute, status);
     if (!rate) return;

@@ -1,4 +1,5 @@
-// Changes the rate of an output task that holds its hardware, by sending the timing engine a new divisor.
+// Lets the user change the rate of an output task while it holds its hardware, also while it runs: the timing engine is
+// sent a new divisor. The expert attaches it to the attribute of the sample-clock rate.
 #pragma once
 
 #include "kvaqxfu/iTaskFacade.h"
@@ -11,12 +12,15 @@ namespace nKVMEX100
 class tUpdateRateCommittalStrategy final : public nKVEXL200::iAttributeCommittalStrategy
 {
 public:
+    // The ID is that of the record that sets up the timing engine.
     void initialize(uint32_t controllerSettingsID, nKVEXL200::iTaskFacade&, iAttribute* timebaseRate,
                     iAttribute* divisor, tStatus2&);
-    // Before the strategy is attached: the rate that the hardware will start with, and the divisors that it takes.
+    // Tells the rate that the hardware will start with, and the range of its divisors. Call it before the strategy is
+    // attached.
     void computeRateRange(double rate, uint32_t leastDivisor, uint32_t largestDivisor, tStatus2&);
 
-    // When the engine doesn't take the rate, the attributes go on telling the one that it runs at.
+    // Sends the divisor that comes nearest to the rate. The engine may refuse it, and then the attributes go on telling
+    // the rate at which it runs.
     void commit(iAttribute& rate, tStatus2&) override;
 
 private:

@@ -18,7 +18,8 @@ constexpr char sourceFile[] = "source\\kvmiox\\tWaitForNextSampleClockExpert";
 
 const tRegistration<tWaitForNextSampleClockExpert> registration{"nKVMEX100::tWaitForNextSampleClockExpert"};
 
-// The runtime marks lateness by these bits, in warnings and errors alike.
+// The runtime marks lateness by the bits of sampleClockLate, in warnings and errors alike. These differ in their sign,
+// so the code is looked at both ways.
 bool tellsOfLateness(int32_t code)
 {
     constexpr auto late = static_cast<uint32_t>(statuses::sampleClockLate);
@@ -52,6 +53,7 @@ void tWaitForNextSampleClockExpert::findSupervisor(tStatus2& status)
     uint8_t bytes[sizeof(uint64_t)] = {};
     nKVRTL100::tFixedSizeControlParameterBlock answer(bytes, sizeof bytes, status);
     _task->queryControlOperation({_supervisorID, controls::primitive::getWaitInterface}, nullptr, &answer, status);
+    // The task has no such primitive before it holds its hardware. To the user that means that it has to be started.
     if (status.code() == statuses::unknownPrimitive)
     {
         status.clear();
@@ -63,7 +65,8 @@ void tWaitForNextSampleClockExpert::findSupervisor(tStatus2& status)
 
     _registrar = castTo<nKVSYN100::iTaskStateObserverRegistrar>(_task, status);
     if (!_registrar) return;
-    // The supervisor goes with its runtime.
+    // The supervisor is destroyed with its runtime, when the task gives its hardware back. An observer that is
+    // registered already would be called twice.
     _registrar->unregisterObserver(*this, tTaskState::unreserved, status);
     _registrar->registerObserver(*this, tTaskState::unreserved, status);
     if (!status.isError()) _supervisor = reinterpret_cast<nKVMRX100::iWaitForNextSampleClockSupervisor*>(address);

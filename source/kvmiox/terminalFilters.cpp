@@ -108,6 +108,7 @@ void tTerminalFilter::specify(tTextAttribute& source, bool attachedAtRunTime, tS
 void tTerminalFilter::attachAtRunTime(const tCaseInsensitiveWString& terminal, tStatus2& status)
 {
     if (!hasLine() || !isEnabled(status)) return;
+    // The second flag stands for a filter that only synchronises the signal with its timebase, so no width counts.
     if (enable.currentValue != 0)
     {
         const double width = minimumPulseWidth.getValue(status);

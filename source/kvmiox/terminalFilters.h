@@ -1,5 +1,10 @@
-// Digital filters keep glitches off the clocks and triggers that come into a timing engine. The task has one set of
-// filter lines, and each clock or trigger one filter in it. On a chassis without filter lines neither does anything.
+// Digital filters keep glitches off the clocks and triggers that come into a timing engine. The filters are in the
+// timing chip of the chassis, which has a number of filter lines for them. The timing expert of a task has one set of
+// lines, tFilterLines, and for each clock or trigger one tTerminalFilter. On a chassis without filter lines neither of
+// them does anything.
+//
+// Where it isn't known yet which timing engine the task will get, the filter is *attached at run time*: a record names
+// the terminals, with "?" for the engine, and its supervisor tells them to the filters when the task is committed.
 #pragma once
 
 #include "kvmior/records/syncRecords.h"
@@ -12,22 +17,26 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
+// All filters of one task.
 class tFilterLines
 {
 public:
-    // The engine is the primitive that tells at run time which timing engine the task got. It may be named later.
+    // The ID is that of the primitive which tells at run time which timing engine the task got.
     void initialize(const tExpertContext&, uint32_t engineSettingsID, bool isInputEngine, tStatus2&);
+    // Names that primitive later, for experts that don't know it when they initialize.
     void setEngine(uint32_t engineSettingsID) { _attachments.settings.timingEnginePrimitiveID = engineSettingsID; }
     bool isPresent() const { return _manager != nullptr; }
 
-    // Each has filters of its own.
+    // Chooses the segment whose filters the task uses, since each segment has its own.
     void setSegment(uint32_t);
-    // The terminals through which a route to a filter of this segment has to pass.
+    // Answers the group of terminals through which a signal has to pass to be filtered in this segment. A route takes
+    // it by setPassthroughTerminalGroupName.
     tNarrowView passthroughGroup(tStatus2&) const;
 
-    // Both once the filters are specified.
+    // Fills the record of all filters. Call it when each clock and trigger has specified its filter.
     void compile(tStatus2&);
-    // Hands over the record by which filters are attached at run time, unless there are none.
+    // Hands the task the record by which filters are attached at run time, unless there are none. This too comes after
+    // the filters are specified.
     void commitAttachments(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
@@ -41,38 +50,42 @@ private:
     tSettingsManager<nKVMRX100::tKMODDeferredFilterRouteSettings> _attachments;
 };
 
+// The filter of one clock or trigger, with the attributes by which the user sets it up.
 class tTerminalFilter
 {
 public:
-    // The five attributes have IDs in a row, from that of `enable` on.
+    // The five attributes have consecutive IDs, of which that of `enable` is the first.
     explicit tTerminalFilter(uint32_t enableID)
         : enable(enableID), minimumPulseWidth(enableID + 1), timebaseSource(enableID + 2), timebaseRate(enableID + 3),
           secondEnable(enableID + 4)
     {}
 
     auto attributeList() { return listOf(&enable, &minimumPulseWidth, &timebaseSource, &timebaseRate, &secondEnable); }
-    // Takes a filter line. The owner adds the attributes to its map.
+    // Takes one of the lines. The owner still has to add the attributes to its map.
     void initialize(tFilterLines&, tStatus2&);
 
-    // By either of the two flags.
+    // Whether the user has set either of the two enable flags.
     bool isEnabled(tStatus2&);
     tNarrowView passthroughGroup(tStatus2& status) const { return _lines->passthroughGroup(status); }
 
-    // The ends of the filtered route.
+    // These two tell the ends of the filtered route.
     void setSource(const tCaseInsensitiveWString& terminal, tStatus2&);
     void setDestination(const tCaseInsensitiveWString& terminal, tStatus2&);
-    // For a destination whose engine isn't known yet: the chassis, and the code of the engine's input.
+    // Takes the place of setDestination while the timing engine isn't known: the code says which input of the engine it
+    // will be.
     void setDestinationCode(uint32_t code);
 
-    // Tells the line manager of the filter, if it is on.
+    // Adds the filter to the record of the lines, if it is on. The source is the attribute that names the signal.
     void specify(tTextAttribute& source, bool attachedAtRunTime, tStatus2&);
-    // Has the filter attached to the terminal at run time, unless it would let everything pass.
+    // Has the filter attached to the terminal at run time, if it is on. One whose pulse width is 0, or shorter than a
+    // tick of its timebase, would let everything pass and isn't attached.
     void attachAtRunTime(const tCaseInsensitiveWString& terminal, tStatus2&);
-    // Both, the second only where engines are numbered, and so are handed out at run time.
+    // Specifies the filter, and has it attached at run time where any of the numbered engines may serve the task. Where
+    // engines are named, the terminal is final.
     void specifyForEngine(tTextAttribute& source, const tCaseInsensitiveWString& terminal, tStatus2&);
 
     tU32Attribute enable;
-    tDoubleAttribute minimumPulseWidth; // seconds
+    tDoubleAttribute minimumPulseWidth; // In seconds: shorter pulses are taken for glitches.
     tTextAttribute timebaseSource;
     tDoubleAttribute timebaseRate;
     tU32Attribute secondEnable;

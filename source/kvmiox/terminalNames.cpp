@@ -12,7 +12,7 @@ namespace
 
 namespace engines = nKVMRX100::timingEngineNames;
 
-// In the order of tEngineSignal.
+// The endings of the names, in the order of tEngineSignal.
 constexpr std::u16string_view signals[] = {u"",
                                            u"/SampleClock",
                                            u"/SampleClockTimebase",
@@ -23,6 +23,7 @@ constexpr std::u16string_view signals[] = {u"",
                                            u"/SampleStart",
                                            u"/ScanInProgress"};
 
+// The names of all signals of one engine. They are put together by the compiler, since views of them are handed out.
 struct tEngineTerminals
 {
     constexpr tEngineTerminals() = default;

@@ -1,4 +1,5 @@
-// The fixed names of terminals: those of the chassis as a whole, and those that each timing engine has.
+// The fixed names of terminals: those of the chassis as a whole, those of modules, and those that each timing engine
+// has. They are local names, without a device. tTerminalNameBuilder.h makes full ones of them.
 #pragma once
 
 #include "kvaqxfu/tCaseInsensitiveWString.h"
@@ -16,7 +17,8 @@ inline constexpr tWideView timebase80MHz = u"80MHzTimebase";
 inline constexpr tWideView timebase10MHz = u"10MHzTimebase";
 inline constexpr tWideView timebase12M8Hz = u"12.8MHzTimebase";
 inline constexpr tWideView timebase13M1072Hz = u"13.1072MHzTimebase";
-// Appended to a terminal's name, it picks the path that can carry the last three.
+// Ends the names of terminals on the backplane's fast paths. A timebase of 10, 12.8 or 13.1072 MHz can only take such a
+// path.
 inline constexpr tWideView highFrequency = u"HF";
 
 inline constexpr tWideView onboardClock = u"OnboardClock";
@@ -24,7 +26,7 @@ inline constexpr tWideView none = u"-";
 inline constexpr tWideView high = u"High";
 inline constexpr tWideView software = u"Software";
 
-// Of modules.
+// These are terminals of modules.
 inline constexpr tWideView aiSampleClock = u"ai/SampleClock";
 inline constexpr tWideView aoSampleClock = u"ao/SampleClock";
 inline constexpr tWideView ciSampleClock = u"ci/SampleClock";
@@ -44,48 +46,53 @@ inline constexpr tWideView outputWriteTC = u"OutputWriteTC";
 inline constexpr tWideView syncPulse = u"SyncPulse";
 inline constexpr tWideView syncPulseLines[] = {u"SyncPulse0", u"SyncPulse1", u"SyncPulse2", u"SyncPulse3",
                                                u"SyncPulse4", u"SyncPulse5", u"SyncPulse6", u"SyncPulse7"};
-// Whichever the task gets.
+// These stand for the line that the task gets when it is reserved.
 inline constexpr tWideView anySyncPulse = u"SyncPulse?";
 inline constexpr tWideView anyTimeTrigger = u"TimeTrigger?";
 inline constexpr tWideView anyTimestamp = u"Timestamp?";
 
 }
 
+// The driver's own names for channels that end at no terminal of the user. Some also name what the inputs of a module
+// are switched to.
 namespace internalChannelNames
 {
-inline constexpr tWideView external = u"_external_channel";
-inline constexpr tWideView coldJunction = u"_cjtemp"; // and perhaps a number
+inline constexpr tWideView external = u"_external_channel"; // The inputs are switched to their terminals.
+inline constexpr tWideView coldJunction = u"_cjtemp";       // A module with several sensors appends a number.
 inline constexpr tWideView groundReference = u"_aignd_vs_aignd";
 inline constexpr tWideView counterStatus = u"_ctrStatus";
 }
 
+// Groups in which a device's topography gathers its terminals.
 namespace terminalGroups
 {
+// The terminals to which users wire signals that can be filtered.
 inline constexpr tNarrowView filterableUserTerminal = "FilterableUserTerminal";
-// The lines that a trigger can pass through to be filtered. Empty under an error.
+// Names the group of lines through which a trigger has to pass to be filtered. The answer is empty under an error.
 tNarrowView filterableInternalTrigger(uint32_t segmentCount, uint32_t segment, tStatus2&);
 }
 
+// The signals of a timing engine that are terminals. Their order matters: each group has the signals of fewer engines.
 enum class tEngineSignal
 {
-    engine, // its bare name
+    engine, // The engine's bare name is a terminal too.
     sampleClock,
     sampleClockTimebase,
     startTrigger,
     pauseTrigger,
-    // Only input engines have these,
+    // Output engines have no reference trigger, and nothing of what follows.
     referenceTrigger,
-    // and these only te0, te1 and ai.
+    // Only te0, te1 and ai have a sample pulse, and what follows.
     samplePulse,
     sampleStart,
     scanInProgress
 };
 
-// Gives the names with "?", for a task that takes whichever engine is free.
+// In place of an engine's index this gives names with "?", for a task that takes whichever engine is free.
 inline constexpr uint32_t anyEngine = 0xFFFFFFFF;
 
-// "te1/StartTrigger", by the engineScheme of the chassis. A signal that the engine lacks is a fault of the expert, and
-// has the empty name. Both also answer under an error.
+// Both answer a name such as "te1/StartTrigger", also under an error. The engineScheme is that of the chassis's caps.
+// For a signal that the engine lacks they report an internal fault, and answer the empty name.
 tWideView inputEngineTerminal(tEngineSignal, uint32_t engineScheme, uint32_t engine, tStatus2&);
 tWideView outputEngineTerminal(tEngineSignal, uint32_t engineScheme, uint32_t engine, tStatus2&);
 

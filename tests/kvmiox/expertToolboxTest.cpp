@@ -22,9 +22,9 @@ TEST(ExpertToolbox, readsTheNumberAtTheEndOfAName)
 TEST(ExpertToolbox, refusesAnUnknownWaitMode)
 {
     tStatus2 status;
-    EXPECT_EQ(mapAttributeValueToIndex(12547, status), 3u);
+    EXPECT_EQ(waitModeCodeOf(12547, status), 3u);
     EXPECT_EQ(status.code(), 0);
-    mapAttributeValueToIndex(12526, status);
+    waitModeCodeOf(12526, status);
     EXPECT_EQ(status.code(), statuses::unknownValue);
 }
 
@@ -44,8 +44,8 @@ TEST(ExpertToolbox, reportsADifferingAttributeEvenWhenFetchingItFails)
     index.currentValue = 0xFFFFFFFF;
 
     tStatus2 asNumber, asEnum;
-    reportAttributeError(index, "caller", 12, asNumber);
-    reportAttributeError(coupling, "caller", 12, asEnum);
+    reportChannelsDiffer(index, "caller", 12, asNumber);
+    reportChannelsDiffer(coupling, "caller", 12, asEnum);
     EXPECT_EQ(std::pair(asNumber.code(), asNumber.line()), std::pair(statuses::channelsDiffer, 12u));
     EXPECT_EQ(descriptionText(asNumber), "43:attribute 100 | 83:4294967295");
     EXPECT_EQ(descriptionText(asEnum), "43:attribute 100 | 83:enum of 100 -1");

@@ -18,6 +18,7 @@ template <size_t count> constexpr std::array<int32_t, count> times(int32_t pin)
     return pins;
 }
 
+// These lists have the ground pin of each channel, on the connector with that many pins.
 constexpr int32_t boardCommons[] = {4, 4, 10, 10, 16, 16, 22, 22, 1, 7, 7, 13, 13, 19, 19, 25};
 constexpr int32_t commonsOf28[] = {3, 6, 9, 12, 17, 20, 23, 26};
 constexpr auto commonsOf36 = times<32>(17);
@@ -96,6 +97,8 @@ constexpr tAccessory connectors[] = {
     {0x781B, u"TB-Q152 MiniTC", {}, 0, q152Labels, q152Channels}};
 // clang-format on
 
+// The accessories of the Q158 have only a number and a name here. What else there is to know of them is in
+// tKFPXQ158Enums.
 constexpr auto accessories = [] {
     std::array<tAccessory, std::size(connectors) + std::size(tKFPXQ158Enums::models)> all{};
     auto next = std::ranges::copy(connectors, all.begin()).out;

@@ -11,7 +11,7 @@ namespace
 
 using namespace sheets;
 
-// What most ranges of the modules' sensors carry as their first extra word.
+// Most ranges of the modules' sensors carry a 12 as their first extra word.
 constexpr tAllowed with12(tAllowed allowed)
 {
     return withWords(allowed, 12, 0);
@@ -23,6 +23,7 @@ constexpr tLine threeWires = i32(id::resistanceConfiguration, 3, onlyDefault);
 
 // Channels of accessories
 
+// The channel of a cold-junction sensor.
 constexpr auto sensorChannel(int32_t sensorType, const char16_t* sensorClass)
 {
     return tLines{text(id::cjcChannelName, u"", onlyDefault), i32(id::cjcSensorType, sensorType, onlyDefault),
@@ -30,6 +31,7 @@ constexpr auto sensorChannel(int32_t sensorType, const char16_t* sensorClass)
                   i32(id::cjcCapability, cjcCapability::noCJCChannel, onlyDefault)};
 }
 
+// An input whose thermocouple is compensated by the temperature that the given channel reads.
 constexpr auto inputCompensatedBy(const char16_t* channel)
 {
     return tLines{
@@ -54,6 +56,7 @@ constexpr auto bySensor2 = inputCompensatedBy(u"_cjtemp2");
 
 // Temperature sensors
 
+// A sensor whose temperature follows from its voltage by a straight line.
 constexpr auto linearSensor(double slope, double offset)
 {
     return tLines{f64(6383, slope, onlyDefault), f64(6384, offset, onlyDefault), anyTemperature};
@@ -62,7 +65,7 @@ constexpr auto linearSensor(double slope, double offset)
 constexpr auto accessoryLinearSensor = linearSensor(100, 0);
 constexpr auto boardSensor = linearSensor(-100, -50);
 
-// The thermistors share the coefficients of their curve.
+// All thermistors have the same three coefficients, of the Steinhart-Hart equation between resistance and temperature.
 constexpr double curveA = 0.0012873851, curveB = 0.00023575235, curveC = 9.497806e-08;
 constexpr tLine exactCurveC = f64(6346, curveC, withWords(between(curveC, curveC), 14, 0));
 
@@ -116,7 +119,7 @@ constexpr tLines q150ColdJunction{roundedCurve, moduleDivider(0.1)};
 constexpr tLines q151ColdJunction{roundedCurve, moduleDivider(0.7)};
 constexpr tLines q153ColdJunction{moduleCurve(curveA, curveB), moduleDivider(1)};
 constexpr tLines q159ColdJunction{roundedCurve, moduleDivider(1.5, excitationSource::internal, 5)};
-// Their curve is a table of the terminal block.
+// The terminal blocks of these modules have the sensor's curve as a table, in sensorCurves.h.
 constexpr auto tabledColdJunction = moduleDivider(1);
 
 // Shunts and bridges
@@ -147,6 +150,7 @@ constexpr tLines q175Input{excitation(excitationSource::internal, anySource),
                            i32(id::strainGageBridgeType, strainGageBridgeType::quarterBridge1, onlyDefault)};
 constexpr auto q177Input = excitation(excitationSource::internal, {});
 
+// Writes a sheet when the framework asks for the ranges of a sensor or accessory.
 class tSheetInitializer : public nKVEXL200::iAttributeRangeInitializer
 {
 public:
@@ -162,7 +166,8 @@ private:
     tSheet _sheet;
 };
 
-// A class has one name, so the twins of a sheet are told apart by a number.
+// The class that is registered for a sheet. A class has only one name, so a sheet that is known by several needs
+// several classes, its twins, which are told apart by a number.
 template <const auto& lines, int twin> struct tInitializerOf final : tSheetInitializer
 {
     static inline tClassKey<tInitializerOf> ___classID;

@@ -10,6 +10,7 @@
 namespace nKVMEX100
 {
 
+// An accessory's link of a channel. It answers the attributes that it has itself, and passes on all other questions.
 class tAccessoryChannelExpert : public tChannelExpert
 {
 public:
@@ -19,7 +20,7 @@ public:
     virtual void compile(tStatus2&) {}
 
 protected:
-    // Null for one that the link above has to answer.
+    // Answers null for an attribute that the link above has.
     virtual iAttribute* _queryOwnAttribute(uint32_t id, tStatus2&) = 0;
 };
 
@@ -28,7 +29,7 @@ class tAccessoryDeviceExpert : public virtual nKVEXL200::iDeviceExpert
 public:
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     void setParentExpert(iDeviceExpert&, tStatus2&) override;
-    // The task itself drives the experts below.
+    // There is nothing to pass on to experts below this one, which the task calls itself.
     void addChildExpert(iDeviceExpert&, tStatus2&) override {}
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
                                              const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;
@@ -42,14 +43,14 @@ public:
     iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) override;
 
 protected:
-    // It is initialized and linked afterwards.
+    // Makes the link for a channel. The caller initializes it and puts it into the chain.
     virtual std::unique_ptr<tAccessoryChannelExpert> _newChannel(const nKVEXL200::tPhysicalChannelConfiguration&,
                                                                  tStatus2&) = 0;
 
     nKVEXL200::iTaskFacade* _task = nullptr;
     nKVDVC100::IcfsObjectEZPtr _configuration;
     iDeviceExpert* _parent = nullptr;
-    // Of the module, as the parent tells them.
+    // The parent expert tells which module this is plugged onto, and which connector that has.
     const nKVMRX100::tProductDescriptor* _module = nullptr;
     const nKVMRX100::tConnectorCaps* _connector = nullptr;
 

@@ -20,7 +20,7 @@ namespace nKVMEX100
 namespace
 {
 
-// Of the object that a property of the entry names.
+// Answers the product number of another object in the store, which a property of the entry points to.
 uint32_t productOf(const IcfsObjectEZPtr& entry, uint32_t property, tStatus2& status)
 {
     if (status.isError()) return 0;
@@ -29,6 +29,7 @@ uint32_t productOf(const IcfsObjectEZPtr& entry, uint32_t property, tStatus2& st
     return getDVHAttributeU32(object, storeProperty::productID, status);
 }
 
+// The terminal block's link of a channel: of one that is wired to it, or of one of its own sensors.
 class tCJCAccessoryChannelExpert final : public tAccessoryChannelExpert,
                                          public iInputProviderExpert,
                                          public iAttributeProvider
@@ -113,7 +114,8 @@ void tCJCAccessoryChannelExpert::compile(tStatus2& status)
     _expressionChanged = changed;
 }
 
-// Asked anew each time: an auto-zeroed channel needs the expression of its ground before that has been compiled here.
+// The block changes nothing about how a code becomes a value, so this is the expression of the link above. It is asked
+// for anew each time: an auto-zeroed channel needs that of its ground channel, which may not be compiled yet.
 const iInputExpression* tCJCAccessoryChannelExpert::getInputExpression(bool& changed, tStatus2& status)
 {
     if (status.isError()) return nullptr;
@@ -125,6 +127,7 @@ const iInputExpression* tCJCAccessoryChannelExpert::getInputExpression(bool& cha
     return provider ? provider->getInputExpression(changed, status) : nullptr;
 }
 
+// The terminal block. The store tells onto which module it is plugged.
 class tCJCAccessoryDeviceExpert final : public tAccessoryDeviceExpert
 {
 public:

@@ -14,7 +14,7 @@ namespace nKVMEX100
 namespace
 {
 
-// Lenient: what follows the digits doesn't count, and no digits are 0.
+// Reads the number at the beginning of a text. What follows the digits doesn't matter, and a text without digits is 0.
 int32_t leadingNumber(tWideView text)
 {
     text = text.substr(text.units().find_first_not_of(u" \t\n\v\f\r"));
@@ -25,6 +25,8 @@ int32_t leadingNumber(tWideView text)
     return static_cast<int32_t>(isNegative ? -number : number);
 }
 
+// The connector's link of a channel. The module names terminals by their pins, and this translates them to what the
+// user reads on the connector.
 class tConnectionChannelExpert final : public tAccessoryChannelExpert
 {
 public:
@@ -33,7 +35,7 @@ public:
     {}
 
 private:
-    // Most tasks never ask, so these are made at the first question.
+    // Most tasks never ask for the wiring, so these are made at the first question.
     struct tWiring : tPlatformAllocated
     {
         auto attributeList() { return listOf(&positive, &negative, &label, &connectorName); }
@@ -54,7 +56,7 @@ private:
     const tProductDescriptor* const _module;
     const tConnectorCaps* const _connector;
     std::unique_ptr<tWiring> _wiring;
-    bool _isSetUp = false;
+    bool _isSetUp = false; // After a failure the next question tries again.
 };
 
 iAttribute* tConnectionChannelExpert::_queryOwnAttribute(uint32_t id, tStatus2& status)
@@ -66,6 +68,7 @@ iAttribute* tConnectionChannelExpert::_queryOwnAttribute(uint32_t id, tStatus2& 
     return _isSetUp ? attributeWithID(_wiring->attributeList(), id, status) : nullptr;
 }
 
+// Asks the module for each name, by the same attribute of the link above, and stores the translation.
 void tConnectionChannelExpert::setUp(tStatus2& status)
 {
     if (!_wiring) _wiring = takeNew(new tWiring, status);
@@ -89,7 +92,7 @@ void tConnectionChannelExpert::setUp(tStatus2& status)
     _isSetUp = !status.isError();
 }
 
-// Where pins have labels, one without a label isn't for the user to connect.
+// On a connector with labels, a pin that has none isn't for the user to connect, and its name stays empty.
 void tConnectionChannelExpert::translatePin(const tAccessory& accessory, const tCaseInsensitiveWString& pin,
                                             tTextAttribute& own, tStatus2& status)
 {
@@ -113,6 +116,7 @@ void tConnectionChannelExpert::translateNegative(const tAccessory& accessory, co
     _wiring->negative.setValueIfChanged(isKnown ? pin : terminal, status);
 }
 
+// The connector. It also tells accessories that are plugged onto it which module they belong to.
 class tConnectionDeviceExpert final : public tAccessoryDeviceExpert, public iCapsProvider
 {
 public:

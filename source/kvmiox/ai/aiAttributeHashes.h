@@ -1,4 +1,5 @@
-// The attributes that each of the analog-input experts serves, in the order in which they are exported.
+// The attributes that each of the analog-input experts serves, in the order in which they are exported. An attribute
+// that isn't listed here can't be added to the expert's map.
 #pragma once
 
 #include "kvmiox/tAttributeHash.h"

@@ -8,6 +8,7 @@ namespace nKVMEX100
 
 class tAITerminalSubExpert;
 
+// The chassis asks this of each channel, to bring the channels of a task into the order in which they are converted.
 class iKMODAIChannelQueries : public virtual tObject
 {
 public:
@@ -17,6 +18,7 @@ public:
     virtual bool hasOwnConverter(tStatus2&) = 0;
 };
 
+// Gives access to the part of the channel that knows its input and what it measures.
 class iAITerminalSubExpertProvider : public virtual tObject
 {
 public:

@@ -1,4 +1,4 @@
-// The retrievers of the calibration constants of analog inputs.
+// The retrievers of the calibration constants of analog inputs, for which signal = gain * code - offset.
 #pragma once
 
 #include "kvmiorlp/commonCaps.h"
@@ -8,22 +8,26 @@
 namespace nKVMEX100
 {
 
+// Serves most input modules. Their constants depend on the range, and unless all channels share a converter, also on
+// the channel.
 class tBaseKFPX_AICalibrationDataRetriever : public tKFPXCalibrationDataRetriever
 {
 public:
     static inline tClassKey<tBaseKFPX_AICalibrationDataRetriever> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iCalibrationDataRetriever>(this, key); }
 
-    // Offset and gain, for the range that the channel has chosen.
+    // Appends the negative offset and the gain, for the range that the channel has chosen.
     void getScalingCoefficients(tVector<double>& out, nKVEXL200::iChannelExpert&, tStatus2&) override;
 
 protected:
-    // Without a channel number: of an internal channel.
+    // Finds the constants for a range. An internal channel has no number and no entry of its own, so it is taken as
+    // ideal unless all channels share one entry.
     tConstants _inputConstants(const nKVMRX100::tLimits& range, std::optional<size_t> channel, tStatus2&) const;
+    // The signal by which an ideal converter tells one code from the next.
     double _weightOfOneCode(const nKVMRX100::tLimits& range) const;
 };
 
-// For the modules that calibrate themselves, and have a comparator for analog triggers.
+// Serves the modules that calibrate themselves, and have a comparator for analog triggers.
 class tKFPX_PCalCalibrationDataRetriever final : public tBaseKFPX_AICalibrationDataRetriever
 {
 public:
@@ -33,8 +37,8 @@ public:
         return castByKey<tBaseKFPX_AICalibrationDataRetriever>(this, key);
     }
 
-    // Appends what the comparator, which sits in front of the converter, needs for a range: the offset as it sees it,
-    // and the gain.
+    // Appends offset and gain of a range for the comparator. It sits in front of the converter, so the gain error of
+    // the converter is taken out of the offset.
     void retrieve(tVector<double>& out, const nKVMRX100::tKFPXScaledRange* range, tStatus2&) const;
 };
 

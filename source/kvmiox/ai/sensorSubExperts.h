@@ -9,40 +9,46 @@
 namespace nKVMEX100
 {
 
+// Whether the module passes the constant part of a signal (DC) or only its changes (AC).
 struct tAICouplingSubExpert
 {
-    // Answers whether the channel is AC coupled.
+    // Refuses a coupling that doesn't go with the excitation, and answers whether the channel is AC coupled.
     bool verifyCoupling(const nKVMRX100::tModuleAICaps&, const nKVMRX100::tExcitationCapsEntry&, tStatus2&);
 
     tEnumAttribute coupling{attributes::aiCoupling};
 };
 
+// The shunt over which a current is measured.
 struct tAICurrentSubExpert
 {
-    // One of tKFPXQ158Enums::shuntCode, or 0.
+    // Answers one of tKFPXQ158Enums::shuntCode, or 0 for any other location.
     uint32_t getShuntCode() const;
 
     tDoubleAttribute shuntValue{attributes::currentShuntValue};
     tEnumAttribute shuntLocation{attributes::currentShuntLocation};
 };
 
+// The wires by which a resistance is connected.
 struct tAIResistanceSubExpert
 {
-    // Answers the number of wires.
+    // Answers their number, and refuses one that the module doesn't offer for this type of measurement.
     int32_t coerceResistanceConfiguration(const nKVMRX100::tResistanceCaps&, uint32_t typeIndex, tStatus2&) const;
 
     tEnumAttribute wires{attributes::resistanceConfiguration};
 };
 
+// The bridge of a strain gage or a similar sensor.
 struct tAIBridgeSubExpert
 {
     auto attributeList() { return listOf(&type, &configuration, &setting, &shuntCalibration, &completionResistance); }
 
-    // A bridgeCode.
+    // Answers the bridgeCode by which records and ranges know the configuration.
     uint32_t getBridgeConfigurationCode() const;
-    // Such a module measures the resistance of the gage, and the rest of the bridge is calculated.
+    // Whether the module measures only the resistance of the gage, so that the driver has to calculate what the whole
+    // bridge would give (softwareQuarterBridge.h).
     bool isCompletedInSoftware(const nKVMRX100::tModuleAICaps&, uint32_t measurementKind) const;
-    // Coupling and input source both say whether the input is grounded: the one that wasn't set follows the other.
+    // Writes the bridge's share of the front end's record. Coupling and input source both say whether the input is
+    // grounded, so the one that wasn't set follows the other, and two that contradict each other are refused.
     void coordinateBridgeInput(const nKVMRX100::tModuleAICaps&, tTextAttribute& inputSource, tEnumAttribute& coupling,
                                nKVMRX100::tAIScanningFrontEndSettings::tFrontEndChannel&, tStatus2&);
 

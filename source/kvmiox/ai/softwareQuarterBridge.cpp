@@ -17,6 +17,7 @@ namespace
 
 constexpr char sourceFile[] = "source\\kvmiox\\ai\\tSoftwareQuarterBridgeCompletionBridgeNullCalibration";
 
+// Answers the volts that feed the bridge. If the user has measured them, that value is better than the nominal one.
 double excitationOf(iChannelExpert& channel, tStatus2& status)
 {
     const bool isInternal =
@@ -26,7 +27,8 @@ double excitationOf(iChannelExpert& channel, tStatus2& status)
     return valueOfAttribute<double>(channel, attributes::excitationValue, status);
 }
 
-// The framework's null takes the front end's reading for a ratio, and here it is the resistance of the gage.
+// Corrects the initial voltage that the framework has stored. It took the reading of the front end for the ratio of a
+// bridge, and multiplied it by the excitation. But here that reading is the resistance of the gage.
 void completeInitialVoltage(tTask& task, const tCaseInsensitiveWString& name, tStatus2& status)
 {
     iChannelExpert* channel = task.getChannelExpert(name, status);
@@ -48,6 +50,7 @@ void completeInitialVoltage(tTask& task, const tCaseInsensitiveWString& name, tS
     task.setAttribute(scope, attributes::initialBridgeVoltage, volts, status);
 }
 
+// Nulls bridges for the user: the voltage of a bridge at rest is measured, and later readings leave it out.
 class tSoftwareQuarterBridgeCompletionBridgeNullCalibration final : public iBridgeNullCalibration
 {
 public:

@@ -1,5 +1,5 @@
-// Some modules measure only the resistance of a quarter bridge's gage. This calculates what the whole bridge would put
-// out for each volt of excitation.
+// Some modules measure only the resistance of a quarter bridge's gage. This expression calculates what the whole bridge
+// would put out for each volt of excitation. The module's channel expert puts it behind that of the resistance.
 #pragma once
 
 #include "kvaqxfu/inputExpressions.h"

@@ -46,6 +46,7 @@ bool tAIAutoZeroSubExpert::isOn(int32_t code, uint32_t line, tStatus2& status)
     return on && !status.isError();
 }
 
+// The companion comes and goes as soon as the mode is set, so that the task verifies it with the other channels.
 void tAIAutoZeroSubExpert::attributeChanged(const iAttribute&, iAttribute& now, tStatus2& status)
 {
     if (&now != &mode) report(status, statuses::notSupported, sourceFile, 233);
@@ -72,7 +73,7 @@ void tAIAutoZeroSubExpert::addCompanionChannel(tStatus2& status)
     _companion = _task->getChannelExpert(name, status);
     if (!_companion) report(status, statuses::internalFault, sourceFile, 299);
     companionName.set(attributeState::setByExpert, name, status);
-    // Only the name would tell later that there is something to give back.
+    // The destructor gives back the companion whose name is stored. Without a name it has to be done now.
     if (status.isError()) withDroppedStatus([&](tStatus2& own) { _task->removeChannel(name, *_owner, own); });
 }
 

@@ -20,7 +20,7 @@ using tEntry = tExcitationCapsEntry;
 using tCandidates = decltype(tExcitationCaps::supported);
 
 constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIExcitationSubExpert";
-constexpr uint32_t alwaysCurrentFed = 11; // a usagePosition
+constexpr uint32_t alwaysCurrentFed = 11; // The usagePosition of a measurement that needs a current.
 constexpr std::pair<int32_t, int16_t> units[] = {{quantities::voltage, rangeUnit::volts},
                                                  {quantities::current, rangeUnit::amperes}};
 
@@ -41,7 +41,8 @@ bool applies(const tExcitationRestriction& rule, const tMeasurement& measurement
     return false;
 }
 
-// In the order of the table, which breaks ties.
+// Answers what the module can feed for this measurement. The order is that of the table, and of equal candidates the
+// first is taken.
 tCandidates candidatesFor(const tExcitationCaps& caps, const tMeasurement& measurement)
 {
     tCandidates candidates;
@@ -54,6 +55,7 @@ tCandidates candidatesFor(const tExcitationCaps& caps, const tMeasurement& measu
     return candidates;
 }
 
+// Answers the module's limit for a unit, or without one the largest value that it offers.
 double maximumOf(const tEntry* limit, const tCandidates& candidates)
 {
     if (limit->kind != excitationKind::empty) return valueToDouble(limit->value);
@@ -145,7 +147,8 @@ void tAIExcitationSubExpert::chooseOffered(const tMeasurement& measurement, tSta
     if (isSet(valueForScaling)) _scale.requested = _scale.coerced = valueForScaling.getValue(status);
 }
 
-// Rounds down, to spare the sensor; only currents from a threshold on are rounded up.
+// Finds the module's own source for a value. It is rounded down, to spare the sensor. Only currents from a threshold on
+// are rounded up.
 const tEntry* tAIExcitationSubExpert::chooseInternal(const tCandidates& candidates, double requested, int16_t unit,
                                                      tStatus2& status) const
 {
@@ -204,6 +207,7 @@ void tAIExcitationSubExpert::refuseValue(const tCandidates& candidates, int16_t 
     allowed.refuse(value.getID(), value.userDesiredValue, sourceFile, 632, status);
 }
 
+// A module without "none" among its sources can't switch the excitation off while no task runs.
 void tAIExcitationSubExpert::checkIdleBehavior(tStatus2& status) const
 {
     const tExcitationCaps* caps = _ai->excitation;

@@ -13,6 +13,7 @@ namespace
 
 constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIFilterSubExpert";
 
+// Without an order, one of any order will do.
 std::optional<uint8_t> firstRow(std::span<const tFilterCaps> rows, int32_t response, std::optional<uint32_t> order = {})
 {
     for (uint8_t index = 0; index < rows.size(); ++index)
@@ -47,7 +48,8 @@ void tAIFilterSubExpert::followTimingMode(tStatus2& status)
     if (status.isError()) return;
     tStatus2 reading;
     const auto mode = valueOfAttribute<int32_t>(*_map, attributes::adcTimingMode, reading);
-    // The sample clock has chosen a mode by now.
+    // The sample clock is verified before the filters, and has chosen a mode by now. So "automatic" would be a fault of
+    // the driver.
     if (reading.isError() || mode == values::adcTimingMode::automatic)
         report(status, statuses::internalFault, sourceFile, 141);
 
@@ -99,7 +101,8 @@ void tAIFilterSubExpert::chooseRow(tBlock& block, tStatus2& status)
     block.rowIndex = firstRow(rows, block.response).value_or(*index);
 }
 
-// The cutoff is compared as it was asked for, since that of the channels before this one has been coerced.
+// The cutoff is compared as it was asked for. The current value won't do, since that of the channels before this one
+// has been coerced already.
 void tAIFilterSubExpert::verifyModuleFilter(bool isFirst, tBlock& common, tStatus2& status)
 {
     if (status.isError() || _ai->filters.empty() || _ai->filterPerChannel) return;

@@ -1,5 +1,5 @@
-// A channel's filters: the one that comes with an ADC timing mode, and the digital one whose response, order and cutoff
-// can be chosen.
+// A channel's filters. One comes with the ADC timing mode of some modules, and can only be switched on or off. The
+// other is digital, and its response, order and cutoff can be chosen. The user can't set both.
 #pragma once
 
 #include "kvmior/records/recordParts.h"
@@ -19,9 +19,13 @@ public:
 
     bool followsTimingMode() const { return _ai->timingModes && _ai->timingModes->filterFollowsMode; }
 
+    // Brings the attributes to what the module can do at this sample rate, and answers the choice for its record.
     tBlock coerceFilter(double sampleRate, tStatus2&);
-    // Answers the cutoff and changes no attribute, so that a sample clock can try a rate. The module must have filters.
+    // Fills the block, answers the cutoff and changes no attribute, so that a sample clock can try out a rate. The
+    // module must have digital filters.
     double coerceDigitalFilter(double sampleRate, tBlock&, tStatus2&);
+    // Refuses a filter that differs from the one of the channels before, which `common` hands on from channel to
+    // channel, on a module whose channels share one.
     void verifyModuleFilter(bool isFirst, tBlock& common, tStatus2&);
 
     tU32Attribute enable{attributes::aiFilterEnable};

@@ -50,7 +50,8 @@ void refuseEnd(uint32_t id, double requested, const tRangeList& candidates, doub
     report(status, statuses::valueOutOfRange, sourceFile, line).discreteRangeError(id, requested, offered);
 }
 
-// What the rules of a kind name, less what they rule out for the range.
+// Answers the values that would make this range possible: all that the rules of one kind mention, less those that they
+// rule out for the range.
 template <class T, class ValueOf>
 tAllowedValues<T> leftOpen(const tModuleAICaps& ai, tRangeRule::tKind kind, const tKFPXScaledRange* range,
                            ValueOf valueOf)
@@ -100,7 +101,8 @@ void tAIIntervalSubExpert::coerceInterval(const tIntervalInputs& inputs, tStatus
     maximum.setValueIfChanged(reached.high, status);
 }
 
-// For the ends of the range a task doesn't give its hardware up.
+// Without a committal strategy, the task would give its hardware up to take a new value. For the ends of the range it
+// keeps the hardware, and refuses the value.
 void tAIIntervalSubExpert::commit(iAttribute& attribute, tStatus2& status)
 {
     if (_context->task->isRuntimeAvailable(status))
@@ -117,6 +119,8 @@ void tAIIntervalSubExpert::takeRange(const tKFPXScaledRange& range, tStatus2& st
     _codeWidth = codeWidthOf(ends.high - ends.low, _ai->resolution, _context->simulated);
 }
 
+// Undoes the excitation first, which leaves a ratio for a bridge. When that is completed in software, the front end
+// measures the gage alone, whose resistance R follows from ratio = completion / (completion + R) - 0.5.
 double tAIIntervalSubExpert::toFrontEndUnits(double value) const
 {
     if (_inputs.scale.scalesRange) value /= _inputs.scale.requested;
@@ -151,6 +155,7 @@ auto tAIIntervalSubExpert::frontEnd() const -> tFrontEnd
     return {_ai->inputLimits, rangeUnit::volts};
 }
 
+// Answers the interval that the range has to hold, in the unit of the front end. The conversion may turn it round.
 tLimits tAIIntervalSubExpert::request(tStatus2& status) const
 {
     const tDoubleAttribute& low = isSet(rangeLow) ? rangeLow : minimum;
@@ -160,6 +165,7 @@ tLimits tAIIntervalSubExpert::request(tStatus2& status) const
                     &high == &maximum ? toFrontEndUnits(high.userDesiredValue) : high.userDesiredValue});
 }
 
+// Tells the user the limits of the channel, and refuses a minimum or maximum that lies outside.
 void tAIIntervalSubExpert::checkLimits(const tLimits& limits, tStatus2& status)
 {
     if (status.isError()) return;
@@ -168,7 +174,7 @@ void tAIIntervalSubExpert::checkLimits(const tLimits& limits, tStatus2& status)
     lowerLimit.setValueIfChanged(inOrder(delivered).low, status);
     upperLimit.setValueIfChanged(inOrder(delivered).high, status);
 
-    // The user has reckoned with the excitation that was asked for.
+    // The user's numbers belong to the excitation that they asked for, not to the one that the module really feeds.
     const tLimits expected = inOrder(fromFrontEndUnits(limits, _inputs.scale.requested));
     const double tolerance = std::min(expected.high - expected.low, defaultTolerance);
     constexpr auto input = tScalingChannelExpert::tDirection::input;
@@ -191,7 +197,7 @@ auto tAIIntervalSubExpert::constraints() const -> tConstraints
             .shuntCode = _inputs.shuntCode};
 }
 
-// Widest first.
+// Leaves the ranges that the channel may use with its settings, the widest first.
 void tAIIntervalSubExpert::findCandidates(tConstraints& rules, tStatus2& status) const
 {
     rules.applyConstraints(status);
@@ -199,7 +205,8 @@ void tAIIntervalSubExpert::findCandidates(tConstraints& rules, tStatus2& status)
     std::ranges::stable_sort(rules.candidates, [&](auto* a, auto* b) { return isRangeLarger(nearZero, a, b); });
 }
 
-// Null without an error when no range holds the request. Narrows the limits to the widest candidate.
+// Answers null, without an error, when no range holds the request. It also narrows the limits to the widest range that
+// the channel may use.
 const tKFPXScaledRange* tAIIntervalSubExpert::selectRange(const tLimits& wanted, tLimits& limits,
                                                           tStatus2& status) const
 {
@@ -215,6 +222,7 @@ const tKFPXScaledRange* tAIIntervalSubExpert::selectRange(const tLimits& wanted,
     return chooseAmong(rules.candidates, wanted, status);
 }
 
+// Takes the range of which the interval covers most, which is the narrowest that holds it.
 const tKFPXScaledRange* tAIIntervalSubExpert::chooseAmong(const tRangeList& candidates, const tLimits& wanted,
                                                           tStatus2& status) const
 {
@@ -238,7 +246,8 @@ const tKFPXScaledRange* tAIIntervalSubExpert::chooseAmong(const tRangeList& cand
     return nullptr;
 }
 
-// Finds the range that would do but for excitation and terminal configuration, and blames one of these.
+// No range is left for the channel's settings. This finds the one that would do if excitation and terminal
+// configuration were free, and then blames one of these two and tells its allowed values.
 void tAIIntervalSubExpert::diagnoseNoRange(const tLimits& wanted, tStatus2& status) const
 {
     tConstraints rules = constraints();

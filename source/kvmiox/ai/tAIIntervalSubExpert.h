@@ -1,5 +1,6 @@
 // Turns a channel's minimum and maximum into the narrowest range of the front end that holds them. The channel speaks
-// in volts, the front end perhaps in amperes, ohms or volts per volt.
+// in volts, but the front end perhaps in amperes, ohms or volts per volt. So the interval is converted to the unit of
+// the front end, a range is chosen there, and what it holds is converted back for the user.
 #pragma once
 
 #include "kvmiorlp/tAIFrontEndIntervalConstraintAlgorithm.h"
@@ -11,7 +12,8 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// All that decides the range besides the attributes of the interval itself.
+// All that decides the range besides the attributes of the interval itself. Other parts of the channel find these out
+// first.
 struct tIntervalInputs
 {
     tMeasurement measurement{};
@@ -20,19 +22,21 @@ struct tIntervalInputs
     uint32_t terminalPosition = listEnd::terminalConfigurations;
     uint32_t bridgeCode = 0;
     uint32_t shuntCode = 0;
-    std::optional<double> completionResistance{}; // of a quarter bridge that is completed in software
+    // Set only for a quarter bridge that is completed in software: the resistance that completes it.
+    std::optional<double> completionResistance{};
 };
 
 class tAIIntervalSubExpert final : nKVEXL200::iAttributeCommittalStrategy
 {
 public:
-    // The input source is another sub-expert's.
+    // The attribute of the input source belongs to another part of the channel.
     void initialize(const tExpertContext&, tMIOAttributeMap&, tScalingChannelExpert&, const tTextAttribute& inputSource,
                     tStatus2&);
 
+    // Chooses the range, and sets minimum and maximum to the part of it that the channel can really use.
     void coerceInterval(const tIntervalInputs&, tStatus2&);
 
-    // Null before the first coercion.
+    // The answer is null before the first coercion.
     const nKVMRX100::tKFPXScaledRange* chosenRange() const { return _chosen; }
     double codeWidth() const { return _codeWidth; }
     // Whether the channel's values fall as the front end's rise.
@@ -43,7 +47,8 @@ public:
     tEnumAttribute units{attributes::aiVoltageUnits};
     tDoubleAttribute lowerLimit{attributes::aiLowerLimit};
     tDoubleAttribute upperLimit{attributes::aiUpperLimit};
-    // In the unit of the range. Each takes the place of minimum or maximum once it is set.
+    // The ends of the front end's range, in its own unit. A user who sets one of these has it count in place of minimum
+    // or maximum.
     tDoubleAttribute rangeLow{attributes::aiRangeLow};
     tDoubleAttribute rangeHigh{attributes::aiRangeHigh};
     tEnumAttribute resolutionType{attributes::aiResolutionType};
@@ -53,6 +58,7 @@ private:
     using tLimits = nKVMRX100::tLimits;
     using tConstraints = nKVMRXLP100::tAIFrontEndIntervalConstraintAlgorithm;
 
+    // What the front end measures for this channel: its widest interval, and the unit.
     struct tFrontEnd
     {
         tLimits limits;
@@ -92,7 +98,8 @@ private:
     bool _inverted = false;
 };
 
-// The weight of one code. A device that only pretends to be there keeps its codes off both ends.
+// Answers the signal between two neighbouring codes, for a converter that covers the span. A simulated device never
+// gives the lowest and the highest code, so it has two codes less.
 double codeWidthOf(double span, uint32_t bits, bool isSimulated);
 
 }

@@ -20,6 +20,7 @@ namespace operations = controls::primitive;
 constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIPowerSubExpert";
 constexpr tTaskState observedStates[] = {tTaskState::committed, tTaskState::uncommitted, tTaskState::aborted};
 
+// Codes are fixed-point numbers, of volts or amperes.
 double codesPerUnit(uint32_t fractionBits)
 {
     return uint32_t{1} << fractionBits % 32;
@@ -30,7 +31,7 @@ uint32_t lowWordOf(double value)
     return static_cast<uint32_t>(clampedCast<int64_t>(value));
 }
 
-// The setpoint's current value becomes what the code stands for.
+// Answers the code that comes nearest to the setpoint, whose current value becomes what the code stands for.
 uint32_t quantize(tDoubleAttribute& setpoint, uint32_t fractionBits, tStatus2& status)
 {
     const uint32_t code = lowWordOf(codesPerUnit(fractionBits) * setpoint.userDesiredValue + 0.5);
@@ -62,7 +63,7 @@ void tAIPowerSubExpert::initialize(const tExpertContext& context, tMIOAttributeM
     _caps = context.product->powerCaps;
     _frontEndID = frontEndID;
     _task = castTo<nKVEXL200::iChannelTaskFacade>(context.task, status);
-    // Other modules have no state to read, and a task may have hundreds of their channels.
+    // Other modules have no state to read. A task may have hundreds of their channels, and needn't tell them all.
     if (_caps) _registrar = castTo<nKVSYN100::iTaskStateObserverRegistrar>(context.task, status);
     if (_registrar)
         for (const tTaskState state : observedStates) _registrar->registerObserver(*this, state, status);
@@ -123,7 +124,7 @@ void tAIPowerSubExpert::commit(iAttribute& attribute, tStatus2& status)
     }
 }
 
-// Calibration asks for the converter's own codes.
+// A calibration procedure sets the code mode, because it needs the codes of the converter itself.
 uint32_t tAIPowerSubExpert::setpointCode(tDoubleAttribute& setpoint, uint32_t fractionBits, const tSetpointScale& scale,
                                          tStatus2& status) const
 {
@@ -154,6 +155,8 @@ void tAIPowerSubExpert::retrieve(iAttribute& attribute, tStatus2& status)
     _temperature.setValueIfChanged(out.readU16(status), status);
 }
 
+// The output's state can be read from the module only while the task holds it. At other times the attribute keeps the
+// last one.
 void tAIPowerSubExpert::taskStateChanged(tTaskState entered, tStatus2& status)
 {
     if (std::ranges::count(observedStates, entered) == 0) report(status, statuses::internalFault, sourceFile, 418);

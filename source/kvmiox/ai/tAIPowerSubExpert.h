@@ -1,5 +1,6 @@
-// The output of a module that supplies power and reads back what it delivers. Its settings can be changed, and its
-// state read, while the task holds the hardware.
+// The output of a module that supplies power and reads back what it delivers. Such a channel counts as an analog input.
+// Its settings can be changed, and its state read, while the task holds the hardware: both go to the module at once. On
+// every other module the attributes are there, but do nothing.
 #pragma once
 
 #include "kvaqxfu/iChannelExpert.h"
@@ -29,8 +30,9 @@ public:
 
     void initialize(const tExpertContext&, tMIOAttributeMap&, uint32_t frontEndID, tStatus2&);
 
-    // Both need a module that supplies power.
+    // Fills the output's part of the front end's record. The module has to supply power.
     void computePowerSettings(nKVMRX100::tAIScanningFrontEndSettings::tPowerOutput&, tStatus2&);
+    // Tells the expression how codes become volts and amperes. The module has to supply power.
     void setInputScaling(nKVEXS200::tInputPowerScaleExpression&, tStatus2&);
 
 private:

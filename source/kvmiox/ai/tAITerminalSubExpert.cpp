@@ -14,7 +14,7 @@ namespace
 namespace terminals = values::terminalConfiguration;
 namespace usage = values::usageTypeAI;
 
-// These take "differential" for the nearest thing that they have.
+// These modules take "differential" for the nearest configuration that they have.
 constexpr std::pair<std::string_view, int32_t> inPlaceOfDifferential[] = {
     {"KV Q173", terminals::differential2}, {"KV Q157", terminals::referencedSingleEnded}};
 
@@ -153,7 +153,8 @@ void tAITerminalSubExpert::coerceTerminalConfiguration(tStatus2& status)
         report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, physicalChannelName.getID());
 }
 
-// The current value won't do: that of the channels before this one may have followed a grounded bridge.
+// This compares what was asked for. The current value won't do, since that of the channels before this one may have
+// followed a grounded bridge.
 void tAITerminalSubExpert::getOrVerifyInputSource(bool isFirst, tCaseInsensitiveWString& common, tStatus2& status) const
 {
     if (status.isError()) return;

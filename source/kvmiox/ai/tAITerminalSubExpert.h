@@ -1,4 +1,5 @@
-// Which input of its module a channel is, how that is connected and what it measures.
+// Which input of its module a channel is, how that is connected and what it measures. The other parts of the channel
+// ask this one.
 #pragma once
 
 #include "kvmiorlp/tChannelCaps.h"
@@ -16,21 +17,21 @@ namespace nKVMEX100
 
 struct tExpertContext;
 
-// What the front end switches to for a channel.
+// The codes by which the module's multiplexer is switched to a channel.
 struct tScanlistCodes
 {
-    int32_t physicalChannel = -1;
-    int32_t terminalCode = -1;    // the negative input
-    uint32_t compressedIndex = 0; // counts the differential inputs without their gaps
+    int32_t physicalChannel = -1; // The terminal of the positive input.
+    int32_t terminalCode = -1;    // The terminal of the negative input.
+    uint32_t compressedIndex = 0; // Counts the inputs that can be differential, without the gaps between them.
 };
 
-// What a channel's excitation and range are chosen for.
+// What a channel measures, and on which kind of input. Excitation and range are chosen for this.
 struct tMeasurement
 {
     const nKVMRX100::tChannelCaps* caps = nullptr;
     uint32_t kind = measurementClass::other;
-    uint32_t typeIndex = listEnd::measurementTypes; // a usagePosition
-    uint32_t accessory = 0;                         // a product number
+    uint32_t typeIndex = listEnd::measurementTypes; // The usage type, as a usagePosition.
+    uint32_t accessory = 0;                         // The product number of what is plugged onto the module, or 0.
 
     bool accessoryHasShunt() const;
 };
@@ -38,24 +39,27 @@ struct tMeasurement
 class tAITerminalSubExpert
 {
 public:
-    // Fails for a name that the module doesn't have; everything else needs it to have succeeded.
+    // Finds the channel in the catalogue, and reports a name that the module doesn't have. Nothing else may be called
+    // after such an error.
     void initialize(const tExpertContext&, tMIOAttributeMap&, const nKVEXL200::tPhysicalChannelConfiguration&,
                     tStatus2&);
 
-    // As in "ai0".
+    // The name on the module, such as "ai0".
     const tCaseInsensitiveWString& getChannelName() const { return _channelName; }
     const nKVMRX100::tChannelCaps& getChannelCaps() const { return *_caps; }
     bool measuresGround() const { return _measuresGround; }
     bool measuresColdJunction() const { return _measuresColdJunction; }
-    // One that ends at no terminal.
+    // Whether the channel ends at no terminal of the user, like the module's own ground or its temperature sensor.
     bool isInternal() const { return _isInternal; }
 
     uint32_t getMeasurementClass(tStatus2&) const;
     uint32_t getMeasurementTypeIndex(tStatus2&) const;
     tScanlistCodes getScanlistChannelCodes(tStatus2&);
 
+    // Replaces a differential configuration on the modules that have another one in its place.
     void coerceTerminalConfiguration(tStatus2&);
-    // A module has one input source for all of its channels: the first names it.
+    // A module has one input source for all of its channels. The first channel names it in `common`, and one of the
+    // others that differs is refused.
     void getOrVerifyInputSource(bool isFirst, tCaseInsensitiveWString& common, tStatus2&) const;
 
     tEnumAttribute terminalConfiguration{attributes::aiTerminalConfiguration};

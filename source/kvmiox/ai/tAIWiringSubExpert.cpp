@@ -37,8 +37,11 @@ namespace offset = terminalOffset;
 constexpr char sourceFile[] = "source\\kvmiox\\ai\\tAIWiringSubExpert";
 constexpr std::string_view q177Connector = "KV-Q177", dSubConnector = "37PinDSub";
 
+// The keys of excitation terminals have room for so many channels.
 constexpr int32_t channelsWithExcitation = 20;
 
+// On the Q159, the range tells what a channel measures, and so which of its terminals are wired. Each number is the
+// distance of a terminal's key from that of the channel.
 struct tQ159Wiring
 {
     tShortList<int32_t, 6> rangeIndices;
@@ -173,7 +176,7 @@ void tAIWiringSubExpert::buildTerminalNames(const tWiredChannel& channel, tStatu
     _isBuilt = !status.isError();
 }
 
-// Each channel has a socket of its own.
+// On this connector each channel has a socket of its own, so the names begin with the channel: "CH2/3".
 void tAIWiringSubExpert::buildForQ177(const tWiredChannel& channel, tStatus2& status)
 {
     const int32_t number = channel.codes.physicalChannel;
@@ -208,6 +211,7 @@ void tAIWiringSubExpert::buildForQ177(const tWiredChannel& channel, tStatus2& st
     name(_negativeExternal, isExternal ? u"EX-" : u"", status);
 }
 
+// The exchangeable accessory decides which terminals there are, and what is printed on them.
 void tAIWiringSubExpert::buildForAccessory(const tWiredChannel& channel, tStatus2& status)
 {
     const auto excitation = valueOfAttribute<double>(channel.attributes, attributes::excitationValue, status);
@@ -260,6 +264,7 @@ void tAIWiringSubExpert::buildForPins(const tWiredChannel& channel, tStatus2& st
     }
 }
 
+// Answers which terminals a channel uses on an ordinary connector.
 auto tAIWiringSubExpert::keysOf(const tWiredChannel& channel, tStatus2& status) -> tKeys
 {
     const tModuleAICaps& ai = *_context->product->aiCaps.module;
@@ -289,6 +294,8 @@ auto tAIWiringSubExpert::keysOf(const tWiredChannel& channel, tStatus2& status) 
     return keys;
 }
 
+// A negative input that is grounded has no pin of its own. "AIGND/n" stands for the ground of channel n, and the
+// connector's expert translates it (tConnectionDeviceExpert.cpp).
 void tAIWiringSubExpert::nameInputPins(const tKeys& keys, const tWiredChannel& channel, tStatus2& status)
 {
     const tConnectorTerminal* positive = findSortedCapsEntry(_connector->terminals, keys.positive);

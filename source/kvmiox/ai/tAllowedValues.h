@@ -1,4 +1,4 @@
-// The values that an attribute could have had, gathered for the error that refuses the one it has.
+// Gathers the values that an attribute could have had, for the error that refuses the one it has.
 #pragma once
 
 #include "kvdiagu/tReport.h"
@@ -6,7 +6,7 @@
 namespace nKVMEX100
 {
 
-// Ascending, and each once.
+// The values stand in ascending order, and each stands there once.
 template <class T> class tAllowedValues
 {
 public:
@@ -22,6 +22,7 @@ public:
     // A list that got no memory isn't empty: refusing with it reports that.
     bool empty() const { return _values.empty() && !_values.allocationFailed(); }
 
+    // Reports that the requested value is out of range, and lists the allowed ones.
     nKVDIAG100::tReport refuse(uint32_t id, T requested, const char* path, uint32_t line, tStatus2& status) const
     {
         checkAllocation(_values, status);

@@ -1,4 +1,4 @@
-// Serves the modules that keep no calibration constants: their converters count as ideal.
+// Serves the modules that keep no calibration constants. Their converters count as ideal.
 
 #include "kvkiwano/configurationStore.h"
 #include "kvmiox/ai/tAIIntervalSubExpert.h"

@@ -1,5 +1,6 @@
-// The current by which a module detects an open thermocouple drops a voltage across the leads. A task of its own reads
-// each channel with that current and without, and the difference becomes the lead offset of the user's channel.
+// The current by which a module detects an open thermocouple drops a voltage across the leads, which spoils the
+// reading. The user starts this calibration to take it out. A task of its own reads each channel with that current and
+// without, and the difference becomes the lead offset of the user's channel.
 #include "kvaqxfu/calibrationInterfaces.h"
 #include "kvaqxfu/tTask.h"
 #include "kvkiwano/tTimerTimeout.h"
@@ -21,7 +22,8 @@ constexpr char sourceFile[] = "source\\kvmiox\\ai\\tThermocoupleLeadOffsetNullin
 constexpr uint64_t settlingMilliseconds = 6000;
 constexpr double timeoutSeconds = 10;
 
-// Answers the user's names of the channels that it has made, in their order.
+// Makes a voltage channel for each wanted channel of the user's task. The answer has the user's names of these, in the
+// order in which they will be read.
 tNames createNullingChannels(tTask& nulling, tTask& user, std::span<const tCaseInsensitiveWString> wanted,
                              tStatus2& status)
 {
@@ -45,7 +47,7 @@ tNames createNullingChannels(tTask& nulling, tTask& user, std::span<const tCaseI
     return names;
 }
 
-// Leaves the task running.
+// Switches the current on or off, waits until the inputs have settled, and reads one scan. The task is left running.
 tVector<double> readSettled(tTask& nulling, bool withCurrent, uint32_t line, tStatus2& status)
 {
     nulling.setAttributeWhereOffered(attributes::leadOffsetSwitch, uint32_t{withCurrent}, status);
@@ -58,7 +60,8 @@ tVector<double> readSettled(tTask& nulling, bool withCurrent, uint32_t line, tSt
     return scan;
 }
 
-// An open thermocouple has no offset to measure.
+// While the current flows, the module reports open thermocouples. These have no offset to measure, so the calibration
+// fails and names them.
 void checkNoneIsReported(tTask& nulling, tStatus2& status)
 {
     if (nulling.getAttribute(anywhere, attributes::aiStatus11Reported, status).convertTo<uint32_t>(status) == 0) return;

@@ -14,6 +14,7 @@ namespace
 
 using tNames = tVector<tCaseInsensitiveWString>;
 
+// An entry of the list may stand for several lines, as "mod1/port0/line0:3" does.
 tNames namesInList(tAttributeHolder timing, uint32_t id, tStatus2& status)
 {
     tNames names;
@@ -23,7 +24,7 @@ tNames namesInList(tAttributeHolder timing, uint32_t id, tStatus2& status)
     return names;
 }
 
-// What the chassis calls the lines of "mod1/port0".
+// Answers what the chassis calls the lines of a module that the user calls "mod1/port0".
 tNames chassisNamesOf(const tExpertContext& context, tWideView name, const tEdgeListRules& rules, tStatus2& status)
 {
     if (status.isError()) return {};

@@ -1,4 +1,6 @@
-// From the user's two lists of lines to the edges that the hardware watches. A listed line needn't be in the task.
+// A task with change detection takes a sample whenever one of certain lines changes. The user lists the lines whose
+// rising edges count, and those whose falling edges do. This makes of the two lists the edges that the hardware
+// watches. A listed line needn't be in the task: then it is watched, but not read.
 #pragma once
 
 #include "kvmiox/cdio/correlatedParts.h"
@@ -6,31 +8,33 @@
 namespace nKVMEX100
 {
 
-// Where device experts differ.
+// How the device experts differ in what they refuse, and in the places by which users know the errors.
 struct tEdgeListRules
 {
     const char* sourceFile;
     uint32_t lineOfEmptyLists = 0;
     uint32_t lineOfForeignChannel = 0;
     uint32_t lineOfUnknownLine = 0;
-    // Reports noChangeDetectionLines in place of deviceNotFound.
+    // For an unknown device, noChangeDetectionLines is reported in place of deviceNotFound.
     bool hidesUnknownDevice = false;
-    // May refuse a line that the device has. The name is the chassis's.
+    // This may refuse a line that the device has. It gets the line's name on the chassis.
     void (*checkLine)(const tCDIOParts&, tWideView name, uint32_t subdevice, tStatus2&) = nullptr;
 };
 
-// Marks the task's lines, and puts the others into the masks of the device node. The holder has both lists and the
-// timing type.
+// Reads the two lists, which are attributes of the timing expert. Lines of the task are marked in their nodes, and the
+// others go into the masks of the device node.
 void setUpChangeDetection(const tCDIOParts&, tAttributeHolder timing, const tEdgeListRules&, tStatus2&);
 
-// One word for each port of the device. Those of the chassis's own ports stay 0.
+// The watched lines, with one word for each port of the device. Lines of the chassis's own ports can't be watched, and
+// their words stay 0.
 struct tEdgeMasks
 {
     tVector<uint32_t> rising;
     tVector<uint32_t> falling;
-    tVector<uint32_t> outside; // the watched lines that aren't in the task
+    tVector<uint32_t> outside; // The lines of either mask that aren't in the task.
 };
 
+// Gathers the marks and masks that setUpChangeDetection has left.
 tEdgeMasks collectEdgeMasks(const tCDIOParts&, tStatus2&);
 
 }

@@ -11,7 +11,8 @@ namespace nKVMEX100
 namespace
 {
 
-// What the user has set on any channel of a group holds for all of them. Two that were set have to be the same.
+// Finds the settings that hold for all channels of a group. What the user has set on one channel counts for all of
+// them, and two channels on which it was set have to be the same.
 class tAgreement
 {
 public:
@@ -24,7 +25,7 @@ public:
         tAttribute<T>* attribute =
             typedAttribute<T>(static_cast<nKVEXL200::iAttributeProvider&>(*_channel), id, _status);
         if (!attribute) return;
-        // Not the current value: an earlier compile has written what it chose there.
+        // The wish counts, and not the current value, where an earlier compile has written what it chose.
         const T& wish = attribute->userDesiredValue;
         const T value = attribute->range ? attribute->range->coerce(wish, id, attribute->flyweight, _status) : wish;
         if (setting.setByUser && attribute->isSetByUser() && value != setting.value) _differing.append(id);
@@ -46,7 +47,7 @@ private:
     tVector<uint32_t> _differing;
 };
 
-// Of a group without channels.
+// These settings stay when a group has no channels.
 tDigitalTransferSettings defaultTransfer(bool isOutput, bool isOnUsb)
 {
     constexpr int32_t outputCondition = 10240;

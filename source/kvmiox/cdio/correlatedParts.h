@@ -1,5 +1,6 @@
-// The parts of a chassis's expert for correlated digital tasks, those that can be clocked. The device node is where
-// they meet: channels, device expert and timing experts settle the transfer in it, and the builders read it.
+// The parts of a chassis's expert for correlated digital tasks, which can be clocked. They meet in the device node, the
+// root of the tree of the task's ports and lines: channels, device expert and timing experts settle there how the
+// samples travel, and the builders of records read it.
 #pragma once
 
 #include "kvdgxu/tDigDeviceParts.h"
@@ -11,15 +12,16 @@
 namespace nKVMEX100
 {
 
-// What the channels of a task agree on.
+// A setting that each channel has as an attribute, but that can only be the same for all channels of the task.
 template <class T> struct tChannelSetting
 {
     T value{};
-    bool setByUser = false; // on any of them
+    bool setByUser = false; // The user has set it on at least one channel.
 
     void setUnlessByUser(T fallback) { value = setByUser ? value : fallback; }
 };
 
+// How samples travel between chassis and host.
 struct tDigitalTransferSettings
 {
     tChannelSetting<int32_t> mechanism;
@@ -28,13 +30,14 @@ struct tDigitalTransferSettings
     tChannelSetting<uint32_t> usbRequestSize{};
 };
 
-// The room in an output FIFO at which the chassis asks for more samples.
+// Answers how many samples an output FIFO has to have room for before the chassis asks for more.
 constexpr uint32_t fifoThresholdOf(int32_t outputCondition, uint32_t depth)
 {
     if (outputCondition == values::outputDataTransferCondition::halfDepth) return (depth + 1) / 2;
     return outputCondition == values::outputDataTransferCondition::fullDepth ? depth : 0;
 }
 
+// What the experts of a task have settled about it.
 struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
 {
     static inline tClassKey<tCDIODeviceNode> ___classID;
@@ -44,9 +47,9 @@ struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
     bool isContinuous() const { return acquisitionType == values::acquisitionType::continuous; }
     bool isSinglePoint() const { return acquisitionType == values::acquisitionType::hardwareTimedSinglePoint; }
 
-    uint32_t kind = digitalTransfer::onDemand; // which stream builder is at work
+    uint32_t kind = digitalTransfer::onDemand; // Decides which builder makes the records of the transfer.
 
-    // The acquisition. Counts are samples per channel.
+    // These describe the acquisition. All counts are samples per channel.
     int32_t acquisitionType = values::acquisitionType::finite;
     double rate = 0;
     uint32_t samplesPerChannel = 0;
@@ -54,10 +57,10 @@ struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
     int32_t referenceTriggerWord = values::referenceTriggerWord::withoutReferenceTrigger;
     uint32_t retriggerable = 0;
     bool timestampEnabled = false;
-    uint32_t timestampID = noRuntimePrimitiveID; // the primitive that tells the time of the first sample
-    uint32_t timestampCode = 0;
+    uint32_t timestampID = noRuntimePrimitiveID; // The primitive that tells the time of the first sample.
+    uint32_t timestampCode = 0;                  // The control code by which it is asked.
 
-    // The host's buffer.
+    // These describe the buffer on the host, and how the user waits for it.
     uint64_t bufferSize = 0;
     uint64_t inputBlockSize = 0;
     uint64_t outputBlockSize = 0;
@@ -72,18 +75,18 @@ struct tCDIODeviceNode final : nKVDGX100::tDeviceNode
                                     {values::outputDataTransferCondition::fullDepth}};
     tChannelSetting<uint32_t> usesOnlyOnboardMemory;
 
-    // The task's ports.
-    bool serial = false;
-    uint32_t portWidth = 0; // lines
+    bool serial = false;    // The task is on a module whose lines are shifted over its bus.
+    uint32_t portWidth = 0; // The number of lines in a port of the task.
 
-    // Change detection. The masks are by port, and hold only lines that aren't in the task.
+    // The watched lines that aren't in the task, with one word for each port.
     tVector<uint32_t> risingEdgeMasks;
     tVector<uint32_t> fallingEdgeMasks;
-    uint32_t claimsOutsideLines = 0; // whether those get immediate records, which make them inputs
+    uint32_t claimsOutsideLines = 0; // Whether such lines get records of their own, which make them inputs.
     uint32_t exportedSignalLine = specialValue::none;
     uint32_t changeDetectionID = noRuntimePrimitiveID;
 };
 
+// One line of the task.
 struct tCDIOLineNode final : nKVDGX100::tLineNode
 {
     static inline tClassKey<tCDIOLineNode> ___classID;
@@ -95,6 +98,7 @@ struct tCDIOLineNode final : nKVDGX100::tLineNode
     bool detectsFalling = false;
 };
 
+// The tree of the task's ports and lines, with the nodes of this file.
 class tCDIOLineTree final : public nKVDGX100::tLineTree
 {
     std::unique_ptr<nKVDGX100::tDeviceNode> _createDeviceNode(tStatus2&) override;
@@ -102,6 +106,7 @@ class tCDIOLineTree final : public nKVDGX100::tLineTree
                                                           tStatus2&) override;
 };
 
+// What a chassis with clocked lines can do.
 class tCDIODeviceCapabilities : public tMIODigDeviceCapabilities
 {
 public:
@@ -113,16 +118,16 @@ public:
 
     const nKVMRX100::tCDIOCaps& streamCaps() const { return *_context.product->cdioCaps; }
     bool isOnUsb() const { return _context.product->busCaps->kind == busKind::usb; }
-    // That of the timing chip.
+    // Answers the bus by which the timing chip is reached.
     uint32_t getBusType(tStatus2&) const;
 
-    uint32_t slotMask = 0; // the physical slots that the task uses
+    uint32_t slotMask = 0; // Has a bit for each physical slot that the task uses.
 };
 
-// The device expert's parts as the classes of this file.
+// The parts of the device expert, cast to the classes of this file. Whatever needs them opens a copy of its own.
 struct tCDIOParts
 {
-    // Others give wrongInterface. After an error nothing may be used.
+    // Parts of other classes are reported as wrongInterface. After an error nothing may be used.
     void open(const nKVDGX100::tDigDeviceParts&, tStatus2&);
     const tExpertContext& context() const { return capabilities->context(); }
 
@@ -145,6 +150,8 @@ private:
     tCDIOParts _correlated;
 };
 
+// Fills the record of each port. A clocked task has these records too, but they say that the port's samples are
+// streamed.
 class tCDIOImmedDigSettingsBuilder : public tMIODigSettingsBuilder
 {
 public:
@@ -153,7 +160,7 @@ public:
 
     void initialize(const nKVDGX100::tDigDeviceParts&, std::string_view primitiveName, tStatus2&) override;
 
-    // Of a task that the timing chip clocks.
+    // The record of the timing controller, for a task that the timing chip clocks.
     uint32_t timingControllerID = noRuntimePrimitiveID;
 
 protected:

@@ -23,7 +23,7 @@ constexpr char outputSource[] = "source\\kvmiox\\cdio\\tCDIOOutputStreamSettings
 const tRegistration<tCDIOInputStreamSettingsBuilder> input{"nKVMEX100::tCDIOInputStreamSettingsBuilder"};
 const tRegistration<tCDIOOutputStreamSettingsBuilder> output{"nKVMEX100::tCDIOOutputStreamSettingsBuilder"};
 
-// A product without a supervisor for the transfer fails when the task is reserved.
+// A product may have no supervisor for the transfer. Then its name is empty, and the task fails when it is reserved.
 template <class Record>
 void bindRecord(tSettingsManager<Record>& manager, const tCDIOParts& parts, const char* supervisor,
                 std::string_view resource, tStatus2& status)
@@ -32,6 +32,7 @@ void bindRecord(tSettingsManager<Record>& manager, const tCDIOParts& parts, cons
     manager.settings.resource.assign(parts.context().device, resource, 0, status);
 }
 
+// The record has one word for all ports together.
 uint32_t allPorts(const tVector<uint32_t>& masks)
 {
     uint32_t lines = 0;
@@ -104,6 +105,8 @@ void tCDIOInputStreamSettingsBuilder::_compile(tStatus2& status)
     _registerAsProvider(status);
 }
 
+// Without a buffer, the record of change detection is the stream itself: at each change it has the ports read, and
+// hands the sample to the user.
 void tCDIOInputStreamSettingsBuilder::compileReaders(tStatus2& status)
 {
     const tPortReaders::tSource source = _readers.compile(tPortReaders::onlySeveral, 0, status);
@@ -224,7 +227,8 @@ void tCDIOOutputStreamSettingsBuilder::tellDMAExpert(tStatus2& status)
 
     tellBlockSize(*_dma, attributes::outputBlockSize, node.outputBlockSize, node.bufferSize, status, outputSource, 450);
     const uint32_t buffer = countIn32Bits(node.bufferSize, status);
-    // What stays on board crosses the bus once.
+    // Samples that the chassis repeats from its own memory cross the bus only once, so their number is that of the
+    // buffer, and the stream ends.
     _dma->set({{scanBytes, caps.dataWidth},
                {regenerates, node.regenerates},
                {onboardOnly, staysOnBoard},

@@ -1,4 +1,5 @@
-// The streams of the generic correlated expert: what moves the samples of a task that isn't on demand.
+// The stream builders of the generic correlated expert. They make the records of what moves the samples of a task that
+// isn't on demand.
 #pragma once
 
 #include "kvdgxu/settingsBuilders.h"
@@ -36,7 +37,7 @@ protected:
     std::unique_ptr<nKVUKPDX100::tDMAExpert> _dma;
 };
 
-// By DMA, or for change detection without a buffer by a read of the ports at each change.
+// Moves inputs by DMA. Only change detection without a buffer reads the ports itself, at each change.
 class tCDIOInputStreamSettingsBuilder : public tCDIOStreamSettingsBuilder
 {
 public:
@@ -48,7 +49,8 @@ protected:
     void _compile(tStatus2&) override;
     void _addTerminals(tTerminals&, tStatus2&) override;
     void _addControlOperations(tStep, tControlList&, tStatus2&) override;
-    // The record of the watched lines that aren't in the task.
+    // Lines that are watched for changes without being in the task need a record, to be inputs. A derived builder can
+    // make one of another class, and complete it.
     virtual std::unique_ptr<nKVDGR110::tImmedDigSettings> _createImmedDigSettings(tStatus2&);
     virtual void _completeImmedDigSettings(nKVDGR110::tImmedDigSettings&, tStatus2&) {}
 
@@ -65,6 +67,7 @@ private:
     nKVEXS200::tTerminal _terminal;
 };
 
+// Moves outputs by DMA.
 class tCDIOOutputStreamSettingsBuilder : public tCDIOStreamSettingsBuilder
 {
 public:
@@ -79,6 +82,7 @@ protected:
 
 private:
     void tellDMAExpert(tStatus2&);
+    // Tells the transfer's record when the output ends.
     void describeEnd(tStatus2&);
 
     tSettingsManager<nKVMRX100::tCDO_DMATransferSettings> _transfer;

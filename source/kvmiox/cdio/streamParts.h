@@ -1,4 +1,4 @@
-// What the stream builders of correlated digital tasks have in common.
+// What the stream builders of correlated digital tasks have in common, those of this folder and those of tmx5/cdio.
 #pragma once
 
 #include "kvaqxfu/tTerminal.h"
@@ -14,16 +14,17 @@ class tDMAExpert;
 namespace nKVMEX100
 {
 
-// Reads the task's ports at one moment, into a sample that is laid out like its stream's: a reader for each, and one
-// that combines them.
+// Reads the task's ports at one moment, into a sample that is laid out like those of its stream. Each port has a
+// reader, and a further primitive combines what they read.
 class tPortReaders
 {
 public:
     enum tCombining
     {
         always,
-        onlySeveral
+        onlySeveral // A single port's reader is used directly.
     };
+    // The primitive from which the samples come.
     struct tSource
     {
         uint32_t id = noRuntimePrimitiveID;
@@ -31,12 +32,14 @@ public:
     };
 
     void initialize(const tCDIOParts&, tStatus2&);
+    // Makes the records, and answers where to read from. A sample that would be shorter than the given number of bytes
+    // is filled up.
     tSource compile(tCombining, uint32_t leastSampleBytes, tStatus2&);
 
 private:
     using tReader = tSettingsManager<nKVDGR100::tImmedDigStreamSettings>;
 
-    // Null after an error.
+    // Answers null after an error.
     tReader* addReader(tStatus2&);
 
     tCDIOParts _parts;
@@ -44,12 +47,12 @@ private:
     tSettingsManager<nKVDGR100::tSplittingCombiningSettings> _combining;
 };
 
-// Lets the user read the outputs of the task as they are at that moment.
+// Lets the user of an output task read its lines as they are at that moment.
 class tReadBackStream
 {
 public:
     void initialize(const tCDIOParts&, tStatus2&);
-    // Also tells the channel group.
+    // Makes the record of the stream, and tells the channels to read from it.
     void compile(uint32_t wordBytes, tStatus2&);
     void addTerminal(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>&, tStatus2&) const;
 
@@ -60,7 +63,8 @@ private:
     nKVEXS200::tTerminal _terminal;
 };
 
-// What only digital streams tell their DMA expert; talsa/dmaStreams.h has the rest.
+// Tells the DMA expert how samples are packed for a digital output. All that other kinds of task tell it too is in
+// talsa/dmaStreams.h.
 void tellOutputPacketLayout(nKVUKPDX100::tDMAExpert&, uint32_t wordBytes, tStatus2&);
 
 }

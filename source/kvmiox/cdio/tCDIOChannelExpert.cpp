@@ -64,6 +64,7 @@ iAttribute* tCDIOChannelExpert::queryChannelAttributePtr(uint32_t id, tStatus2& 
     return tDigChannelExpert::queryChannelAttributePtr(id, status);
 }
 
+// A clocked output can't be read as an input.
 tObject* tCDIOChannelExpert::queryChannelExpertInterfaceChainToChild(const tClass& wanted, tStatus2& status)
 {
     if (status.isError()) return nullptr;
@@ -109,7 +110,8 @@ void tCDIOChannelExpert::setCoercedAndMarkVerified(tStatus2& status)
     _usesOnlyOnboardMemory.setValueIfChanged(_correlated.node->usesOnlyOnboardMemory.value, status);
 }
 
-// One value when the lines agree, else all of them between two marks. So once one is set, all count as set.
+// Exports an attribute of which each line has its own. When the lines agree it is written once, and otherwise for each
+// line, between two marks. A list needs a value for every line, so once the user has set one of them, all count as set.
 template <class T>
 void tCDIOChannelExpert::exportOfAllLines(tAttribute<T> tCDIOLineAttributes::*member, iObjectWriter& out,
                                           tStatus2& status)

@@ -1,5 +1,5 @@
-// A chassis's share of a digital channel that can be clocked. Its transfer attributes are the user's wishes; what they
-// come to is settled for the whole device.
+// A chassis's link of a digital channel that can be clocked. Its transfer attributes hold the wishes of the user. The
+// channel group settles what comes of them for the whole device, and writes it back.
 #pragma once
 
 #include "kvdgxu/tDigChannelExpert.h"
@@ -9,14 +9,14 @@
 namespace nKVMEX100
 {
 
-// What each line has for itself.
+// The attributes that each line of the channel has for itself.
 struct tCDIOLineAttributes
 {
     auto all() { return listOf(&filterEnable, &minimumPulseWidth, &firstWord, &text, &number, &secondWord); }
 
     tU32Attribute filterEnable{attributes::diFilterEnable};
     tDoubleAttribute minimumPulseWidth{attributes::diFilterMinimumPulseWidth};
-    // Only kept and stored: nothing here knows what they mean.
+    // The next four are only kept for the user. Nobody knows what they mean.
     tU32Attribute firstWord{11990};
     tTextAttribute text{11988};
     tDoubleAttribute number{11989};
@@ -55,6 +55,7 @@ protected:
     tCDIOParts _correlated;
 
 private:
+    // The wishes for one direction. `take` writes what was settled into the current values.
     struct tTransferAttributes
     {
         tEnumAttribute mechanism;

@@ -12,7 +12,7 @@ namespace
 
 namespace id = attributes;
 
-// With places for the statuses of modules, which a chassis adds.
+// The list also has places for the statuses of modules, which the expert of a real chassis adds.
 using tCDIODeviceExpertDeviceAttributeHash =
     tAttributeHashOf<id::inputBufferSize, id::inputOnboardBufferSize, id::outputBufferSize, id::outputOnboardBufferSize,
                      id::overwriteMode, id::inputWaitTime, id::inputWaitMode, id::outputStatus2Channels,
@@ -91,7 +91,7 @@ void tCDIODeviceExpert::addControlOperations(tStep step, tControlList& list, tSt
     _clockExport.addControlOperations(step, list, status);
 }
 
-// A buffered task hears of an overflow from its read.
+// Only a task without a buffer has to ask for an overflow. A buffered one is told by its read.
 void tCDIODeviceExpert::retrieve(iAttribute& attribute, tStatus2& status)
 {
     if (!_parts.task->isRuntimeAvailable(status)) report(status, statuses::notReadableNow, sourceFile, 2214);

@@ -1,6 +1,7 @@
-// The generic expert of correlated digital tasks, for a chassis whose digital engine only follows a clock from
-// elsewhere, or the changes of its lines. It is its own timing expert. A product needs a sheet in the column
-// cdioDeviceTiming for it; those with the timing chip have their own experts instead.
+// The generic expert of correlated digital tasks. It is for a chassis whose digital engine has no clock of its own, and
+// only follows one from elsewhere, or the changes of its lines. It is its own timing expert. A product that uses it
+// needs a sheet in the column cdioDeviceTiming, and none has one: those with the timing chip have their own experts, in
+// tmx5/cdio.
 #pragma once
 
 #include "kvaqxfu/iTimingExpert.h"
@@ -40,12 +41,14 @@ protected:
     virtual std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&);
 
 private:
+    // Input and output are compiled by the same functions, which take the attributes and terms of one direction.
     struct tDirection;
 
-    // The overflow attribute.
+    // Serves the attribute that tells whether samples were lost.
     void retrieve(iAttribute&, tStatus2&) override;
 
-    // tCDIODeviceExpert_compile.cpp
+    // These are in tCDIODeviceExpert_compile.cpp. Each of the first four compiles one type of timing. The first answers
+    // which digitalTransfer it has chosen.
     uint32_t compileChangeDetection(tStatus2&);
     void compileUnbufferedChangeDetection(tStatus2&);
     void compileOnDemand(tStatus2&);
@@ -57,7 +60,7 @@ private:
     void takeSampleCount(tStatus2&);
     void useTimedStreamBuilder(tStatus2&);
 
-    // tCDIODeviceExpert_transfer.cpp
+    // These are in tCDIODeviceExpert_transfer.cpp.
     tDirection direction();
     void compileTransferOnDemand(tStatus2&);
     void compileBufferedTransfer(tStatus2&);

@@ -1,4 +1,4 @@
-// Which kind of transfer a task gets, and where its samples take their clock from.
+// Decides which kind of transfer a task gets, and where its samples take their clock from.
 #include "kvmiox/cdio/tCDIODeviceExpert.h"
 
 #include "kvdgxu/tDigChannelExpert.h"
@@ -21,7 +21,7 @@ using values::dataTransferActiveTransferMode::programmedIO;
 
 constexpr const char* sourceFile = tCDIODeviceExpert::sourceFile;
 
-// A line of the chassis as its user knows it.
+// A line of a module, found by the name that the chassis has for it. Errors name it as the user knows it.
 struct tModuleLine
 {
     tModuleLine(const tExpertContext& context, tWideView chassisName, tStatus2& status)
@@ -39,7 +39,7 @@ struct tModuleLine
             .item(reportItem::physicalChannelName, name);
     }
 
-    // Only the slots on the chassis's first port reach the digital engine.
+    // Only the slots on the chassis's first port reach the digital engine, so the error lists these.
     void nameBetterSlots(nKVDIAG100::tReport explanation, const tChassisCaps& chassis) const
     {
         tVector<uint32_t> better;
@@ -111,6 +111,8 @@ void tCDIODeviceExpert::_compile(tStatus2& status)
     _correlated.node->kind = kind;
     if (kind != digitalTransfer::onDemand) useTimedStreamBuilder(status);
     _parts.channelGroup->setCoercedAndMarkVerified(status);
+    // By now the device node has all that the builders need. The ports' records come first, because the stream refers
+    // to them.
     _immediateBuilder->compile(status);
     _streamBuilder->compile(status);
 }
@@ -234,7 +236,8 @@ void tCDIODeviceExpert::compileBuffered(tStatus2& status)
     compileWaitMode(status);
 }
 
-// The engine has no clock of its own, and doesn't divide the one that it is given.
+// The engine has no clock of its own, so the user has to name one. It doesn't divide that clock either, so for a
+// timebase the rate has to be that of the timebase.
 void tCDIODeviceExpert::checkSampleClock(tStatus2& status)
 {
     constexpr std::pair<const char16_t*, double> timebases[] = {

@@ -1,4 +1,4 @@
-// The mechanism that moves a task's samples, the size of its buffer, and how the user waits for it.
+// Chooses the mechanism that moves a task's samples, the size of its buffer, and how the user waits for it.
 #include "kvmiox/cdio/tCDIODeviceExpert.h"
 
 #include "kvmiox/talsa/transferChoice.h"
@@ -14,14 +14,14 @@ namespace outputCondition = values::outputDataTransferCondition;
 using mechanisms::programmedIO;
 using values::acquisitionType::hardwareTimedSinglePoint;
 
-// Where the refusals of request settings without a buffer are known from.
+// The lines at which users know two errors: USB requests were set, by count or by size, for a task that has no buffer.
 struct tRequestLines
 {
     uint32_t count;
     uint32_t size;
 };
 
-// What input and output call the same things.
+// Input and output have the same settings and errors, but different attributes, status codes and places for them.
 struct tTerms
 {
     uint32_t mechanismID;
@@ -69,6 +69,7 @@ constexpr tTerms outputTerms{.mechanismID = attributes::doTransferMechanism,
 
 }
 
+// The terms of one direction together with its settings.
 struct tCDIODeviceExpert::tDirection : tTerms
 {
     int32_t mechanism() const { return transfer.mechanism.value; }
@@ -169,7 +170,8 @@ void tCDIODeviceExpert::compileInputTransfer(const tDirection& way, tStatus2& st
 {
     if (way.hasDefaultBuffer()) chooseInputBufferSize(way, status);
 
-    // A task that never fills half the FIFO has to ask for its samples sooner.
+    // The chassis can send its samples whenever its FIFO is half full. A task that never fills half the FIFO would wait
+    // in vain, and has to send them sooner.
     const uint32_t halfDepth = (_correlated.capabilities->streamCaps().inputFIFO + 1) / 2;
     const bool isShort = _samplesPerChannel.getValue(status) < halfDepth;
     const bool byDMA = way.mechanism() == mechanisms::dma;
@@ -221,7 +223,8 @@ void tCDIODeviceExpert::chooseOutputBufferSize(const tDirection& way, tStatus2& 
                               _samplesPerChannel.getValue(status) <= depth;
     if (fitsIntoFIFO || way.mechanism() == mechanisms::dma || way.mechanism() == mechanisms::usbBulk) return;
 
-    // What isn't streamed refills the FIFO in one go, from samples that are all new.
+    // DMA and USB bulk stream their samples, and are done here. Any other mechanism refills the FIFO in one go. Since
+    // nothing may be repeated, the buffer has to hold enough new samples for that.
     const uint32_t threshold = fifoThresholdOf(way.transfer.condition.value, depth);
     if (threshold <= buffer) return;
     if (!way.transfer.condition.setByUser && fifoThresholdOf(outputCondition::halfDepth, depth) <= buffer)

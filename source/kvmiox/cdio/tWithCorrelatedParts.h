@@ -1,5 +1,5 @@
-// What the generic expert of correlated digital tasks and the timing chip's have in common, on their different bases:
-// the parts that they are made of, and their device attributes.
+// What all experts of correlated digital tasks have in common: the parts that they are made of, and their device
+// attributes. The generic expert and that of the timing chip have different bases, so the base is a parameter.
 #pragma once
 
 #include "kvmiox/cdio/correlatedParts.h"
@@ -46,7 +46,7 @@ protected:
         return takeNew(new tCDIOChannelGroup, status);
     }
 
-    // That of the channels' direction.
+    // Answers the buffer of the direction in which the channels go.
     tDigitalBuffer& _buffer() { return this->_isOutput() ? _buffers.output : _buffers.input; }
 
     tCDIOParts _correlated;

@@ -16,7 +16,7 @@ tInputDataSpecification wordOf(const tInputDataSpecification& sample, uint32_t w
     return part;
 }
 
-// Seven bits for each counter, and the module sends the high word first.
+// The status is a number of 64 bits, of which each counter has seven. The module sends its high word first.
 tScalerPtr tCounterStatusScaleExpression::createScaler(const iScalerContext& context, tStatus2& status) const
 {
     if (!statusSample) report(status, statuses::missingObject);

@@ -1,4 +1,5 @@
-// A module tells in its status channel which counters have timed out. The user then reads a number of their own choice.
+// What a user reads from a counter that has timed out: a number of their own choice in place of the value. A module
+// tells in a hidden status channel, the companion of its counters, which of them have timed out.
 #pragma once
 
 #include "kvaqxfu/inputExpressions.h"
@@ -7,6 +8,7 @@
 namespace nKVMEX100
 {
 
+// Reads a sample of the status channel, and gives 1 when the counter has timed out, else 0.
 struct tCounterStatusScaleExpression final : nKVEXS200::iInputExpression
 {
     nKVEXS200::tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
@@ -15,6 +17,7 @@ struct tCounterStatusScaleExpression final : nKVEXS200::iInputExpression
     const nKVEXS200::tInputDataSpecification* statusSample = nullptr;
 };
 
+// Gives the counter's value, or the user's number while the counter has timed out.
 struct tInputMaskingScaleExpression final : nKVEXS200::iInputExpression
 {
     nKVEXS200::tScalerPtr createScaler(const nKVSCL100::iScalerContext&, tStatus2&) const override;
@@ -24,7 +27,7 @@ struct tInputMaskingScaleExpression final : nKVEXS200::iInputExpression
     tCounterStatusScaleExpression timedOut;
 };
 
-// One of the two 32-bit words of a counter's sample.
+// Answers how to read one of the two 32-bit words of a counter's sample.
 nKVEXS200::tInputDataSpecification wordOf(const nKVEXS200::tInputDataSpecification& sample, uint32_t word,
                                           uint32_t format = rawSampleFormat::unsigned32);
 

@@ -1,5 +1,6 @@
-// The measurements of an encoder's two signals: its position and its velocity. Angles are degrees and turns are counted
-// by the minute, whatever the unit: other units are a matter of the framework's scales.
+// The measurements of an encoder's two signals: its position and its velocity. An encoder gives *pulses*, so many for
+// each turn or distance, and by its decoding type the counter makes one, two or four *counts* of each. Angles come out
+// in degrees and velocities in turns a minute, whatever the unit: other units are a matter of the framework's scales.
 #include "kvkiwano/codeOf.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/ctr/tKMODCounterBaseMeasurementExpert.h"
@@ -34,7 +35,7 @@ constexpr tCounterInputRow velocityB{third, &tCaps::second, velocityBTerminal, v
     velocityBLogicLevel, velocityBFilterEnable, velocityBFilterMinimumPulseWidth};
 // clang-format on
 
-// Answers the counts for each pulse.
+// Writes how the counter is to decode the signals, and answers the number of counts for each pulse.
 uint32_t fillDecoding(tCounterConfiguration& words, int32_t type, int32_t inQuadrature, int32_t twoPulse)
 {
     using namespace values;
@@ -43,6 +44,7 @@ uint32_t fillDecoding(tCounterConfiguration& words, int32_t type, int32_t inQuad
     return 1u << words.decoding;
 }
 
+// A sample is the count, in the first of its two words.
 class tKMODPositionMeasurementExpert final : public tKMODCounterBaseMeasurementExpert
 {
 public:
@@ -89,6 +91,7 @@ private:
         _scaled.slope = perPulse / countsPerPulse;
     }
 
+    // The counter can only be set to whole pulses. The attribute gets the position that they stand for.
     uint32_t coerceToPulses(tDoubleAttribute& position, double perPulse, tStatus2& status)
     {
         const double wanted = position.userDesiredValue;
@@ -123,7 +126,7 @@ private:
         _distancePerPulse{positionDistancePerPulse};
 };
 
-// A sample is ticks, then the counts in that time, with their sign.
+// A sample is a number of timebase ticks, followed by the counts in that time, which are negative for one direction.
 class tKMODVelocityMeasurementExpert final : public tKMODCounterBaseMeasurementExpert
 {
 public:
@@ -138,6 +141,7 @@ private:
                  status);
     }
 
+    // The user gives the limits as velocities, but time-out and averaging depend on the pulses in each second.
     tLimits limitsInPulses(tStatus2& status)
     {
         using namespace values::angularVelocityUnits;

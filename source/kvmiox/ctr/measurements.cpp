@@ -1,4 +1,6 @@
-// The measurements of one signal: its edges, its frequency or period, its duty cycle, the width of its pulses.
+// The measurements of one signal: its edges, its frequency or period, its duty cycle, the width of its pulses. The
+// counter counts ticks of a fixed timebase between the signal's edges, and the expressions make times and frequencies
+// of them.
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/ctr/tKMODCounterBaseMeasurementExpert.h"
 #include "numbers/values.h"
@@ -40,6 +42,8 @@ constexpr tCounterInputRow pulseWidthInput{primary, &tCaps::primary, pulseWidthT
     pulseWidthActiveEdge};
 // clang-format on
 
+// Counts the edges of a signal. Three further inputs can say in which direction to count, when to pause, and when to go
+// back to a given count.
 class tKMODEventCountingExpert final : public tKMODCounterBaseMeasurementExpert
 {
     iAttribute* getAttributePtr(uint32_t id, tStatus2& status) override
@@ -93,7 +97,8 @@ class tKMODEventCountingExpert final : public tKMODCounterBaseMeasurementExpert
         _resetValue{countResetValue};
 };
 
-// It serves the attributes of both measurements, and heeds those of one. A sample is ticks, then periods.
+// Measures frequency or period. It has the attributes of both, because users may set either, but heeds only those of
+// its own measurement. A sample is a number of timebase ticks, followed by the number of periods in that time.
 class tKMODFrequencyMeasurementExpert final : public tKMODCounterBaseMeasurementExpert
 {
 public:
@@ -162,7 +167,8 @@ private:
     tSet& _own;
 };
 
-// A sample is the ticks from the active edge to the other one, then those to the next active edge.
+// Measures the share of a period from the active edge to the other one. A sample is the ticks of that part, followed by
+// those of the rest of the period.
 class tKMODDutyCycleMeasurementExpert final : public tKMODCounterBaseMeasurementExpert
 {
     void _setUpAttributes(tStatus2& status) override
@@ -191,6 +197,7 @@ class tKMODDutyCycleMeasurementExpert final : public tKMODCounterBaseMeasurement
     tInputCounterAddExpression _period;
 };
 
+// Measures the time from the active edge to the other one. A sample has its ticks in the first word.
 class tKMODPulseWidthMeasurementExpert final : public tKMODCounterBaseMeasurementExpert
 {
     void _setUpAttributes(tStatus2& status) override

@@ -13,6 +13,7 @@ namespace
 
 constexpr char sourceFile[] = "source\\kvmiox\\ctr\\tCIFilterSubExpert";
 
+// The filter smooths what is measured over time, and has nothing to do with counts, positions and widths.
 bool canBeFiltered(int32_t usage)
 {
     using namespace values::usageTypeCI;

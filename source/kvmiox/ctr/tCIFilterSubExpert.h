@@ -14,9 +14,10 @@ class tCIFilterSubExpert
 public:
     auto attributeList() { return listOf(&_enable, &_response, &_order, &_frequency); }
 
-    // Without a filter nothing is checked.
+    // Checks what the user has set, and answers the choice for the counter's record. On a module without a filter, for
+    // which the caps are null, nothing is checked.
     nKVMRX100::tFilterSettingsBlock compile(const nKVMRX100::tFilterCaps*, double sampleRate, int32_t usage, tStatus2&);
-    // In seconds; 0 without a filter.
+    // Answers the width of the chosen filter in seconds. It is 0 on a module without a filter.
     double width() const { return _width; }
 
 private:

@@ -18,7 +18,8 @@ namespace
 using tCIWiringSubExpertAttributeHash =
     tAttributeHashOf<wiringLabel, wiringConnectorName, wiringNegativeInput, wiringPositiveInput, bridgeAccessoryName>;
 
-// The key of a line's second pin is so much higher than that of its first.
+// The module has so many lines, each with two pins. The connector's terminals are found by key: the first pin of a line
+// has the line's number, and the second comes after those of all lines.
 constexpr uint32_t lines = 8;
 
 tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)

@@ -1,5 +1,5 @@
-// Tells the user which pins a counter's input is on. The names are made when the first of them is asked for, and don't
-// follow later changes.
+// Tells the user which pins of the module's connector a counter's input is on, by read-only attributes. The names are
+// made when the first of them is asked for, and don't follow later changes.
 #pragma once
 
 #include "kvmiox/tMIOAttributeMap.h"
@@ -13,9 +13,11 @@ struct tExpertContext;
 class tCIWiringSubExpert final : public tPlatformAllocated
 {
 public:
-    // Also those that only an analog input has, to which the answer is null.
+    // Whether the ID is that of a wiring attribute. This includes those that only an analog input has: for them
+    // getAttributePtr answers null.
     static bool isOfWiring(uint32_t id);
 
+    // Finds the pins of the input terminal.
     void configure(const tExpertContext&, tWideView terminal, tStatus2&);
     iAttribute* getAttributePtr(uint32_t id, tStatus2& status) { return _map.getAttributePtr(id, status); }
 

@@ -24,7 +24,7 @@ bool containsIgnoringCase(std::u16string_view name, std::u16string_view lowerCas
     return std::search(name.begin(), name.end(), lowerCasePart.begin(), lowerCasePart.end(), isSame) != name.end();
 }
 
-// The lowest digit for which the name contains the pattern, with that digit in the place of its '#'.
+// Tries each digit in place of the '#' of the pattern, and answers the lowest for which the name contains the result.
 template <size_t size> std::optional<int32_t> findNumbered(std::u16string_view name, const char16_t (&pattern)[size])
 {
     char16_t part[size];
@@ -43,6 +43,7 @@ std::optional<int32_t> findResetSource(std::u16string_view name)
     return findNumbered(name, u"ctr#terminalcount");
 }
 
+// Answers the threshold in the module's steps. The attribute gets the voltage that they stand for.
 int32_t quantize(tDoubleAttribute& volts, tStatus2& status)
 {
     const std::optional<int64_t> steps = roundToWord(volts.getValue(status) * counterInput::thresholdStepsPerVolt);

@@ -14,7 +14,8 @@ namespace
 
 constexpr char sourceFile[] = "source\\kvmiox\\ctr\\tKMODCounterBaseMeasurementExpert";
 
-// The user's time if there is one, rounded up to whole ticks.
+// Answers a time in whole ticks, rounded up: the user's if there is one, or else the other. The attribute then tells
+// what the ticks stand for.
 uint32_t coerceToTicks(tDoubleAttribute& seconds, double otherwise, double timebaseRate, tStatus2& status)
 {
     const uint32_t ticks = ceilToInteger(timebaseRate * (seconds.isSetByUser() ? seconds.userDesiredValue : otherwise));
@@ -98,7 +99,10 @@ auto tKMODCounterBaseMeasurementExpert::_limitsIn(int32_t unit, tStatus2& status
     return {low, high};
 }
 
-// At the highest frequency a measurement takes a tenth of the time between two samples.
+// The number of periods is chosen so that at the highest frequency a measurement takes a tenth of the time between two
+// samples. At low frequencies it ends after two thirds of that time, however many periods have passed. Without a clock
+// there is no such time: then it counts as a thousandth of a second, and a measurement may last one period of the
+// slowest signal.
 void tKMODCounterBaseMeasurementExpert::_fillAveraging(tCounterConfiguration& words, tAveraging& averaging,
                                                        tLimits limits, const tCounterClock& clock,
                                                        tStatus2& status) const
@@ -115,6 +119,7 @@ void tKMODCounterBaseMeasurementExpert::_fillAveraging(tCounterConfiguration& wo
 void tKMODCounterBaseMeasurementExpert::_fillTimeout(tCounterConfiguration& words, const tAveraging* averaging,
                                                      tLimits limits, const tCounterClock& clock, tStatus2& status) const
 {
+    // The slowest signal, and whatever the user has told to wait for, gets half as much time again.
     constexpr double margin = 1.5;
     double seconds = limits.low > 0 ? std::max(1 / clock.rate, margin / limits.low) : std::max(5.0, 10 / limits.high);
     if (averaging && averaging->divisor.isSetByUser())

@@ -1,5 +1,6 @@
-// What a module's counter measures: the attributes of one kind of measurement, the words that set the counter up, and
-// the way from its sample to the user's value. The kinds are in measurements.cpp and encoderMeasurements.cpp.
+// What a module's counter measures. There is a class for each kind of measurement, in measurements.cpp and
+// encoderMeasurements.cpp. It has the attributes of that kind, fills the settings of the counter, and knows the way
+// from its sample to the user's value. The channel expert makes one when it knows its usage type.
 #pragma once
 
 #include "kvmiox/ctr/counterStatusExpressions.h"
@@ -9,7 +10,8 @@
 namespace nKVMEX100
 {
 
-// The attributes that all kinds of measurement share are the channel's.
+// The attributes that all kinds of measurement share. They belong to the channel, and outlive a change of its usage
+// type.
 struct tCounterChannelAttributes
 {
     tDoubleAttribute lowerLimit{attributes::measurementLowerLimit};
@@ -19,16 +21,18 @@ struct tCounterChannelAttributes
     tEnumAttribute statusMask{attributes::counterStatusMask};
 };
 
+// How often the counter is read.
 struct tCounterClock
 {
     bool isOnDemand = true;
-    double rate = 0;
+    double rate = 0; // In hertz.
 };
 
 class tKMODCounterBaseMeasurementExpert : public tPlatformAllocated
 {
 public:
-    // By values::usageTypeCI. Context and attributes outlive it.
+    // Makes the expert for a usage type, one of values::usageTypeCI. It refers to context and attributes, which have to
+    // outlive it.
     static std::unique_ptr<tKMODCounterBaseMeasurementExpert> create(int32_t usage, const tExpertContext&,
                                                                      uint32_t counter, tCounterChannelAttributes&,
                                                                      tStatus2&);
@@ -42,47 +46,56 @@ public:
     {
         _attributes.exportUserDesiredValues(out, status);
     }
-    // Of the kinds that have just one input to wire.
+    // Answers the attribute that names the input. It is null for a measurement with several inputs to wire.
     virtual tTextAttribute* getInputTerminalAttributePtr() { return nullptr; }
 
+    // Fills the settings of the counter.
     void compile(tCounterSettingsBlock&, const tCounterClock&, tStatus2&);
-    // After a compile. Both stay the expert's.
+    // Answers how a sample becomes the user's value. Ask after a compile. The expression belongs to this expert.
     virtual const nKVEXS200::iInputExpression& getScaledInputExpression(const nKVEXS200::tInputDataSpecification&) = 0;
-    // Null unless the user wants to hear of time-outs.
+    // Puts the masking of time-outs behind that expression. The answer is null unless the user has turned their
+    // reporting on.
     const nKVEXS200::iInputExpression* getMaskedInputExpression(const nKVEXS200::iInputExpression&,
                                                                 const nKVEXS200::tInputDataSpecification* statusSample,
                                                                 tStatus2&);
 
 protected:
-    // Events each second.
+    // The slowest and the fastest signal that the user expects, in events each second.
     struct tLimits
     {
         double low, high;
     };
 
-    // A counter times so many periods, but for no longer than this.
+    // A counter times several periods at once, to measure them more exactly: as many as the divisor says, but for no
+    // longer than the time.
     struct tAveraging
     {
         tU32Attribute divisor;
         tDoubleAttribute time;
     };
 
+    // Each kind calls _install here, with what it has.
     virtual void _setUpAttributes(tStatus2&) = 0;
     virtual void _fillCounterSettings(tCounterSettingsBlock&, const tCounterClock&, tStatus2&) = 0;
 
-    // Runs the installer, and gives the inputs the counter's default terminals.
+    // Puts the attributes into the map, and gives them the defaults and ranges of the product's sheet in the column.
+    // The inputs get the default terminals of their counter.
     void _install(tAttributeHash, uint32_t column, std::initializer_list<tCounterInputAttributes*>,
                   tAttributeList others, tStatus2&);
     const nKVMRX100::tModuleCounterCaps& _caps() const;
-    // False, with the error, on a module whose inputs share one threshold.
+    // Refuses the threshold of an input on a module whose inputs all share one, and answers whether the input has its
+    // own.
     bool _checkOwnThreshold(uint32_t id, tStatus2&) const;
-    // Conflicts if the two are used, and on one line.
+    // Refuses two inputs that are both used, and are on the same line.
     void _refuseSameLine(const tCounterSettingsBlock&, tCounterInputRole, tCounterInputRole, const char* sourceFile,
                          uint32_t line, tStatus2&) const;
 
+    // Answers the user's limits, which are in the given unit, in events each second.
     tLimits _limitsIn(int32_t unit, tStatus2&) const;
+    // Chooses how many periods are timed at once, and for how long at most, unless the user has said so.
     void _fillAveraging(nKVMRX100::tCounterConfiguration&, tAveraging&, tLimits, const tCounterClock&, tStatus2&) const;
-    // Also whether the counter reports that it has timed out.
+    // Chooses how long the counter waits for its signal, unless the user has said so, and sets whether it reports that
+    // it has waited in vain. The averaging is null for a measurement that has none.
     void _fillTimeout(nKVMRX100::tCounterConfiguration&, const tAveraging*, tLimits, const tCounterClock&,
                       tStatus2&) const;
 
@@ -100,7 +113,8 @@ private:
     tInputMaskingScaleExpression _masking;
 };
 
-// Null for any other usage, and for lack of memory, which is reported.
+// Each serves the usage types of one file, and answers null for any other. It also does when there is no memory, and
+// then reports that.
 std::unique_ptr<tKMODCounterBaseMeasurementExpert> newSingleInputMeasurement(int32_t usage, tStatus2&);
 std::unique_ptr<tKMODCounterBaseMeasurementExpert> newEncoderMeasurement(int32_t usage, tStatus2&);
 

@@ -19,6 +19,7 @@ void tMIODigDeviceCapabilities::initialize(nKVEXL200::iTaskFacade& task, nKVDVC1
     _listSubdevices(status);
 }
 
+// The catalogue lists each port before its lines.
 void tMIODigDeviceCapabilities::_listSubdevices(tStatus2& status)
 {
     if (status.isError()) return;

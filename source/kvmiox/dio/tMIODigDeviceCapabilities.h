@@ -1,5 +1,5 @@
-// Tells the framework's digital library which ports and lines a product has, and holds the context of the device expert
-// for all of its parts.
+// Tells the framework's digital library which ports and lines a product has. That library calls a port a *subdevice*.
+// The object also holds the context of the device expert for all of its parts.
 #pragma once
 
 #include "kvdgxu/tDigDeviceCapabilities.h"
@@ -27,23 +27,23 @@ public:
     tWideView getLineName(uint32_t subdevice, uint32_t line) const override;
 
     const tExpertContext& context() const { return _context; }
-    // Without a product these three give missingObject.
+    // Before it is initialized, this and the next two functions report missingObject.
     const nKVMRX100::tProductDescriptor* getProductDescriptor(tStatus2&) const;
-    // The class of the supervisor of the port's immediate record.
+    // Answers the class of the supervisor that reads and writes the port on demand.
     std::string_view getSubdeviceName(uint32_t subdevice, tStatus2&) const;
-    // The product's defaults and ranges, by tableColumn.
+    // Writes the product's defaults and ranges for one kind of expert, a tableColumn, into its attributes.
     virtual void installAttributes(uint32_t column, nKVEXL200::iAttributeProvider&, tStatus2&) const;
 
-    // Null for a line that the product lacks.
+    // Answers null for a line that the product lacks.
     const nKVMRX100::tChannelCaps* findLineRecord(uint32_t subdevice, uint32_t line) const;
-    // For a port of the line tree.
+    // Answers the facts about a port. The port has to exist, as all in the line tree do.
     const nKVMRX100::tSubdeviceCaps& getSubdeviceRecord(uint32_t subdevice) const
     {
         return _context.product->channelCaps->subdevices[subdevice];
     }
 
 protected:
-    // Anew, from the context's product.
+    // Makes the list of ports anew from the product in the context.
     void _listSubdevices(tStatus2&);
 
     tExpertContext _context;

@@ -1,5 +1,5 @@
-// The expert of a device whose digital lines are only read and written on demand, and the base of the generic expert
-// of clocked ones.
+// The expert of a device whose digital lines are only read and written on demand. It is also the base of the generic
+// expert of clocked lines, cdio/tCDIODeviceExpert.h.
 #pragma once
 
 #include "kvdgxu/tDigDeviceExpert.h"
@@ -7,7 +7,8 @@
 namespace nKVMEX100
 {
 
-// Names each port's record and its supervisor as the catalogue does.
+// Fills the records by which ports are read and written on demand. The library's builder does most of it, and this adds
+// the supervisor that the catalogue names for the port.
 class tMIODigSettingsBuilder : public nKVDGX100::tImmedDigSettingsBuilder
 {
 public:
@@ -30,7 +31,7 @@ protected:
     std::unique_ptr<nKVDGX100::tDigDeviceCapabilities> _createDeviceCapabilities(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tImmedDigSettingsBuilder> _createImmedSettingsBuilder(tStatus2&) override;
 
-    // Every line of an output task has to be able to drive.
+    // Refuses an output task on a line that can only be read.
     void _verifyLineCapabilities(tStatus2&);
 };
 

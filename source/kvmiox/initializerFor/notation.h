@@ -1,4 +1,5 @@
-// How sheets are written down. A line gives type, attribute, default and, if there is one, range:
+// How sheets are written down. A sheet holds the defaults and ranges of one expert's attributes on one family of
+// products. Each line gives an attribute's type, ID, default and, if there is one, range:
 //
 //     inline constexpr tLines example{
 //         f64(id::sampleClockRate, 1000, between(1, 80e6)),
@@ -7,8 +8,11 @@
 //         only(profile::controller, u32(id::singlePointSetting1, 100)),
 //     };
 //
-// Lines are installed in their order, and allowed values keep theirs. An attribute or value whose meaning nobody knows
-// stands as its number. Lines exist for the compiler alone: only the settings of sheet<example> reach the library.
+// Lines are installed in their order. Allowed values keep their order too, and errors list them in it. An attribute or
+// value whose meaning nobody knows stands as its number.
+//
+// Lines exist for the compiler alone. It makes constant settings of them, sheet<example>, and only these reach the
+// library, so that loading it runs no code for them.
 #pragma once
 
 #include "kvmiox/initializerFor/tInstaller.h"
@@ -36,6 +40,7 @@ inline constexpr uint32_t unassigned = specialValue::none;
 
 // Ranges
 
+// The range of a line. Lines make it by the functions below.
 struct tAllowed
 {
     enum class tKind
@@ -53,7 +58,7 @@ struct tAllowed
     tKind kind = tKind::noRange;
     std::array<tValue, 17> values = {};
     uint32_t count = 0;
-    std::array<uint32_t, 3> words = {};
+    std::array<uint32_t, 3> words = {}; // The framework keeps these with the range. Nobody knows what they mean.
 };
 
 constexpr tAllowed oneOf(auto... values)
@@ -63,28 +68,32 @@ constexpr tAllowed oneOf(auto... values)
     return allowed;
 }
 
+// Both ends are allowed.
 constexpr tAllowed between(double minimum, double maximum)
 {
     return {tAllowed::tKind::between, {{{minimum}, {maximum}}}, 2};
 }
 
+// A value between two steps becomes the next higher one.
 constexpr tAllowed inSteps(double minimum, double maximum, double step)
 {
     return {tAllowed::tKind::inSteps, {{{minimum}, {maximum}, {step}}}, 3};
 }
 
-// The extra words that the framework wants behind some ranges.
+// Adds the extra words that the framework wants with some ranges.
 constexpr tAllowed withWords(tAllowed allowed, uint32_t first, uint32_t second, uint32_t third = 0)
 {
     allowed.words = {first, second, third};
     return allowed;
 }
 
+// The attribute can't be changed.
 inline constexpr tAllowed onlyDefault{tAllowed::tKind::onlyDefault};
 inline constexpr tAllowed anyFinite = between(-largestFinite, largestFinite);
 
 // Lines
 
+// One attribute of a sheet, as the functions below write it.
 struct tLine
 {
     uint32_t id = 0;
@@ -105,6 +114,7 @@ constexpr tLine i32(uint32_t attribute, int32_t start, const tAllowed& allowed =
     return line(attribute, tValueType::i32, {static_cast<double>(start)}, allowed);
 }
 
+// For an attribute whose expert acts on every change of it, and so also on its default.
 constexpr tLine observedI32(uint32_t attribute, int32_t start, const tAllowed& allowed = {})
 {
     return line(attribute, tValueType::observedI32, {static_cast<double>(start)}, allowed);
@@ -140,8 +150,9 @@ constexpr tLine zeroTime(uint32_t attribute)
     return {attribute, tValueType::zeroTime};
 }
 
-// Blocks, made of lines and other blocks
+// Blocks
 
+// Lines and other blocks, one after the other. The compiler counts them.
 template <size_t count> struct tLines
 {
     constexpr explicit tLines(const auto&... parts)
@@ -164,6 +175,7 @@ template <class Part> inline constexpr size_t lineCount = 1;
 template <size_t count> inline constexpr size_t lineCount<tLines<count>> = count;
 template <class... Parts> tLines(const Parts&...) -> tLines<(0 + ... + lineCount<Parts>)>;
 
+// The lines count only for products of these profiles.
 constexpr auto only(tProfiles profiles, const auto&... parts)
 {
     tLines block{parts...};
@@ -171,13 +183,15 @@ constexpr auto only(tProfiles profiles, const auto&... parts)
     return block;
 }
 
+// The lines count for all products but those of these profiles.
 constexpr auto except(tProfiles profiles, const auto&... parts)
 {
     return only(profile::all ^ profiles, parts...);
 }
 
-// From lines to settings. A kind of range that the type of its line doesn't have is a compile error.
+// From lines to settings
 
+// An attribute points to the values of its range for as long as it lives, so they need a place of their own.
 template <class T, const auto& block, size_t index>
 inline constexpr auto allowedValues = [] {
     constexpr const tAllowed& allowed = block.lines[index].allowed;
@@ -192,6 +206,7 @@ inline constexpr auto allowedValues = [] {
     return typed;
 }();
 
+// A kind of range that the type of the line doesn't have is a compile error.
 template <class T, const auto& block, size_t index> constexpr tAnyFlyweight flyweightOf()
 {
     using namespace nKVEXL200;
@@ -230,6 +245,7 @@ template <const auto& block, size_t... index> constexpr auto settingsOf(std::ind
     return std::array<tSetting, sizeof...(index)>{settingOf<block, index>()...};
 }
 
+// The settings of a block, which tInstaller writes into an expert's attributes.
 template <const auto& block>
 inline constexpr auto sheet = settingsOf<block>(std::make_index_sequence<block.lines.size()>());
 

@@ -10,11 +10,13 @@ namespace
 
 constexpr uint32_t lineOfMissingRow = 2338;
 
-// No expert asks for dioTiming, so it has no line of its own.
+// The lines at which users know an error for an empty column, in the order of tableColumn. No expert asks for column
+// 10, so it has no line of its own.
 constexpr std::array<uint32_t, tProductFamily::columnCount> lineOfEmptyColumn = {
     2403, 2437, 2369, 2518, 2552, 2484, 2748, 2782, 2714, 2633, lineOfMissingRow, 2599, 2863, 2897,
     2829, 2931, 2965, 2999, 3033, 3067, 3101, 3135, 3169, 3203};
 
+// A product that is sold in variants stands in the table by the ID of its first one.
 uint32_t keyOf(const nKVMRX100::tProductDescriptor& product)
 {
     const bool hasVariants = product.moduleCaps && !product.moduleCaps->variants.empty();

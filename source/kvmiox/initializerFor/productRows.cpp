@@ -1,4 +1,5 @@
-// The families of products with the sheets of their columns, and the row of each product.
+// The families of products with the sheets of their columns, and the row of each product. To add a product, give it a
+// row here, at the place that it has in the catalogue.
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/initializerFor/sheets/chassisAnalogInput.h"
 #include "kvmiox/initializerFor/sheets/chassisAnalogOutput.h"
@@ -16,6 +17,7 @@ namespace
 
 using tColumns = std::initializer_list<std::pair<uint32_t, tSheet>>;
 
+// The same family with further or other columns.
 constexpr tProductFamily extended(tProductFamily family, tColumns columns)
 {
     for (const auto& [column, settings] : columns) family.sheets[column] = settings;
@@ -116,9 +118,10 @@ constexpr tProductFamily digitalWithLineSettings = family({
     {tableColumn::dioChannel, sheet<moduleDIOChannel>},
 });
 
+// No expert has settings for these products, so they can't be used in a task.
 constexpr tProductFamily withoutSettings{};
 
-// In the order of the catalogue, less its unsupported products.
+// The rows stand in the order of the catalogue, but its unsupported products have none.
 constexpr tProductRow rows[] = {
     {0x7739, usbChassis},                           // kMOD-Q123
     {0x77BE, usbChassis},                           // kMOD-Q124

@@ -15,11 +15,13 @@ namespace
 using namespace nKVMRX100;
 using namespace sheets;
 
+// A kind of input of the catalogue, with what the catalogue doesn't tell.
 struct tInputKind
 {
     const tChannelCaps& input;
     int32_t defaultUsageType = usageTypeAI::voltage;
-    // Repeats the input's own: under its sanitizer g++ can't tell at compile time whether that pointer is null.
+    // This repeats the input's own source. Under its sanitizer g++ can't follow that pointer at compile time, since it
+    // can't tell whether it is null.
     tCJCSource cjcSource = {};
 };
 
@@ -66,7 +68,8 @@ constexpr tLine usageTypes(const tUsageTypeList& positions, int32_t start)
     return i32(id::aiUsageType, start, allowed);
 }
 
-// The first is the default, so non-referenced goes last wherever it stands in the list.
+// The first allowed configuration becomes the default. Non-referenced goes last, wherever it stands in the list, so
+// that it is the default only when there is no other.
 constexpr tLine terminalConfigurations(const tTerminalConfigList& positions)
 {
     tAllowed allowed = oneOf();
@@ -85,6 +88,7 @@ constexpr tLine couplingsOf(uint32_t couplingSet)
     return i32(id::aiCoupling, couplingSet & couplings::dc ? coupling::dc : coupling::ac, allowed);
 }
 
+// The sheet of one kind, which is calculated from the caps of the input.
 constexpr auto linesOf(const tInputKind& kind, const char16_t* sensorClass)
 {
     const auto& [cjcKind, cjcChannel] = kind.cjcSource;
@@ -100,6 +104,7 @@ constexpr auto linesOf(const tInputKind& kind, const char16_t* sensorClass)
     };
 }
 
+// Attributes hold wide text, but the caps have the name of the class as narrow text.
 template <size_t row>
 constexpr auto wideSensorClass = [] {
     constexpr std::string_view name = kinds[row].input.sensorARIClassName;

@@ -1,5 +1,5 @@
-// What an analog input channel gets on top of its product's settings, because of the kind of input that it is: usage
-// types, terminal configurations, couplings, cold junction and sensor.
+// What an analog input channel gets on top of its product's settings. One module may have several kinds of input, so
+// these settings go by the kind: usage types, terminal configurations, couplings, cold junction and sensor.
 #pragma once
 
 #include "kvmiorlp/tChannelCaps.h"
@@ -8,9 +8,10 @@
 namespace nKVMEX100
 {
 
+// One kind of input: the facts by which it is recognised, and the settings that it gets.
 struct tSensorChannelRow
 {
-    // The lists match by address, not by content.
+    // These two are compared by their addresses: the channels of a kind all point to the same lists.
     const nKVMRX100::tTerminalConfigList* terminalConfigList;
     const nKVMRX100::tUsageTypeList* usageTypeList;
     nKVMRX100::tCJCSource cjcSource;
@@ -22,7 +23,7 @@ struct tSensorChannelRow
 
 std::span<const tSensorChannelRow> sensorChannelTable();
 
-// A kind of input without a row gives productNotFound.
+// Finds the installer for a channel of a module. For a kind of input without a row it reports productNotFound.
 const tInstaller* findSensorChannelInstaller(const nKVMRX100::tChannelCaps&, tStatus2&);
 
 }

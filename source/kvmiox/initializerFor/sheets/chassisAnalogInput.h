@@ -1,4 +1,5 @@
-// Analog input of chassis and controllers.
+// The sheets for analog input on chassis and controllers: device, timing and channel. What the module adds stands in
+// moduleAnalogInput.h.
 #pragma once
 
 #include "kvmiox/initializerFor/sheets/chassisLines.h"

@@ -1,4 +1,5 @@
-// Analog output of chassis and controllers.
+// The sheets for analog output on chassis and controllers: device, timing and channel. What the module adds stands in
+// moduleAnalogOutput.h.
 #pragma once
 
 #include "kvmiox/initializerFor/sheets/chassisLines.h"

@@ -1,4 +1,5 @@
-// What chassis and controllers add to a task on a counter module.
+// The sheets of chassis and controllers for a task on a counter module. The chassis's own counters are those of its
+// timing chip, in timingChipCounter.h.
 #pragma once
 
 #include "kvmiox/initializerFor/sheets/chassisLines.h"

@@ -1,4 +1,5 @@
-// Digital input and output of chassis and controllers, static and clocked (correlated), and their watchdog.
+// The sheets for digital input and output on chassis and controllers. Names with DIO are for lines without a clock, and
+// those with CDIO for *correlated* ones, which are read or written at the ticks of a clock. The watchdog is here too.
 #pragma once
 
 #include "kvmiox/initializerFor/sheets/chassisLines.h"
@@ -52,7 +53,7 @@ inline constexpr tLines chassisCDIOChannel{
     requestCount(id::doUsbRequestCount),
 };
 
-// Input and output timing begin alike and end alike.
+// Input and output timing begin with these lines, and end with digitalAcquisition.
 inline constexpr tLines digitalClockAndStart{
     timebaseDivisor(2),
     sampleClockInput,

@@ -22,7 +22,7 @@ inline constexpr tLines inputBuffers{
 
 inline constexpr tAllowed usbBulkOrProgrammedIO = oneOf(transfer::usbBulk, transfer::programmedIO);
 
-// The timing chip moves a controller's samples by itself.
+// On a controller the samples can also be moved by DMA.
 constexpr auto inputMechanism(uint32_t attribute)
 {
     return tLines{
@@ -48,7 +48,7 @@ inline constexpr tLines placeInScan{
 
 // Clocks
 
-// The five attributes of an input's filter have consecutive IDs.
+// The filter of a clock or trigger input. Its five attributes have consecutive IDs.
 constexpr auto digitalFilter(uint32_t enable)
 {
     const uint32_t minimumPulseWidth = enable + 1;
@@ -102,7 +102,8 @@ inline constexpr tLines acquisition{
 
 inline constexpr tLine timingTimeout = f64(id::timingTimeout, 0, between(0, 1e6));
 
-// How the timing of analog and counter inputs, which share their engines, sends its clock out and its samples on.
+// How analog and counter inputs send their clock to other terminals, and their samples on to the host. Both kinds of
+// task share the input engines, and with them these settings.
 inline constexpr tLines inputClockExports{
     i32(id::samplePulseSource, samplePulseSource::sampleStart, onlyDefault),
     textList(id::sampleClockExportTerminals),
@@ -127,6 +128,7 @@ constexpr auto dedicatedEngine(uint32_t onChassis)
     };
 }
 
+// Analog and counter inputs of a chassis share a few engines, among which the user can choose.
 constexpr auto sharedInputEngine(const tAllowed& onChassis)
 {
     return tLines{
@@ -171,7 +173,7 @@ inline constexpr tLines startDelay{
         oneOf(digitalWidthUnits::sampleClockPeriods, digitalWidthUnits::seconds, digitalWidthUnits::timebaseTicks)),
 };
 
-// The one chassis that differs from its family.
+// kMOD-Q135 is the one chassis that differs from its family.
 inline constexpr tLines q135{f64(id::startDelay, 12, anyFinite)};
 
 inline constexpr tLine pretriggerSamples = u32(id::pretriggerSamples, 2, between(2, largestU32));

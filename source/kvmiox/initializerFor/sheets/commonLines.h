@@ -11,7 +11,7 @@ constexpr tLine flag(uint32_t attribute, uint32_t start)
     return u32(attribute, start, oneOf(0, 1));
 }
 
-// The same choice, offered the other way round.
+// The same flag, but errors list its allowed values as 1 and 0.
 constexpr tLine flagOnFirst(uint32_t attribute, uint32_t start)
 {
     return u32(attribute, start, oneOf(1, 0));
@@ -33,7 +33,7 @@ constexpr tLine delayUnits(uint32_t attribute)
                oneOf(digitalWidthUnits::seconds, digitalWidthUnits::sampleClockPeriods));
 }
 
-// In seconds; the driver takes it as 32 bits of milliseconds.
+// A time in seconds. The driver takes it as milliseconds in 32 bits, and from that comes the longest one.
 constexpr tLine waitTime(uint32_t attribute)
 {
     return f64(attribute, 0.001, between(0, 4294967.295));
@@ -90,7 +90,7 @@ inline constexpr tLines writeWaiting{
 inline constexpr tLines transferValues{u32(id::transferValue1, 0), u32(id::transferValue2, 0)};
 inline constexpr tLines singlePointSettings{u32(id::singlePointSetting1, 100), u32(id::singlePointSetting2, 0)};
 
-// The sample clock of a module. Its highest rate is often the upper bound cut to six digits.
+// The sample clock of a module. What users read as its highest rate is often the upper bound cut to six digits.
 constexpr auto sampleRates(double lowerBound, double upperBound, double highest)
 {
     return tLines{
@@ -109,7 +109,7 @@ constexpr tLine deltaSigmaTimebaseRate(double hertz)
     return f64(id::sampleClockTimebaseRate, hertz, between(1e6, 13.15e6));
 }
 
-// What a counter measures in, and how it decodes.
+// Units and decoding of counters
 
 constexpr tLine counterTimeUnits(uint32_t attribute)
 {
@@ -140,7 +140,7 @@ inline constexpr tLines encoderIndex{
               encoderZIndexPhase::indexPhase0)),
 };
 
-// The lowest value of a counter's rates and distances: a little above smallestPositive.
+// The lowest value of a counter's rates and distances. It lies a little above smallestPositive.
 inline constexpr double nearlyZero = 2.23e-308;
 
 }

@@ -16,7 +16,7 @@ inline constexpr tLines moduleAIDevice{
 
 // Timing: one sheet for each kind of converter.
 
-// The ID of the controller settings is written twice, and the second value stands.
+// The sheet of one kind of converter. The ID of the controller settings is written twice, and the second value stands.
 constexpr auto moduleAITiming(const auto& rates, const auto& clocks)
 {
     return tLines{
@@ -37,7 +37,7 @@ constexpr tLine convertRate(double hertz)
     return f64(id::convertRate, hertz, between(2.22507e-308, 40e6));
 }
 
-// Of the 80 MHz timebase.
+// The convert clock is the 80 MHz timebase over this divisor.
 constexpr tLine convertDivisor(uint32_t divisor)
 {
     return u32(id::convertDivisor, divisor, between(2, largestU32));
@@ -111,9 +111,9 @@ inline constexpr auto simultaneousAITiming = moduleAITiming(sampleRates(smallest
 inline constexpr auto deltaSigmaAITiming = moduleAITiming(sampleRates(390.625, 51367.2), deltaSigmaClocks);
 inline constexpr auto fixedTimebaseAITiming = moduleAITiming(sampleRates(76.2939, 20e6), fixedTimebaseClocks);
 
-// Channel: one sheet for all. Three intervals describe an input, most of them from -x to x.
+// Channel: one sheet for all. Three intervals describe an input, and most of them go from -x to x.
 
-// What a task measures unless it asks for something else.
+// The interval that a task measures unless it asks for another.
 constexpr auto requested(double lowest, double highest)
 {
     return tLines{f64(id::aiMinimum, lowest, anyFinite), f64(id::aiMaximum, highest, anyFinite)};
@@ -124,7 +124,7 @@ constexpr auto requested(double plusMinus)
     return requested(-plusMinus, plusMinus);
 }
 
-// The range of the front end, in the unit of the measurement.
+// The range to which the front end is set, in the unit of the measurement.
 constexpr auto inputRange(double low, const tAllowed& lows, double high, const tAllowed& highs)
 {
     return tLines{
@@ -148,7 +148,7 @@ constexpr auto freeInputRange(double plusMinus)
     return tLines{f64(id::aiRangeLow, -plusMinus, anyFinite), f64(id::aiRangeHigh, plusMinus, anyFinite)};
 }
 
-// What the converter really covers.
+// The interval that the converter really covers, which is often a little wider than the range.
 constexpr auto delivered(double lowest, double highest)
 {
     return tLines{f64(id::aiLowerLimit, lowest, onlyDefault), f64(id::aiUpperLimit, highest, onlyDefault)};

@@ -1,5 +1,5 @@
-// How each analog input module differs from the timing and channel sheets of its family. A list carries the name of
-// the first product that has it.
+// How each analog input module differs from the timing and channel sheets of its family. Where several products differ
+// alike, the list has the name of the first.
 #pragma once
 
 #include "kvmiox/initializerFor/sheets/moduleAnalogInput.h"
@@ -65,7 +65,7 @@ constexpr auto resistanceInput(double ohms, double allowedPlusMinus, double ampe
     };
 }
 
-// The first configuration is the default.
+// The module feeds the bridge itself. The first configuration is the default.
 constexpr auto bridgeInput(int32_t first, auto... others)
 {
     return tLines{

@@ -8,6 +8,7 @@ namespace nKVMEX100::sheets
 
 inline constexpr tLines moduleCIDevice{u32(id::counterSettingsID, unassigned)};
 
+// The ID of the controller settings is written twice, and the second value stands.
 inline constexpr tLines moduleCITiming{
     u32(id::moduleTimingControllerSettingsID, 0),
     flag(id::armStartFromBackplane, 0),
@@ -53,7 +54,8 @@ inline constexpr tLines q197{
     u32(id::counterFilterEnable, 0, onlyDefault),
 };
 
-// The inputs of a module are all alike, whatever they serve; there are two kinds of module.
+// The inputs of a module are all alike, whatever they serve. But there are two kinds of module, whose inputs have one
+// threshold or two.
 
 constexpr auto inputLogicLevel(uint32_t attribute)
 {

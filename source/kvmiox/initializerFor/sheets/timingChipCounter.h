@@ -1,4 +1,6 @@
 // The counters and the frequency output of the timing chip in chassis and controllers. All eight counters are alike.
+// Names with "timeAware" are only for a chassis that keeps time. `tmx5/rvi` installs these sheets, when that chip's
+// library asks for them.
 #pragma once
 
 #include "kvmiox/initializerFor/sheets/commonLines.h"
@@ -8,7 +10,7 @@
 namespace nKVMEX100::sheets::timingChip
 {
 
-// The five attributes of a terminal's filter have consecutive IDs.
+// The filter of a terminal. Its five attributes have consecutive IDs.
 constexpr auto terminalFilter(uint32_t enable)
 {
     const uint32_t minimumPulseWidth = enable + 1;
@@ -172,7 +174,7 @@ inline constexpr tLines inputChannel{
     usbRequestSize(id::ciUsbRequestSize),
 };
 
-// For the measurements that count ticks of a timebase.
+// These belong to the measurements that count ticks of a timebase.
 inline constexpr tLines counterTimebase{
     text(id::counterTimebaseSource, u"80MHzTimebase"),    activeEdge(id::counterTimebaseActiveEdge),
     f64(id::counterTimebaseRate, 80e6, between(0, 80e6)), u32(8620, 1, onlyDefault),
@@ -313,7 +315,7 @@ inline constexpr auto pulseOutputTime = pulseOutput(tLines{
     f64(id::pulseOutputTimeDelay, 0, between(0, infinity)),
 });
 
-// About 1.19e-07 above 0, and as far below 1.
+// A duty cycle is above 0 and below 1, by about 1.19e-07 each.
 inline constexpr tAllowed properFraction =
     between(std::bit_cast<double>(0x3E80000010000010), std::bit_cast<double>(0x3FEFFFFFBFFFFFC0));
 

@@ -22,7 +22,7 @@ constexpr uint32_t clamped = 1;
 template <class T> void agree(std::optional<T>& common, tAttribute<T>& attribute, uint32_t line, tStatus2& status)
 {
     if (common.value_or(attribute.userDesiredValue) != attribute.userDesiredValue)
-        reportAttributeError(attribute, tKMODCartridgeAIChannelExpert::sourceFile, line, status);
+        reportChannelsDiffer(attribute, tKMODCartridgeAIChannelExpert::sourceFile, line, status);
     common = attribute.userDesiredValue;
 }
 

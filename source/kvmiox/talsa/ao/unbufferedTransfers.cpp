@@ -49,7 +49,7 @@ void tChassisAOHWTSPDataTransferSubExpert::compile(tStatus2& status)
 
     const uint32_t widest = _subsystem.widestSampleBytes;
     nKVMRX100::tOutputHWTSPControllerSettings& record = _records.controller.settings;
-    record.clockWaitMode = static_cast<int32_t>(mapAttributeValueToIndex(clockWaitMode->currentValue, status));
+    record.clockWaitMode = static_cast<int32_t>(waitModeCodeOf(clockWaitMode->currentValue, status));
     record.singlePointSetting1 = _subsystem.timingValue<uint32_t>(id::singlePointSetting1, status);
     record.singlePointSetting2 = _subsystem.timingValue<uint32_t>(id::singlePointSetting2, status);
     record.frameBytes = _subsystem.channelCount() * widest;

@@ -47,8 +47,8 @@ void tKMODChassisInputHWTSPDataTransferSubExpert::configureController(tStatus2& 
     controller.singlePointSetting1 = valueOfAttribute<uint32_t>(timing, attributes::singlePointSetting1, status);
     controller.singlePointInputSetting = inputSetting->getValue(status);
     controller.singlePointSetting2 = valueOfAttribute<uint32_t>(timing, attributes::singlePointSetting2, status);
-    controller.readWaitMode = static_cast<int32_t>(mapAttributeValueToIndex(readWaitMode->getValue(status), status));
-    controller.clockWaitMode = static_cast<int32_t>(mapAttributeValueToIndex(clockWaitMode, status));
+    controller.readWaitMode = static_cast<int32_t>(waitModeCodeOf(readWaitMode->getValue(status), status));
+    controller.clockWaitMode = static_cast<int32_t>(waitModeCodeOf(clockWaitMode, status));
 
     const double rate = _subsystem.parameters.rate.getValue(status);
     if (status.isError()) return;

@@ -28,7 +28,7 @@ bool isStreamed(int32_t mechanism)
 
 int32_t indexOfWaitMode(const tEnumAttribute& mode, tStatus2& status)
 {
-    return static_cast<int32_t>(mapAttributeValueToIndex(mode.currentValue, status));
+    return static_cast<int32_t>(waitModeCodeOf(mode.currentValue, status));
 }
 
 }

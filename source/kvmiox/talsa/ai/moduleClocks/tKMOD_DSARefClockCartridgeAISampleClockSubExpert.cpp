@@ -76,7 +76,7 @@ tKMOD_DSARefClockCartridgeAISampleClockSubExpert::tFilterWishes tKMOD_DSARefCloc
         agree = agree && *wishes.cutoff == cutoff->userDesiredValue;
     });
     if (!_module.caps().timingModes->filterFollowsMode) wishes.cutoff.reset();
-    if (wishes.cutoff && !agree && !status.isError()) reportAttributeError(*cutoff, __FILE__, __LINE__, status);
+    if (wishes.cutoff && !agree && !status.isError()) reportChannelsDiffer(*cutoff, __FILE__, __LINE__, status);
     return wishes;
 }
 
