@@ -8,7 +8,7 @@ namespace nKVTMX5RLP100
 
 struct tTMX5Caps
 {
-    uint32_t kind = 0;               // 1 in controllers, 0 or 3 in chassis
+    bool singlePoint = false;        // offers hardware-timed single points
     uint32_t busType = 0;            // picks the transfer experts
     uint32_t triggerFilterLines = 0; // 0: triggers can't be filtered
 };

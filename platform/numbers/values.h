@@ -235,6 +235,12 @@ inline constexpr int32_t above = 10093;
 inline constexpr int32_t below = 10107;
 }
 
+namespace values::linearVelocityUnits
+{
+inline constexpr int32_t lengthPerSecond1 = 15959;
+inline constexpr int32_t lengthPerSecond2 = 15960;
+}
+
 namespace values::logicLvlBehavior
 {
 inline constexpr int32_t none = 10230;

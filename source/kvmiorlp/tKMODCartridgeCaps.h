@@ -22,6 +22,7 @@ struct tModuleVariant
     tProductName productName{};
     std::optional<uint32_t> productID{};
     bool isDefault = false;
+    const char* integratedAccessory = nullptr; // the class of a connector that the store lists as an accessory
 };
 
 struct tModuleSupervisors

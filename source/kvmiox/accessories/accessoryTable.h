@@ -51,8 +51,7 @@ const tAccessoryChannel* findAccessoryChannelEntry(uint32_t productKey, tWideVie
                                                    const nKVMRX100::tProductDescriptor* module,
                                                    const nKVMRX100::tConnectorCaps*, tStatus2&);
 
-// Whether each channel of the module has an accessory of its own.
-bool hasConnectorPerChannel(const nKVMRX100::tProductDescriptor& module);
+bool hasAccessoryPerChannel(const nKVMRX100::tProductDescriptor& module);
 // The digits at the end, read in base 2 as far as they go. Nothing for a name that is all digits.
 std::optional<uint32_t> connectorOfChannel(tWideView name);
 

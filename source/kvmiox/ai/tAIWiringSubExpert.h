@@ -37,6 +37,7 @@ private:
     // Of the connector's terminals.
     struct tKeys;
 
+    bool _isAvailable(uint32_t id) const;
     void buildForQ177(const tWiredChannel&, tStatus2&);
     void buildForAccessory(const tWiredChannel&, tStatus2&);
     void buildForRingLugs(const tWiredChannel&, tStatus2&);

@@ -66,7 +66,7 @@ tAccessories findAccessories(const tDVHConfiguration& configuration, const tGUID
 
     tGUID accessory = plugged.front();
     uint32_t productKey = 0;
-    if (hasConnectorPerChannel(module))
+    if (hasAccessoryPerChannel(module))
     {
         const std::optional<uint32_t> itsConnector = connectorOfChannel(channel);
         if (!itsConnector) report(status, statuses::internalFault, mapperSourceFile, 230);

@@ -48,8 +48,6 @@ public:
     // A source that is the module's, but that it can't watch in this task, is an error.
     virtual bool isTriggerSourceServed(const tTextAttribute& source, tStatus2&) = 0;
     virtual void appendValidTriggerSources(uint32_t sourceID, tVector<tCaseInsensitiveWString>&, tStatus2&) = 0;
-    // 0 for a module of no special kind.
-    virtual uint32_t getModuleModelCode() const = 0;
 
     // Once in a verification, before the module analyses them.
     virtual void registerTrigger(const tAnalogTriggerRegistration&, tStatus2&) = 0;

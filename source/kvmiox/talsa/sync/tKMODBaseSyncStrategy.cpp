@@ -210,10 +210,9 @@ void tKMODBaseSyncStrategy::_distributeExportedSignals(tModules modules, tStatus
         return distributeExportedSignal(attributes::syncPulseExportTerminals, master(), status);
 
     // Not every chassis has this signal.
-    constexpr uint32_t optionalExport = 5767;
     for (const tSyncDevice& device : devices())
-        if (hasAttribute(device, optionalExport, status))
-            return distributeExportedSignal(optionalExport, device, status);
+        if (hasAttribute(device, attributes::optionalSignalExportTerminals, status))
+            return distributeExportedSignal(attributes::optionalSignalExportTerminals, device, status);
 }
 
 bool tKMODBaseSyncStrategy::_isSyncDomainCoherent(tSyncDevices members, tStatus2& status)
