@@ -3,7 +3,6 @@
 #include "eepromImage.h"
 #include "kvdvcu/storeObjects.h"
 #include "kvmior/records/resourceNames.h"
-#include "kvmiorlp/catalogue/placeholderAccessories.h"
 #include "oscillators.h"
 #include "sim/networkChassis.h"
 #include "sim/resources.h"
@@ -78,9 +77,9 @@ void offerAccessories(tSimulation& simulation, tDevice& module, const nKVMRX100:
 {
     const auto guard = simulation.lock();
     for (const nKVMRX100::tModuleVariant& variant : caps.variants)
-        if (const char* name = nKVMRX100::catalogue::placeholder::integratedAccessoryOf(variant))
+        if (variant.integratedAccessory)
         {
-            simulation.states.get<tAccessoryClasses>().names[variant.moduleID] = name;
+            simulation.states.get<tAccessoryClasses>().names[variant.moduleID] = variant.integratedAccessory;
             module.states.get<tSupportedAccessories>().classIDs.push_back(variant.moduleID);
         }
 }

@@ -9,8 +9,8 @@ namespace nKVTMX5RLP100
 // The library's catalogue has one for each product with the chip.
 struct tTMX5Caps
 {
-    // 1 in controllers, 0 or 3 in chassis.
-    uint32_t kind = 0;
+    // Whether the product offers hardware-timed single points.
+    bool singlePoint = false;
     // One of busKind. It picks the transfer experts.
     uint32_t busType = 0;
     // How many filters there are for triggers. 0 when triggers can't be filtered.

@@ -264,6 +264,12 @@ inline constexpr int32_t above = 10093;
 inline constexpr int32_t below = 10107;
 }
 
+namespace values::linearVelocityUnits
+{
+inline constexpr int32_t lengthPerSecond1 = 15959;
+inline constexpr int32_t lengthPerSecond2 = 15960;
+}
+
 // Settings of the logic level on a counter module's input. The number in a name is the module's code.
 namespace values::logicLvlBehavior
 {

@@ -24,6 +24,7 @@ struct tModuleVariant
     tProductName productName{};
     std::optional<uint32_t> productID{};
     bool isDefault = false;
+    const char* integratedAccessory = nullptr; // the class of a connector that the store lists as an accessory
 };
 
 // The registered names of the classes that run the module's parts, and the blocks by which its slot talks to it (see

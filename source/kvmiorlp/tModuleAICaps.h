@@ -15,6 +15,8 @@ struct tTimingMode
     uint32_t divisor = 0;
     uint32_t conversionDelayTicks = 0;
     std::optional<double> rate{};
+    // What the slot's timer divides by in this mode. Without it, that depends on the single-convert mode alone.
+    std::optional<uint32_t> timerDivisor{};
 };
 
 struct tTimingModes
@@ -49,9 +51,17 @@ struct tOversampleMode
 // A delta-sigma converter samples at timebase / (factor x divisor).
 struct tOversampleCaps
 {
-    uint32_t smallestDivisor = 0; // this and the next: of factor and divisor together
-    uint32_t largestDivisor = 0;
+    uint32_t smallestDivisor = 0; // the least product of factor and divisor
+    uint32_t largestDivisor = 0;  // the greatest product of factor and divisor
     tShortList<tOversampleMode, 2> modes{};
+    // The converter has a highest rate, which smallestDivisor gives on the second timebase. A slower timebase may be
+    // divided by less.
+    bool limitedByRate = false;
+
+    // To settle after a sync pulse, the converter needs the timebase periods of its mode's delayPerDivisor. With this
+    // flag it also needs the mode's fixedDelayTicks.
+    bool settlesForFixedDelay = false;
+    std::optional<double> settlingAtSmallestDivisor{}; // the periods to settle in, whatever the mode says
 };
 
 // A module that paces its data by idling between two scans.
@@ -121,6 +131,7 @@ struct tBridgeCaps
 {
     tLimits limits{};
     bool softwareQuarterCompletion = false;
+    bool completionTerminal = false; // a quarter bridge is completed through a terminal of its own
 };
 
 // Takes an excitation from the channels that meet the key.
@@ -146,6 +157,8 @@ struct tExcitationCaps
     bool perChannel = false;
     const tExcitationCapsEntry* currentThreshold = excitations::empty; // from here on a current is rounded up
     std::span<const tExcitationRestriction> restrictions{};
+    bool currentNeedsAC = false; // the bias voltage of a sensor that is fed with a current exceeds the input's range
+    bool externalPins = false;   // a D-Sub connector has pins for a voltage from outside
 };
 
 // The cutoffs are either fixed frequencies or fractions of the sample rate.
@@ -181,18 +194,6 @@ struct tInputSource
     int32_t terminalCode = -1;    // likewise
 };
 
-// The kinds whose peculiarity is known.
-namespace moduleKind
-{
-inline constexpr uint32_t withExternalExcitationPins = 4;
-inline constexpr uint32_t universal = 6;
-inline constexpr uint32_t withCompletionTerminals = 7;
-inline constexpr uint32_t withLeadOffsetSwitch = 12;
-inline constexpr uint32_t withChainedConverters = 14;
-inline constexpr uint32_t withAccessories = 15;
-inline constexpr uint32_t withThresholds = 26;
-}
-
 // What starts a conversion.
 namespace convertSourceKind
 {
@@ -203,27 +204,18 @@ inline constexpr uint32_t sampleClock = 3;
 
 struct tModuleAICaps
 {
-    constexpr bool isOfKind(std::initializer_list<uint32_t> kinds) const
-    {
-        for (const uint32_t candidate : kinds)
-            if (kind == candidate) return true;
-        return false;
-    }
-
     uint32_t channelCount = 0;
-    std::optional<uint32_t> kind{}; // set for the modules that some expert treats in a way of their own
 
     // Converter
     uint32_t resolution = 0; // bits
     tLimits inputLimits{};
     bool multiplexed = false; // one converter for all channels
-    bool multiplexerExtended = false;
     int32_t autoZeroCount = 0;
     uint32_t leftJustifiedBytes = 0; // not 0: the codes stand at the top of so many bytes
+    bool chainedConverters = false;  // converters are read as two chains, which short scans can't always span
 
     // Timing, in ticks of the module's timebase
-    bool isSlow = true; // in single-convert mode by default
-    uint32_t timingKindWord = 0;
+    bool isSlow = true;            // in single-convert mode by default
     uint32_t modeWord = 0;         // selects the mode flags of the Misc record
     uint32_t pauseTriggerWord = 0; // 0: no pause trigger
     tConvertTicks leastConvertTicks{};
@@ -233,21 +225,21 @@ struct tModuleAICaps
     uint32_t singleConvertDivisor = 0; // timebase / the highest rate at which a slow module repeats its scans
     uint32_t conversionDelay = 0;
     uint32_t perScanTicks = 0;
-    uint32_t addedTicks = 0; // for some measurements of a universal module
+    uint32_t temperatureTicks = 0; // added to a scan with a temperature that needs a second conversion
     uint32_t replicationTicks = 0;
     std::optional<uint32_t> channelTicks{}; // channel n converts after n + 1 times these
+    double mostScansPerSecond = 0;          // 0: as many as the converter can do
     std::optional<tTimingModes> timingModes{};
     std::optional<tOversampleCaps> oversample{};
     const tIdleTimingCaps* idleTiming = nullptr;
-    bool extendedTiming = false;
     const tTimerLimits* timerLimits = nullptr; // null: can't be timed by the cartridge timer
 
     // Front end
     std::span<const tKFPXScaledRange> ranges{}; // widest first within a unit; known by their address
     std::span<const tRangeRule> rangeRules{};
     double thresholdDefault = 0;
-    uint32_t thresholdWord = 0;
-    uint32_t thresholdBits = 0; // fewer than the resolution; 0: the module compares with no thresholds
+    std::optional<uint32_t> channelOption{}; // the default of aiChannelOption, which only some modules have
+    uint32_t thresholdBits = 0;              // fewer than the resolution; 0: the module compares with no thresholds
     std::optional<tCurrentMeasurementCaps> currentMeasurement{};
     std::optional<tResistanceCaps> resistance{};
     std::optional<tBridgeCaps> bridge{};
@@ -258,6 +250,18 @@ struct tModuleAICaps
     uint32_t frontEndKind = 0;       // 0: the negative terminal is that of channel + 8
     uint32_t differentialOffset = 0; // otherwise that of channel + this
     std::span<const tInputSource> inputSources{};
+    std::optional<int32_t> inPlaceOfDifferential{}; // what a user gets who asks for differential terminals
+    // Each channel has a connector of its own. The accessory on it decides how the channel is wired and what it
+    // measures.
+    bool accessoryPerChannel = false;
+    // Each channel measures any sensor, and has a cold-junction sensor too. What it measures decides which of its
+    // terminals carry what, and whether it reads that sensor.
+    bool universal = false;
+    bool leadOffsetSwitch = false;
+
+    // The faults that the module detects, each as the attribute that lists its channels, such as aiStatus5Channels.
+    tShortList<uint32_t, 4> channelStatuses{};
+    uint32_t alwaysEmptyStatus = 0; // one of channelStatuses for which the module isn't asked
 
     const char* frontEndSupervisor = nullptr;
     const char* subsystemSupervisor = nullptr;

@@ -106,8 +106,7 @@ std::vector<tWiring> wiringsFor(const tModuleAICaps& ai, uint8_t usage)
     namespace bridge = values::bridgeConfiguration;
     if (ai.bridge && usageTypeLists::bridge.contains(usage))
         return {{.bridge = bridge::fullBridge}, {.bridge = bridge::halfBridge}, {.bridge = bridge::quarterBridge}};
-    if (ai.kind == moduleKind::withAccessories && usage == usagePosition::current)
-        return {{}, {.accessory = accessory::q229D}};
+    if (ai.accessoryPerChannel && usage == usagePosition::current) return {{}, {.accessory = accessory::q229D}};
     return {{}};
 }
 

@@ -64,9 +64,8 @@ bool singleChannelRate(const tQuestion& q)
 {
     if (const tOversampleCaps* oversample = oversampleOf(q.device))
         return sendDividedTimebase(q, oversample->smallestDivisor);
-    // Modules of these two kinds are held to one rate, whatever their converter could do.
     const tModuleAICaps* ai = q.device.aiCaps.module;
-    if (ai && (ai->kind == 8u || ai->kind == 12u)) return q.send(100.0);
+    if (ai && ai->mostScansPerSecond != 0) return q.send(ai->mostScansPerSecond);
     if (isPacedByChassis(q.device)) return sendModuleMaxRate(q, 1);
     return sendDividedTimebase(q, leastConvertTicks(q.device).oneChannel);
 }

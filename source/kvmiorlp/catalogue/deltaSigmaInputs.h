@@ -6,6 +6,7 @@
 namespace nKVMRX100::catalogue
 {
 
+// Starts the oversampling anew: what else is known of it comes after this.
 constexpr void setTotalDivisors(tModuleAICaps& ai, uint32_t smallest, uint32_t largest)
 {
     ai.oversample = {.smallestDivisor = smallest, .largestDivisor = largest};
@@ -29,7 +30,6 @@ inline constexpr tFilterCaps decimatingFilters[] = {
 constexpr auto q143 = [] {
     auto m = deltaSigma("kMOD-Q143", 0x788D, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::differential)>;
-    m.ai->kind = placeholder::aiKind::q143;
     m.ai->inputLimits = {-10.5801, 10.5801};
     m.ai->ranges = rangeList<plusMinus(10, volts)>;
     placeholder::moveNegativeTerminals(*m.ai);
@@ -44,7 +44,8 @@ constexpr auto q143 = [] {
 constexpr auto q158 = [] {
     auto m = deltaSigma("kMOD-Q158", 0x777A, timebase13M1072Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai1", in::q158Universal)>;
-    m.ai->kind = 15;
+    m.ai->accessoryPerChannel = true;
+    m.ai->channelStatuses = {attributes::aiStatus2Channels, attributes::aiStatus4Channels};
     m.ai->inputLimits = {-60, 60};
     m.ai->ranges = placeholder::q158Ranges;
     m.ai->rangeRules = placeholder::q158RangeRules;
@@ -92,12 +93,14 @@ constexpr auto q169 = [] {
 constexpr auto q170 = [] {
     auto m = deltaSigma("kMOD-Q170", 0x77CE, timebase13M1072Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai2", in::soundAndVibration)>;
-    m.ai->kind = placeholder::aiKind::q170;
     m.ai->inputLimits = {-30, 30};
     m.ai->ranges = rangeList<plusMinus(30, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
-    m.ai->thresholdWord = 1;
+    m.ai->channelOption = 1;
+    m.ai->channelStatuses = placeholder::soundStatuses;
     setTotalDivisors(*m.ai, 1024, 13312);
+    placeholder::settleForFixedDelay(*m.ai);
+    placeholder::limitByRate(*m.ai);
     m.module.firmware = placeholder::firmwareOfQ158;
     m.product.tedsCaps = &placeholder::teds;
     placeholder::addDSubVariant(m);
@@ -107,11 +110,11 @@ constexpr auto q170 = [] {
 constexpr auto q171 = [] {
     auto m = deltaSigma("kMOD-Q171", 0x7931, timebase13M1072Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::soundAndVibration)>;
-    m.ai->kind = placeholder::aiKind::q171;
     m.ai->inputLimits = {-5.12305, 5.12305};
     m.ai->ranges = rangeList<plusMinus(5, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
-    m.ai->thresholdWord = 1;
+    m.ai->channelOption = 1;
+    m.ai->channelStatuses = placeholder::soundStatuses;
     setTotalDivisors(*m.ai, 256, 49152);
     m.module.firmware = {"kvQ171talsa2firmware", "kvQ171talsa3firmware"};
     m.product.tedsCaps = &placeholder::teds;
@@ -121,8 +124,8 @@ constexpr auto q171 = [] {
 
 constexpr auto q172 = [] {
     auto m = sisterOf(q170, "kMOD-Q172", 0x7559);
-    m.ai->kind = placeholder::aiKind::q172;
     setTotalDivisors(*m.ai, 128, 13312);
+    placeholder::settleForFixedDelay(*m.ai);
     m.module.firmware = {"kvQ172talsa2firmware", "kvQ172talsa3firmware"};
     placeholder::addDSubVariant(m);
     return m;
@@ -131,7 +134,6 @@ constexpr auto q172 = [] {
 constexpr auto q174 = [] {
     auto m = deltaSigma("kMOD-Q174", 0x7263, timebase13M1072Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::soundAndVibration)>;
-    m.ai->kind = placeholder::aiKind::q174;
     m.ai->inputLimits = {-5, 5};
     m.ai->ranges = rangeList<plusMinus(5, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
@@ -143,7 +145,6 @@ constexpr auto q174 = [] {
 constexpr auto q175 = [] {
     auto m = deltaSigma("kMOD-Q175", 0x7381, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::q175Bridge)>;
-    m.ai->kind = placeholder::aiKind::q175;
     m.ai->inputLimits = {-0.0588, 0.0588};
     m.ai->ranges = rangeList<plusMinus(0.0294, placeholder::voltsPerVolt)>;
     m.ai->bridge = placeholder::q175Bridge;
@@ -169,7 +170,6 @@ constexpr auto q177 = [] {
     auto m = deltaSigma("kMOD-Q177", 0x7285, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::q177Bridge)>;
     m.connectorName = "KV-Q177";
-    m.ai->kind = placeholder::aiKind::q177;
     m.ai->inputLimits = {-0.0625, 0.0625};
     m.ai->ranges = rangeList<plusMinus(0.025, placeholder::voltsPerVolt)>;
     m.ai->bridge = placeholder::q177Bridge;
@@ -191,7 +191,7 @@ constexpr auto q178 = [] {
 constexpr auto q179 = [] {
     auto m = deltaSigma("kMOD-Q179", 0x72CB, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::differential)>;
-    m.ai->kind = placeholder::aiKind::q179;
+    m.ai->oversample->settlingAtSmallestDivisor = placeholder::q179SettlingAtSmallestDivisor;
     m.ai->inputLimits = {-10, 10};
     m.ai->ranges = rangeList<plusMinus(10, volts)>;
     m.module.firmware = placeholder::firmwareOfQ177;
@@ -237,7 +237,6 @@ constexpr auto q183 = [] {
 constexpr auto q184 = [] {
     auto m = deltaSigma("kMOD-Q184", specialValue::variantProductID, timebase13M1072Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai1", in::soundAndVibration)>;
-    m.ai->kind = placeholder::aiKind::q184;
     m.ai->inputLimits = {-5.10779, 5.10779};
     m.ai->ranges = rangeList<plusMinus(5, volts)>;
     m.ai->excitation = &placeholder::noneOr2mA;
@@ -262,7 +261,6 @@ constexpr auto q185 = [] {
 constexpr auto q186 = [] {
     auto m = deltaSigma("kMOD-Q186", 0x79C9, timebase12M8Hz);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differential)>;
-    m.ai->kind = placeholder::aiKind::q186;
     m.ai->inputLimits = {-10.5801, 10.5801};
     m.ai->ranges = rangeList<plusMinus(10.5801, volts)>;
     setTotalDivisors(*m.ai, 256, 1310720);
@@ -278,10 +276,10 @@ constexpr auto q187 = [] {
     m.ai->inputLimits = {-1.60575, 1.60575};
     m.ai->ranges = rangeList<plusMinus(0.0219364, placeholder::amperes)>;
     setShunt(*m.ai, 73.2);
-    m.ai->kind = placeholder::aiKind::q187;
+    m.ai->channelStatuses = placeholder::thresholdStatuses;
     m.ai->thresholdBits = placeholder::q187ThresholdBits;
     m.ai->thresholdDefault = placeholder::q187UpperThreshold;
-    m.ai->thresholdWord = 1;
+    m.ai->channelOption = 1;
     m.module.firmware = {"kvQ187talsa2firmware", "kvQ187talsa3firmware"};
     return m;
 }();
@@ -305,7 +303,7 @@ inline constexpr tAnalogTriggerCaps sampleCompareTrigger{.codeBits = 14,
 constexpr auto q227 = [] {
     auto m = deltaSigma("kMOD-Q227", 0x78A0, q227Timebase);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::referenced)>;
-    m.ai->kind = 22;
+    m.ai->channelStatuses = {attributes::aiStatus3Channels};
     m.ai->resolution = 14;
     m.ai->inputLimits = {-10, 10};
     m.ai->ranges = rangeList<plusMinus(10, volts)>;

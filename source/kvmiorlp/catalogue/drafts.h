@@ -65,9 +65,10 @@ constexpr tFirmware sameInControllers(const char* timedImage, const char* static
     return {timedImage, timedImage, staticImage, staticImage};
 }
 
-constexpr void addVariant(tModuleDraft& m, uint32_t moduleID)
+constexpr void addVariant(tModuleDraft& m, uint32_t moduleID, const char* integratedAccessory = nullptr)
 {
-    m.module.variants.append({.moduleID = moduleID, .isDefault = m.module.variants.empty()});
+    m.module.variants.append(
+        {.moduleID = moduleID, .isDefault = m.module.variants.empty(), .integratedAccessory = integratedAccessory});
 }
 
 // The variant added last is sold as a product of its own, under the module's name and that of its connector.

@@ -30,8 +30,8 @@ constexpr auto q142 = [] {
     m.module.firmware = {"kvQ142talsa2firmware", "kvQ142talsa3firmware"};
     m.connectorName = "10PinCombicon";
     m.module.variants = {};
-    addVariant(m, 0x70A4);
-    addVariant(m, placeholder::q142DSubModuleID);
+    addVariant(m, 0x70A4, placeholder::q142Accessory);
+    addVariant(m, placeholder::q142DSubModuleID, placeholder::q142DSubAccessory);
     sellVariant(m, "DSUB", 0x72C6);
     return m;
 }();
@@ -71,7 +71,6 @@ constexpr auto q145 = [] {
         run(u"_boardTempSensor_vs_aignd", in::boardTemperature), run(u"_aignd_vs_aignd", in::internalReferenced),
         run(u"_calSrcHi_vs_aignd", in::internalReferenced), run(u"_calSrcMid_vs_aignd", in::internalReferenced),
         run(u"_calref_vs_aignd", in::internalReferenced)>;
-    m.ai->kind = placeholder::aiKind::q145;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-10, 10};
     m.ai->ranges = rangeList<plusMinus(10, volts), plusMinus(5, volts), plusMinus(1, volts), plusMinus(0.2, volts)>;
@@ -184,7 +183,8 @@ constexpr auto q153 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::thermocouple)>;
     m.channels.internalInput =
         internalInputs<run(u"_cjtemp", in::q153ColdJunction), run(u"_aignd_vs_aignd", in::internalReferenced)>;
-    m.ai->kind = placeholder::aiKind::q153;
+    m.ai->channelStatuses = placeholder::thermocoupleStatuses;
+    m.ai->mostScansPerSecond = placeholder::q153MostScansPerSecond;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-2.5, 2.5};
     m.ai->ranges = rangeList<placeholder::q152Range>;
@@ -209,7 +209,9 @@ constexpr auto q154 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::differential)>;
     m.channels.internalInput =
         internalInputs<run(u"_cjtemp0-_cjtemp2", in::coldJunction), run(u"_aignd_vs_aignd", in::internalReferenced)>;
-    m.ai->kind = 12;
+    m.ai->channelStatuses = {attributes::aiStatus11Channels, attributes::aiStatus12Channels};
+    m.ai->mostScansPerSecond = 100;
+    m.ai->leadOffsetSwitch = true;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-2.5, 2.5};
     m.ai->ranges = rangeList<placeholder::q152Range>;
@@ -245,6 +247,7 @@ constexpr auto q157 = [] {
     auto m = sisterOf(q156, "kMOD-Q157", 0x72C9);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai3", in::referencedResistance)>;
     m.ai->resistance = placeholder::threeOrFourWiresTo500Ohms;
+    m.ai->inPlaceOfDifferential = values::terminalConfiguration::referencedSingleEnded;
     m.module.firmware = {"kvQ157talsa2firmware", "kvQ157talsa3firmware"};
     placeholder::addDSubVariant(m);
     return m;

@@ -63,7 +63,7 @@ constexpr tChassisDraft chassis()
     tChassisDraft c;
     c.bus = {.flag = true, .value = 0, .linkVariant = 0, .linkWord = 0};
     c.firmware = {.fpgaFile = "", .firmwareFile = "", .firmwareVersion = 0x01000000};
-    c.timingChip = {.kind = 0, .busType = 1, .triggerFilterLines = 4};
+    c.timingChip = {.busType = 1, .triggerFilterLines = 4};
     c.chassis.counterScheme = 1;
     c.chassis.syncPulseLines = 2;
     c.chassis.temperatureSensors = 1;
@@ -95,7 +95,6 @@ constexpr void makeBare(tChassisDraft& c)
 constexpr void makeTwoSegment(tChassisDraft& c)
 {
     c.driver.kernelDriver = "nKVMRX100::tTovinChassisDriver";
-    c.timingChip.kind = 3;
     c.ai.subsystemSupervisor = "nKVMRX100::tTovinAISubsystemSupervisor";
     c.ao.bulkSupervisor = c.cdio.outputSupervisor = "nKVMRX100::tTovinOutputBulkTransferSupervisor";
     c.dio.ports = {widePort, widePort, widePort, widePort};

@@ -2,13 +2,12 @@
 #pragma once
 
 #include "kvmiorlp/catalogue/placeholderModules.h"
+#include "numbers/attributes.h"
 
 namespace nKVMRX100::catalogue::placeholder
 {
 
-inline constexpr tModuleAICaps analogInput{.multiplexerExtended = false,
-                                           .autoZeroCount = 0,
-                                           .timingKindWord = 4,
+inline constexpr tModuleAICaps analogInput{.autoZeroCount = 0,
                                            .modeWord = 0,
                                            .pauseTriggerWord = 1,
                                            .delayTicks = {0, noLimit},
@@ -16,10 +15,9 @@ inline constexpr tModuleAICaps analogInput{.multiplexerExtended = false,
                                            .singleConvertDivisor = 800,
                                            .conversionDelay = 0,
                                            .perScanTicks = 0,
-                                           .addedTicks = 0,
+                                           .temperatureTicks = 0,
                                            .replicationTicks = 0,
                                            .idleTiming = nullptr,
-                                           .extendedTiming = false,
                                            .timerLimits = nullptr,
                                            .rangeRules = {},
                                            .frontEndKind = 0,
@@ -36,24 +34,39 @@ constexpr void makeSimultaneous(tModuleDraft& m)
 
 inline constexpr tConvertTicks deltaSigmaConvertTicks{1, 1};
 
-// The kind codes that the experts ask for, each handed to a module with the feature that goes with it.
-namespace aiKind
+// Peculiarities that some modules are known to have. Which ones is the guess.
+
+using tChannelStatuses = decltype(tModuleAICaps::channelStatuses);
+inline constexpr tChannelStatuses thermocoupleStatuses{attributes::aiStatus11Channels, attributes::aiStatus12Channels};
+inline constexpr tChannelStatuses soundStatuses{attributes::aiStatus4Channels, attributes::aiStatus5Channels};
+inline constexpr tChannelStatuses thresholdStatuses{attributes::aiStatus5Channels, attributes::aiStatus7Channels,
+                                                    attributes::aiStatus8Channels};
+inline constexpr uint32_t q152AlwaysEmptyStatus = attributes::aiStatus12Channels;
+inline constexpr double q153MostScansPerSecond = 100;
+inline constexpr double q179SettlingAtSmallestDivisor = 97;
+
+// Comes after the total divisors.
+constexpr void settleForFixedDelay(tModuleAICaps& ai)
 {
-inline constexpr uint32_t q145 = 1;
-inline constexpr uint32_t q179 = 2;
-inline constexpr uint32_t q174 = 3;
-inline constexpr uint32_t q177 = moduleKind::withExternalExcitationPins;
-inline constexpr uint32_t q175 = moduleKind::withCompletionTerminals;
-inline constexpr uint32_t q153 = 8;
-inline constexpr uint32_t q172 = 13;
-inline constexpr uint32_t q152 = 16;
-inline constexpr uint32_t q170 = 18;
-inline constexpr uint32_t q164 = 20;
-inline constexpr uint32_t q184 = 21;
-inline constexpr uint32_t q143 = 23;
-inline constexpr uint32_t q171 = 24;
-inline constexpr uint32_t q186 = 25;
-inline constexpr uint32_t q187 = moduleKind::withThresholds;
+    ai.oversample->settlesForFixedDelay = true;
+}
+
+// Comes after the total divisors.
+constexpr void limitByRate(tModuleAICaps& ai)
+{
+    ai.oversample->limitedByRate = true;
+}
+
+// One for each of the timing modes.
+constexpr void setTimerDivisors(tModuleAICaps& ai, std::initializer_list<uint32_t> divisors)
+{
+    tTimingMode* mode = ai.timingModes->entries.items;
+    for (const uint32_t divisor : divisors) (mode++)->timerDivisor = divisor;
+}
+
+constexpr void setTimerToModes(tModuleAICaps& ai)
+{
+    for (tTimingMode& mode : ai.timingModes->entries.items) mode.timerDivisor = mode.divisor;
 }
 
 // Cold-junction channels count from 274, the other internal inputs from 280.
@@ -104,7 +117,7 @@ inline constexpr tResistanceCaps fourWiresTo5000Ohms{{0, 5000}, {4}};
 inline constexpr tResistanceCaps q159Resistance{{0, 10500}, {2, 3, 4}};
 inline constexpr tBridgeCaps q158Bridge{{-0.0625, 0.0625}};
 inline constexpr tBridgeCaps q159Bridge{.limits = {-0.5, 0.5}, .softwareQuarterCompletion = true};
-inline constexpr tBridgeCaps q175Bridge{{-0.0294, 0.0294}};
+inline constexpr tBridgeCaps q175Bridge{.limits = {-0.0294, 0.0294}, .completionTerminal = true};
 inline constexpr tBridgeCaps q177Bridge{{-0.025, 0.025}};
 
 // A module that has a single excitation: that is its limit too.
@@ -119,10 +132,15 @@ constexpr tExcitationCaps externalOr(const tExcitationCapsEntry* voltage)
 }
 
 inline constexpr auto excitation2V = externalOr(excitations::volts(2));
-inline constexpr auto excitation2V5 = externalOr(excitations::volts(2.5));
+inline constexpr auto excitation2V5 = [] {
+    tExcitationCaps caps = externalOr(excitations::volts(2.5));
+    caps.externalPins = true;
+    return caps;
+}();
 inline constexpr auto excitation3V3 = externalOr(excitations::volts(3.3));
 inline constexpr tExcitationCaps noneOr2mA{.supported = {excitations::none, excitations::amperes(0.002)},
-                                           .currentLimit = excitations::amperes(0.002)};
+                                           .currentLimit = excitations::amperes(0.002),
+                                           .currentNeedsAC = true};
 inline constexpr tExcitationCaps excitationTo10V{.supported = {excitations::external, excitations::none,
                                                                excitations::volts(2.5), excitations::volts(3.3),
                                                                excitations::volts(5), excitations::volts(10)},
@@ -132,6 +150,7 @@ inline constexpr tExcitationCaps excitationTo12V = [] {
     tExcitationCaps caps = excitationTo10V;
     caps.voltageLimit = excitations::volts(12);
     caps.currentLimit = excitations::amperes(0.002);
+    caps.currentNeedsAC = true;
     for (const auto* entry : {caps.voltageLimit, excitations::volts(2), caps.currentLimit})
         caps.supported.append(entry);
     return caps;
@@ -226,8 +245,8 @@ constexpr void makePowerModule(tModuleDraft& m)
     m.ai->leastConvertTicks = {8000, 8000};
     m.ai->conversionDelay = 5600;
     // The faults that can only be asked for while the hardware is held.
-    m.ai->timingKindWord = 5;
-    m.ai->extendedTiming = m.ai->multiplexerExtended = true;
+    m.ai->channelStatuses = {attributes::aiStatus1Channels, attributes::aiStatus6Channels,
+                             attributes::aiStatus9Channels, attributes::aiStatus10Channels};
     m.module.temperatureSensorKind = m.calibration->temperatureSensorKind = temperatureSensor::twelveBit;
     m.calibration->powerFormat = &powerFormat;
 }

@@ -31,6 +31,11 @@ constexpr void addDSubVariant(tModuleDraft& m)
 
 inline constexpr uint32_t q142DSubModuleID = 0x71A1;
 
+// The Q142's variants are taken to come with a connector that the store lists as an accessory: their module IDs are
+// also the product IDs of these two.
+inline constexpr const char* q142Accessory = "10PinCombicon";
+inline constexpr const char* q142DSubAccessory = "25PinDSub";
+
 inline constexpr uint32_t q211SyncConnectors = 3;
 
 // Every module
@@ -147,7 +152,7 @@ constexpr void addInputTerminals(tPinout& pinout, const tChannelCaps& channel, u
 // Of a module that feeds bridges or resistances itself, not through an accessory.
 constexpr void addSensorTerminals(tPinout& pinout, const tChannelCaps& channel, const tModuleAICaps& ai)
 {
-    if ((!ai.bridge && !ai.resistance) || ai.kind == moduleKind::withAccessories) return;
+    if ((!ai.bridge && !ai.resistance) || ai.accessoryPerChannel) return;
     const auto add = [&](int32_t offset, const char16_t* name, const char16_t* sign) {
         pinout.add(static_cast<uint32_t>(channel.index + offset),
                    tShortText<char16_t, 5>(name) + static_cast<uint32_t>(channel.index) + sign);
@@ -155,9 +160,9 @@ constexpr void addSensorTerminals(tPinout& pinout, const tChannelCaps& channel, 
     add(terminalOffset::excitation, u"EX", u"+");
     // The connector has the channel's ground there.
     if (channel.terminalConfigList->contains(terminalPosition::referenced)) ++pinout.nextPin;
-    if (ai.kind == moduleKind::universal)
+    if (ai.universal)
         add(terminalOffset::sense, u"SN", u"");
-    else if (ai.kind == moduleKind::withCompletionTerminals)
+    else if (ai.bridge && ai.bridge->completionTerminal)
         add(terminalOffset::completion, u"QTR", u"");
     else
         add(terminalOffset::excitationReturn, u"EX", u"-");

@@ -22,7 +22,8 @@ constexpr auto q152 = [] {
     m.inputPins = q152Pins;
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differential)>;
     m.channels.internalInput = internalInputs<run(u"_cjtemp0-_cjtemp1", in::coldJunction)>;
-    m.ai->kind = placeholder::aiKind::q152;
+    m.ai->channelStatuses = placeholder::thermocoupleStatuses;
+    m.ai->alwaysEmptyStatus = placeholder::q152AlwaysEmptyStatus;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-2.5, 2.5};
     m.ai->ranges = rangeList<placeholder::q152Range>;
@@ -30,6 +31,7 @@ constexpr auto q152 = [] {
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 3, 2, 4}, placeholder::fastestSimultaneousMode);
+    placeholder::setTimerDivisors(*m.ai, {80000000, 16000000, 16000000, 842105});
     m.module.firmware = {"kvQ152talsa2firmware", "kvQ152talsa3firmware"};
     m.calibration->managerClass = "nKVMRX100::tQ152CalibrationManager";
     placeholder::addDSubVariant(m);
@@ -53,7 +55,8 @@ constexpr auto q159 = [] {
     m.channels.analogInput = moduleChannels<run(u"ai0", in::q159Universal0), run(u"ai1", in::q159Universal1),
                                             run(u"ai2", in::q159Universal2), run(u"ai3", in::q159Universal3)>;
     m.channels.internalInput = internalInputs<run(u"_cjtemp0-_cjtemp3", in::q159ColdJunction)>;
-    m.ai->kind = 6;
+    m.ai->universal = true;
+    m.ai->channelStatuses = {attributes::aiStatus5Channels};
     m.ai->resolution = 24;
     m.ai->inputLimits = {-60, 60};
     m.ai->ranges = placeholder::q159Ranges;
@@ -63,7 +66,7 @@ constexpr auto q159 = [] {
     m.ai->resistance = placeholder::q159Resistance;
     m.ai->bridge = placeholder::q159Bridge;
     m.ai->excitation = &placeholder::excitationTo10VOr500uA;
-    m.ai->thresholdWord = 1;
+    m.ai->channelOption = 1;
     m.ai->autoZeroCount = placeholder::oneAutoZeroChannel;
     m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 3, 2, 4}, placeholder::fastestSimultaneousMode);
@@ -75,7 +78,7 @@ constexpr auto q159 = [] {
 constexpr auto q160 = [] {
     auto m = simultaneous("kMOD-Q160", 0x7606);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai15", in::differential)>;
-    m.ai->kind = 14;
+    m.ai->chainedConverters = true;
     m.ai->resolution = 16;
     m.ai->inputLimits = {-10, 10};
     m.ai->ranges = rangeList<plusMinus(10.47, volts)>;
@@ -107,13 +110,13 @@ constexpr auto q163 = [] {
 constexpr auto q164 = [] {
     auto m = simultaneous("kMOD-Q164", 0x780F);
     m.channels.analogInput = moduleChannels<run(u"ai0-ai7", in::differential)>;
-    m.ai->kind = placeholder::aiKind::q164;
     m.ai->resolution = 24;
     m.ai->inputLimits = {-10.549, 10.549};
     m.ai->ranges = rangeList<plusMinus(10, volts)>;
     m.ai->inputSources = {};
     m.ai->isSlow = true;
     setTimingModes(m, 5, {5, 6, 4, 7}, placeholder::fastestSimultaneousMode);
+    placeholder::setTimerToModes(*m.ai);
     m.module.firmware = {"kvQ164_Q168talsa2firmware", "kvQ164_Q168talsa3firmware"};
     m.calibration->managerClass = "nKVMRX100::tQ164_Q168CalibrationManager";
     placeholder::addDSubVariant(m);

@@ -125,7 +125,7 @@ const tAccessory* findAccessoryTableRow(uint32_t productKey, const tProductDescr
                                         const tConnectorCaps* connector, tStatus2& status)
 {
     if (status.isError() || !module || !module->moduleCaps) return nullptr;
-    if (productKey == 0 && hasConnectorPerChannel(*module)) return nullptr;
+    if (productKey == 0 && hasAccessoryPerChannel(*module)) return nullptr;
 
     const uint32_t variantClass = connector ? connector->variantClass : 0;
     const tAccessory* byKey =
@@ -150,10 +150,9 @@ const tAccessoryChannel* findAccessoryChannelEntry(uint32_t productKey, tWideVie
     return &accessory->channels.front();
 }
 
-bool hasConnectorPerChannel(const tProductDescriptor& module)
+bool hasAccessoryPerChannel(const tProductDescriptor& module)
 {
-    constexpr uint32_t kindWithTwoConnectors = 15;
-    return module.aiCaps.module && module.aiCaps.module->kind == kindWithTwoConnectors;
+    return module.aiCaps.module && module.aiCaps.module->accessoryPerChannel;
 }
 
 std::optional<uint32_t> connectorOfChannel(tWideView name)

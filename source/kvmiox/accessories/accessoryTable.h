@@ -61,7 +61,7 @@ const tAccessoryChannel* findAccessoryChannelEntry(uint32_t productKey, tWideVie
                                                    const nKVMRX100::tConnectorCaps*, tStatus2&);
 
 // Whether each channel of the module has an accessory of its own.
-bool hasConnectorPerChannel(const nKVMRX100::tProductDescriptor& module);
+bool hasAccessoryPerChannel(const nKVMRX100::tProductDescriptor& module);
 // Answers which connector of such a module a channel has. It is the number at the end of the name, read in base 2 as
 // far as that goes, so "ai1" has connector 1. A name that is all digits has none.
 std::optional<uint32_t> connectorOfChannel(tWideView name);

@@ -23,14 +23,14 @@ using tKMODCartridgeAIChannelExpertAttributeHash = tAttributeHashOf<
     excitationValueForScaling, excitationDCorAC, excitationIdleOutputBehavior, excitationSource, excitationSetting,
     excitationValue, excitationVoltageOrCurrent, aiChannelDelay, aiChannelDelayUnits, 6392, 6168,
     thresholdErrorsReported, lowerThreshold, upperThreshold, aiInputSource, aiFilterDelay, aiFilterEnable, aiMaximum,
-    aiMinimum, leadOffsetSwitch, 12692, 12689, aiDataJustification, aiRawSampleSize, resistanceConfiguration,
-    aiResolution, aiResolutionType, aiRangeHigh, aiRangeLow, strainGageBridgeType, aiTerminalConfiguration,
-    aiVoltageUnits, sensorRangeInitializerClass, aiUpperLimit, aiLowerLimit, calibrationStepKind, powerSetpointCodeMode,
-    aiChannelOffset, slotNumber, aiNativeUnits, companionChannelName, cjcChannelName, cjcCapability, 9048,
-    aiChannelClockValue, takesPartInChannelChecks, powerReset, temperatureReadEnable, powerSetting4118,
-    aiSelfCalibrationConstants, 10748, rawTemperature, physicalChannelName, powerSecondReadbackScaling,
-    powerSecondSetpoint, powerIdleOutputBehavior, powerOutputSetting, powerOutputState, powerSense,
-    powerFirstReadbackScaling, powerFirstSetpoint, cjcSensorType>;
+    aiMinimum, leadOffsetSwitch, aiChannelOption, aiModuleOption, aiDataJustification, aiRawSampleSize,
+    resistanceConfiguration, aiResolution, aiResolutionType, aiRangeHigh, aiRangeLow, strainGageBridgeType,
+    aiTerminalConfiguration, aiVoltageUnits, sensorRangeInitializerClass, aiUpperLimit, aiLowerLimit,
+    calibrationStepKind, powerSetpointCodeMode, aiChannelOffset, slotNumber, aiNativeUnits, companionChannelName,
+    cjcChannelName, cjcCapability, 9048, aiChannelClockValue, takesPartInChannelChecks, powerReset,
+    temperatureReadEnable, powerSetting4118, aiSelfCalibrationConstants, 10748, rawTemperature, physicalChannelName,
+    powerSecondReadbackScaling, powerSecondSetpoint, powerIdleOutputBehavior, powerOutputSetting, powerOutputState,
+    powerSense, powerFirstReadbackScaling, powerFirstSetpoint, cjcSensorType>;
 
 using tKMODCartridgeAIDeviceExpertAttributeHash =
     tAttributeHashOf<frontEndSettingsID, aiStatus12Channels, aiStatus2Channels, aiStatus3Channels, aiStatus4Channels,

@@ -36,11 +36,10 @@ bool tAICouplingSubExpert::verifyCoupling(const tModuleAICaps& ai, const tExcita
     switch (coupling.getValue(status))
     {
     case ac:
-        if (!feedsCurrent && ai.kind == moduleKind::withAccessories) refuse(statuses::acNeedsCurrentExcitation, 104);
+        if (!feedsCurrent && ai.accessoryPerChannel) refuse(statuses::acNeedsCurrentExcitation, 104);
         return !status.isError();
     case dc:
-        // The sensor's bias voltage would lie outside the range of these.
-        if (feedsCurrent && ai.isOfKind({3, 13, 15, 18, 21, 24})) refuse(statuses::dcWithCurrentExcitation, 143);
+        if (feedsCurrent && ai.excitation->currentNeedsAC) refuse(statuses::dcWithCurrentExcitation, 143);
         return false;
     default: report(status, statuses::internalFault, couplingFile, 155); return false;
     }
@@ -107,7 +106,7 @@ void tAIBridgeSubExpert::coordinateBridgeInput(const tModuleAICaps& ai, tTextAtt
         const tWideView follows =
             coupling.currentValue == ground ? internalChannelNames::groundReference : internalChannelNames::external;
         inputSource.setValueIfChanged(tCaseInsensitiveWString(follows), status);
-        if (coupling.currentValue == ac && ai.kind == moduleKind::withAccessories)
+        if (coupling.currentValue == ac && ai.accessoryPerChannel)
             report(status, statuses::acNeedsCurrentExcitation, bridgeFile, 134)
                 .discreteRangeError(coupling.getID(), ac, std::array{dc});
     }

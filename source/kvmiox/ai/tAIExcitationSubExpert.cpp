@@ -92,7 +92,7 @@ void tAIExcitationSubExpert::coerceExcitation(const tMeasurement& measurement, t
         !voltageOrCurrent.isSetByUser())
         voltageOrCurrent.set(attributeState::setByExpert, quantities::current, status);
 
-    const bool hasAccessories = _ai->kind == moduleKind::withAccessories;
+    const bool hasAccessories = _ai->accessoryPerChannel;
     const double shunt = _ai->currentMeasurement ? _ai->currentMeasurement->shuntResistance : 0;
     if (_ai->currentMeasurement && measurement.kind == measurementClass::current && !hasAccessories &&
         hasOwnShunt(*measurement.caps))

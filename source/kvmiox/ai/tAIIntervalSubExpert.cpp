@@ -148,7 +148,7 @@ auto tAIIntervalSubExpert::frontEnd() const -> tFrontEnd
         return {_ai->resistance->limits, rangeUnit::ohms};
 
     const bool hasShunt =
-        (_ai->kind != moduleKind::withAccessories || measurement.accessoryHasShunt()) &&
+        (!_ai->accessoryPerChannel || measurement.accessoryHasShunt()) &&
         (hasOwnShunt(*measurement.caps) || measurement.caps->usageTypeList == &usageTypeLists::dynamicUniversal);
     if (measurement.kind == measurementClass::current && _ai->currentMeasurement && hasShunt)
         return {_ai->currentMeasurement->limits, rangeUnit::amperes};

@@ -14,10 +14,6 @@ namespace
 namespace terminals = values::terminalConfiguration;
 namespace usage = values::usageTypeAI;
 
-// These modules take "differential" for the nearest configuration that they have.
-constexpr std::pair<std::string_view, int32_t> inPlaceOfDifferential[] = {
-    {"KV Q173", terminals::differential2}, {"KV Q157", terminals::referencedSingleEnded}};
-
 // Inputs come in banks of eight, and every second bank holds the negative terminals of the one before.
 constexpr int32_t bankSize = 8;
 
@@ -82,7 +78,7 @@ uint32_t tAITerminalSubExpert::getMeasurementClass(tStatus2& status) const
     case 10323:
     {
         // Twelve volts only feed the sensor: its output doesn't depend on them.
-        const bool isSupply = _context->product->aiCaps.module->kind == moduleKind::withAccessories &&
+        const bool isSupply = _context->product->aiCaps.module->accessoryPerChannel &&
                               valueOfAttribute<double>(*_map, attributes::excitationValue, status) == 12.0;
         return isSupply ? measurementClass::other : measurementClass::bridge;
     }
@@ -144,10 +140,10 @@ void tAITerminalSubExpert::applyInputSource(tScanlistCodes& codes, tStatus2& sta
 
 void tAITerminalSubExpert::coerceTerminalConfiguration(tStatus2& status)
 {
-    if (terminalConfiguration.isSetByUser() && terminalConfiguration.userDesiredValue == terminals::differential)
-        for (const auto& [model, substitute] : inPlaceOfDifferential)
-            if (_context->product->displayName.view() == model)
-                terminalConfiguration.setValueIfChanged(substitute, status);
+    const std::optional<int32_t> substitute = _context->product->aiCaps.module->inPlaceOfDifferential;
+    if (substitute && terminalConfiguration.isSetByUser() &&
+        terminalConfiguration.userDesiredValue == terminals::differential)
+        terminalConfiguration.setValueIfChanged(*substitute, status);
 
     if (physicalChannelName.isSetByUser())
         report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, physicalChannelName.getID());

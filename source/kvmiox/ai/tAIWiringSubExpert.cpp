@@ -95,9 +95,15 @@ bool isExcitedExternally(const tWiredChannel& channel, tStatus2& status)
            values::excitationSource::external;
 }
 
-bool hasThreeWires(const tWiredChannel& channel, tStatus2& status)
+bool hasExternalPins(const tModuleAICaps& ai)
 {
-    return desired(channel, attributes::resistanceConfiguration, status) == 3;
+    return ai.excitation && ai.excitation->externalPins;
+}
+
+bool isExcitedThroughThirdWire(const tModuleAICaps& ai, const tWiredChannel& channel, tStatus2& status)
+{
+    return ai.resistance && ai.resistance->thirdWireIsExcitation &&
+           desired(channel, attributes::resistanceConfiguration, status) == 3;
 }
 
 const tQ159Wiring* q159WiringOf(const tWiredChannel& channel, tStatus2& status)
@@ -147,16 +153,18 @@ void tAIWiringSubExpert::initialize(const tExpertContext& context, tStatus2& sta
 
 iAttribute* tAIWiringSubExpert::getWiringAttribute(uint32_t id, tStatus2& status)
 {
-    if (status.isError() || !_connector) return nullptr;
+    return !status.isError() && _isAvailable(id) ? _map.getAttributePtr(id, status) : nullptr;
+}
+
+bool tAIWiringSubExpert::_isAvailable(uint32_t id) const
+{
+    if (!_connector) return false;
     const tModuleAICaps& ai = *_context->product->aiCaps.module;
     const std::string_view connector = _connector->name;
-
-    const bool hasFifth = ai.bridge && !ai.bridge->softwareQuarterCompletion;
-    const bool hasExternal = connector == q177Connector || (ai.kind == moduleKind::withExternalExcitationPins &&
-                                                            connector.find(dSubConnector) != connector.npos);
-    if (id == _fifth.getID() && !hasFifth) return nullptr;
-    if ((id == _positiveExternal.getID() || id == _negativeExternal.getID()) && !hasExternal) return nullptr;
-    return _map.getAttributePtr(id, status);
+    if (id == _fifth.getID()) return ai.bridge && !ai.bridge->softwareQuarterCompletion;
+    if (id == _positiveExternal.getID() || id == _negativeExternal.getID())
+        return connector == q177Connector || (hasExternalPins(ai) && connector.find(dSubConnector) != connector.npos);
+    return true;
 }
 
 void tAIWiringSubExpert::buildTerminalNames(const tWiredChannel& channel, tStatus2& status)
@@ -167,7 +175,7 @@ void tAIWiringSubExpert::buildTerminalNames(const tWiredChannel& channel, tStatu
     const std::string_view connector = _connector->name;
     if (connector == q177Connector)
         buildForQ177(channel, status);
-    else if (_context->product->aiCaps.module->kind == moduleKind::withAccessories)
+    else if (_context->product->aiCaps.module->accessoryPerChannel)
         buildForAccessory(channel, status);
     else if (connector == "DoubleRingLug")
         buildForRingLugs(channel, status);
@@ -257,7 +265,7 @@ void tAIWiringSubExpert::buildForPins(const tWiredChannel& channel, tStatus2& st
         name(_fifth, pin(keys.fifth), status);
     }
     if (isExcitedExternally(channel, status) && _connector->name == dSubConnector &&
-        _context->product->aiCaps.module->kind == moduleKind::withExternalExcitationPins)
+        hasExternalPins(*_context->product->aiCaps.module))
     {
         name(_positiveExternal, u"10", status);
         name(_negativeExternal, u"29", status);
@@ -278,9 +286,9 @@ auto tAIWiringSubExpert::keysOf(const tWiredChannel& channel, tStatus2& status) 
         keys.negativeExcitation = keyAt(offset::excitationReturn);
     }
 
-    if (ai.resistance && ai.resistance->thirdWireIsExcitation && hasThreeWires(channel, status))
+    if (isExcitedThroughThirdWire(ai, channel, status))
         keys.positiveExcitation = std::exchange(keys.positive, tKeys::none);
-    else if (_context->product->displayName.view() == "KV Q159")
+    else if (ai.universal)
     {
         if (channel.measurement.kind == measurementClass::coldJunction) return {};
         name(_bridgeAccessory, bridgeAccessoryOf(channel, status), status);
@@ -289,7 +297,7 @@ auto tAIWiringSubExpert::keysOf(const tWiredChannel& channel, tStatus2& status) 
         keys = {keyAt(wiring->positive), keyAt(wiring->negative), keyAt(wiring->positiveExcitation),
                 keyAt(wiring->negativeExcitation)};
     }
-    else if (ai.kind == moduleKind::withCompletionTerminals)
+    else if (ai.bridge && ai.bridge->completionTerminal)
         keys.fifth = keyAt(offset::completion);
     return keys;
 }
@@ -307,7 +315,7 @@ void tAIWiringSubExpert::nameInputPins(const tKeys& keys, const tWiredChannel& c
         name(_negativeInput, isGrounded ? formatted("AIGND/%d", keys.positive) : pinOf(negative), status);
         name(_label, positive->label.view(), status);
     }
-    else if (_context->product->displayName.view() == "KV Q157" && hasThreeWires(channel, status))
+    else if (isExcitedThroughThirdWire(*_context->product->aiCaps.module, channel, status))
         name(_negativeInput, formatted("AIGND/%d", keys.positiveExcitation), status);
     else if (negative)
     {

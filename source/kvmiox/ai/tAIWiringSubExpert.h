@@ -40,6 +40,7 @@ private:
     // The connector's terminals are found by key, and these are the keys of one channel's.
     struct tKeys;
 
+    bool _isAvailable(uint32_t id) const;
     // Each of these makes the names for one kind of connector.
     void buildForQ177(const tWiredChannel&, tStatus2&);
     void buildForAccessory(const tWiredChannel&, tStatus2&);

@@ -147,14 +147,13 @@ private:
         using namespace values::angularVelocityUnits;
         constexpr std::pair<int32_t, double> oneTurnEachSecond[] = {
             {revolutionsPerMinute, 60}, {radiansPerSecond, 2 * std::numbers::pi}, {degreesPerSecond, 360}};
-        constexpr int32_t unitsOfLength[] = {15959, 15960};
         const auto inPulses = [&](double limit) {
             if (_isAngular)
                 return limit * _pulsesPerRevolution.userDesiredValue /
                        codeOf(oneTurnEachSecond, _angularUnits.currentValue, 1);
-            return std::ranges::count(unitsOfLength, _linearUnits.currentValue)
-                       ? limit / _distancePerPulse.userDesiredValue
-                       : limit;
+            const bool isInLengths = _linearUnits.currentValue == values::linearVelocityUnits::lengthPerSecond1 ||
+                                     _linearUnits.currentValue == values::linearVelocityUnits::lengthPerSecond2;
+            return isInLengths ? limit / _distancePerPulse.userDesiredValue : limit;
         };
         return {inPulses(_channel->lowerLimit.getValue(status)), inPulses(_channel->upperLimit.getValue(status))};
     }

@@ -72,7 +72,7 @@ tAccessories findAccessories(const tDVHConfiguration& configuration, const tGUID
 
     tGUID accessory = plugged.front();
     uint32_t productKey = 0;
-    if (hasConnectorPerChannel(module))
+    if (hasAccessoryPerChannel(module))
     {
         // Each channel has its own connector, so each can pass a different accessory.
         const std::optional<uint32_t> itsConnector = connectorOfChannel(channel);

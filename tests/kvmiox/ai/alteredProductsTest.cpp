@@ -174,9 +174,8 @@ TEST(AlteredProducts, thresholdsAreRoundedUpToTheStepsOfTheComparator)
 {
     // Eight bits for 0 to 10 V: a step is 10 / 256 V.
     tAltered module("kMOD-Q179");
-    module.ai.kind = moduleKind::withThresholds;
     module.ai.thresholdBits = 8;
-    module.ai.thresholdWord = 1;
+    module.ai.channelOption = 1;
     module.ai.thresholdDefault = 10;
     module.add(u"ai0", {{lowerThreshold, 1}});
     const tFrontEndChannel record = module.fill();
@@ -202,7 +201,7 @@ TEST(AlteredProducts, aShortScanCannotSpanBothChainsOfConverters)
     for (const auto& [last, code] : {std::pair{u"ai20", 0}, {u"ai21", -209866}, {u"ai2", 0}})
     {
         tAltered module("kMOD-Q145");
-        module.ai.kind = moduleKind::withChainedConverters;
+        module.ai.chainedConverters = true;
         for (const char16_t* input : {u"ai0", u"ai1", last}) module.add(input);
         module.fill();
         expectRefusal(module.status, code, code == 0 ? "" : R"(109:["ai0", "ai1", "ai21"] | 435:"Q160scanlist")");
@@ -278,40 +277,34 @@ TEST(AlteredProducts, wiringNamesTheTerminalsOfEachKindOfConnector)
     {
         const char* module;
         const char* connector;
-        std::optional<uint32_t> kind;
         tSettings settings;
         tNames expected; // null: not served
     } cases[] = {
-        {"kMOD-Q145", "", {}, {}, {{plus, "1"}, {minus, "9"}, {wiringLabel, "B"}, {fifth, nullptr}, {supply, nullptr}}},
+        {"kMOD-Q145", "", {}, {{plus, "1"}, {minus, "9"}, {wiringLabel, "B"}, {fifth, nullptr}, {supply, nullptr}}},
         {"kMOD-Q145",
          "",
-         {},
          {{aiTerminalConfiguration, values::terminalConfiguration::referencedSingleEnded}},
          {{minus, "AIGND/1"}}},
-        {"kMOD-Q156", "", {}, {}, {{amperesOut, "51"}, {amperesBack, "71"}, {voltsOut, ""}}},
-        {"kMOD-Q157", "", {}, {{resistanceConfiguration, 3}}, {{plus, ""}, {minus, "AIGND/1"}, {amperesOut, "1"}}},
-        {"kMOD-Q175", "", moduleKind::withCompletionTerminals, {}, {{voltsOut, "51"}, {amperesOut, ""}, {fifth, "97"}}},
+        {"kMOD-Q156", "", {}, {{amperesOut, "51"}, {amperesBack, "71"}, {voltsOut, ""}}},
+        {"kMOD-Q157", "", {{resistanceConfiguration, 3}}, {{plus, ""}, {minus, "AIGND/1"}, {amperesOut, "1"}}},
+        {"kMOD-Q175", "", {}, {{voltsOut, "51"}, {amperesOut, ""}, {fifth, "97"}}},
         {"kMOD-Q177",
          "37PinDSub",
-         moduleKind::withExternalExcitationPins,
          {{excitationSource, values::excitationSource::external}},
          {{supply, "10"}, {wiringNegativeExternalExcitation, "29"}}},
-        {"kMOD-Q177", "KV-Q177", {}, {}, {{plus, "CH1/1"}, {minus, "CH1/9"}, {voltsBack, "CH1/71"}, {supply, ""}}},
+        {"kMOD-Q177", "KV-Q177", {}, {{plus, "CH1/1"}, {minus, "CH1/9"}, {voltsBack, "CH1/71"}, {supply, ""}}},
         {"kMOD-Q177",
          "KV-Q177",
-         {},
          {{bridgeConfiguration, values::bridgeConfiguration::quarterBridge},
           {excitationSource, values::excitationSource::external}},
          {{plus, "CH1/IN+"}, {minus, ""}, {fifth, "CH1/QTR"}, {wiringConnectorName, "KV-Q177_qtr"}, {supply, "EX+"}}},
-        {"kMOD-Q179", "DoubleRingLug", {}, {}, {{plus, "AI+"}, {minus, "AI-"}}},
+        {"kMOD-Q179", "DoubleRingLug", {}, {{plus, "AI+"}, {minus, "AI-"}}},
         {"kMOD-Q159",
          "",
-         moduleKind::universal,
          bridge,
          {{plus, "1"}, {minus, "91"}, {voltsOut, "51"}, {voltsBack, "9"}, {bridgeAccessoryName, "Full Bridge NoSC"}}},
         {"kMOD-Q159",
          "",
-         moduleKind::universal,
          {{aiUsageType, usageTypeAI::current}, {aiMinimum, 0}, {aiMaximum, 0.1}},
          {{plus, "51"}, {minus, "9"}, {voltsOut, ""}}},
     };
@@ -319,7 +312,6 @@ TEST(AlteredProducts, wiringNamesTheTerminalsOfEachKindOfConnector)
     {
         SCOPED_TRACE(std::string(row.module) + " " + row.connector);
         tAltered module(row.module);
-        module.ai.kind = row.kind;
         module.moduleCaps.connector = {.name = row.connector, .terminals = terminals};
         if (row.connector == std::string_view("DoubleRingLug")) module.moduleCaps.connector->terminals = lugs;
         auto& channel = module.add(u"ai1", row.settings);

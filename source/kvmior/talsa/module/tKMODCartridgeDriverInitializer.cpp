@@ -8,7 +8,6 @@
 #include "kvmior/eeprom/tKMODCartridgeCalCFSLoader.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
-#include "kvmiorlp/catalogue/placeholderAccessories.h"
 
 using nKVRTL100::tDriverProxy;
 
@@ -83,8 +82,8 @@ public:
         if (!isSimulated && product->dioCaps) buildKMODCartridgeDIODirectionRuntimeSpecification(module, {}, status);
 
         const tModuleVariant* variant = variantOf(*product->moduleCaps, moduleID);
-        if (const char* accessory = variant ? catalogue::placeholder::integratedAccessoryOf(*variant) : nullptr)
-            connectIntegratedAccessory(accessory, module, status);
+        if (variant && variant->integratedAccessory)
+            connectIntegratedAccessory(variant->integratedAccessory, module, status);
     }
 };
 

@@ -237,9 +237,9 @@ inline constexpr tLines moduleAIChannel{
     delayUnits(id::aiChannelDelayUnits),
     f64(id::lowerThreshold, 0, between(0, infinity)),
     f64(id::upperThreshold, 0, between(0, infinity)),
-    u32(12689, 0),
+    u32(id::aiModuleOption, 0),
     u32(id::thresholdErrorsReported, 0),
-    u32(12692, 0, onlyDefault),
+    u32(id::aiChannelOption, 0, onlyDefault),
 };
 
 }

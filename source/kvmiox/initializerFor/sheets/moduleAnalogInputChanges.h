@@ -17,7 +17,7 @@ inline constexpr tLines clockOf100kHzModule{sampleRates(244.140625, 102734.375, 
 
 inline constexpr tLine externalChannel = text(id::aiInputSource, u"_external_channel", onlyDefault);
 inline constexpr tLine sets104 = u32(104, 1, onlyDefault);
-inline constexpr tLine sets12692 = u32(12692, 1, onlyDefault);
+inline constexpr tLine hasChannelOption = u32(id::aiChannelOption, 1, onlyDefault);
 inline constexpr tLine fourWires = i32(id::resistanceConfiguration, 4);
 inline constexpr tLine ownExcitation = i32(id::excitationSource, excitationSource::internal);
 
@@ -163,8 +163,8 @@ inline constexpr tLines q152{thermocoupleInput(0.078125), fourTimingModes};
 inline constexpr tLines q155{sampleClockDelay(1.775e-6), noSingleConvert, resolution(16), externalChannel};
 
 inline constexpr tLines q159{
-    requested(60), freeInputRange(60), delivered(60),   externalChannel, shunt(20),
-    threeBridges,  fourWires,          fourTimingModes, sets12692,
+    requested(60), freeInputRange(60), delivered(60),   externalChannel,  shunt(20),
+    threeBridges,  fourWires,          fourTimingModes, hasChannelOption,
 };
 
 inline constexpr tLines q160{sampleClockDelay(0), noSingleConvert, inputRange(10, 10.47), resolution(16),
@@ -217,7 +217,7 @@ inline constexpr tLines q170{
     allIntervals(30),
     externalChannel,
     ownCurrentExcitation,
-    sets12692,
+    hasChannelOption,
 };
 
 inline constexpr tLines q171{
@@ -228,7 +228,7 @@ inline constexpr tLines q171{
     delivered(5.12305),
     externalChannel,
     ownCurrentExcitation,
-    sets12692,
+    hasChannelOption,
 };
 
 inline constexpr tLines q172{
@@ -237,7 +237,7 @@ inline constexpr tLines q172{
     allIntervals(30),
     externalChannel,
     ownCurrentExcitation,
-    sets12692,
+    hasChannelOption,
 };
 
 inline constexpr tLines q174{sampleRates(390.625, 51367.1875, 51367.2), allIntervals(5), externalChannel,
@@ -275,7 +275,8 @@ inline constexpr tLines withTwoFilterResponses{
 inline constexpr tLines q186{withTwoFilterResponses, inputRange(10, 10.5801), delivered(10.5801)};
 
 inline constexpr tLines q187{
-    withTwoFilterResponses, requested(1.464), inputRange(0.02, 0.0219364), delivered(1.60575), shunt(73.2), sets12692,
+    withTwoFilterResponses, requested(1.464), inputRange(0.02, 0.0219364),
+    delivered(1.60575),     shunt(73.2),      hasChannelOption,
 };
 
 inline constexpr tLines q227{

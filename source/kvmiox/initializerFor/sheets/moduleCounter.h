@@ -208,7 +208,8 @@ inline constexpr tLines moduleVelocity{
         oneOf(angularVelocityUnits::revolutionsPerMinute, angularVelocityUnits::radiansPerSecond,
               angularVelocityUnits::degreesPerSecond, 10065)),
     f64(id::velocityDistancePerPulse, 1, between(nearlyZero, infinity)),
-    i32(id::linearVelocityUnits, 15959, oneOf(15959, 15960, 10065)),
+    i32(id::linearVelocityUnits, linearVelocityUnits::lengthPerSecond1,
+        oneOf(linearVelocityUnits::lengthPerSecond1, linearVelocityUnits::lengthPerSecond2, 10065)),
     inputFilter(id::velocityAFilterEnable, id::velocityAFilterMinimumPulseWidth),
     inputFilter(id::velocityBFilterEnable, id::velocityBFilterMinimumPulseWidth),
 };

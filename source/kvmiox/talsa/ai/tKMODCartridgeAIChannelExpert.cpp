@@ -86,7 +86,7 @@ void tKMODCartridgeAIChannelExpert::installDefaults(tStatus2& status)
     if (const tInstaller* installer = findSensorChannelInstaller(_terminal.getChannelCaps(), status))
         (*installer)(_map, status);
 
-    if (_ai->thresholdBits != 0) _channelOption.setAllValues(_ai->thresholdWord, status);
+    if (_ai->channelOption) _channelOption.setAllValues(*_ai->channelOption, status);
     if (_ai->thresholdDefault != 0) _upperThreshold.setAllValues(_ai->thresholdDefault, status);
     _coefficients.setAllValues({}, status);
     _coldJunctionConstants.setAllValues({}, status);
@@ -105,12 +105,12 @@ iAttribute* tKMODCartridgeAIChannelExpert::queryChannelAttributePtr(uint32_t id,
     if (id == attributes::aiDataRate && !_ai->idleTiming) return nullptr;
 
     iAttribute* own = tAIWiringSubExpert::serves(id) ? wiringAttribute(id, status)
-                      : serves(id, status)           ? _map.getAttributePtr(id, status)
+                      : _isAvailable(id, status)     ? _map.getAttributePtr(id, status)
                                                      : nullptr;
     return own || status.isError() ? own : _parent->queryChannelAttributePtr(id, status);
 }
 
-bool tKMODCartridgeAIChannelExpert::serves(uint32_t id, tStatus2& status)
+bool tKMODCartridgeAIChannelExpert::_isAvailable(uint32_t id, tStatus2& status)
 {
     using namespace attributes;
     const tProductDescriptor& product = *_context->product;
@@ -163,13 +163,13 @@ bool tKMODCartridgeAIChannelExpert::serves(uint32_t id, tStatus2& status)
 
     case 10748: return product.calibrationCaps && product.calibrationCaps->retrieverSetupWord != 0;
     case aiSelfCalibrationConstants: return coldJunctionConstantCount() != 0;
-    case leadOffsetSwitch: return _ai->kind == moduleKind::withLeadOffsetSwitch;
+    case leadOffsetSwitch: return _ai->leadOffsetSwitch;
 
     case upperThreshold:
     case lowerThreshold:
     case thresholdErrorsReported:
-    case 12689: return _ai->kind == moduleKind::withThresholds;
-    case 12692: return _ai->isOfKind({6, 13, 18, 24, 26});
+    case aiModuleOption: return _ai->thresholdBits != 0;
+    case aiChannelOption: return _ai->channelOption.has_value();
     default: return true;
     }
 }

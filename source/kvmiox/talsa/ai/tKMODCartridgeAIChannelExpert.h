@@ -103,7 +103,7 @@ private:
 
     void addOwnAttributes(tStatus2&);
     void installDefaults(tStatus2&);
-    bool serves(uint32_t id, tStatus2&);
+    bool _isAvailable(uint32_t id, tStatus2&);
     bool hasCustomTimingModes(tStatus2&) const;
     uint32_t coldJunctionConstantCount() const;
     iAttribute* wiringAttribute(uint32_t id, tStatus2&);
@@ -161,8 +161,8 @@ private:
     tDoubleAttribute _lowerThreshold{attributes::lowerThreshold};
     tDoubleAttribute _upperThreshold{attributes::upperThreshold};
     tU32Attribute _leadOffsetSwitch{attributes::leadOffsetSwitch};
-    tU32Attribute _channelOption{12692};
-    tU32Attribute _moduleOption{12689};
+    tU32Attribute _channelOption{attributes::aiChannelOption};
+    tU32Attribute _moduleOption{attributes::aiModuleOption};
     tAttribute<tVector<double>> _coefficients{attributes::aiCalibrationCoefficients};
     tAttribute<tVector<int32_t>> _coldJunctionConstants{attributes::aiSelfCalibrationConstants};
     tTextAttribute _sensorRangeClass{attributes::sensorRangeInitializerClass};

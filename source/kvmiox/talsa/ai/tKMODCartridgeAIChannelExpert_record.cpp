@@ -79,7 +79,7 @@ void tKMODCartridgeAIChannelExpert::fillFrontEndRecord(tScanlistContext& module,
 
     record.measurementType = static_cast<int32_t>(measured.typeIndex);
     fillCalibrationWords(record, status);
-    if (_ai->kind == moduleKind::withAccessories) checkAccessoryRules(measured, status);
+    if (_ai->accessoryPerChannel) checkAccessoryRules(measured, status);
     record.leadOffsetSwitch = module.leadOffsetSwitch.value_or(0);
     record.moduleOption = module.moduleOption.value_or(0);
     record.excitationKind = static_cast<int32_t>(module.excitation->kind);
@@ -100,8 +100,8 @@ void tKMODCartridgeAIChannelExpert::verifyAgainstScanlist(tScanlistContext& modu
     agree(module.moduleOption, _moduleOption, 985, status);
     _excitation.verifyModuleExcitation(module.isFirst, module.excitation, status);
 
-    if (_ai->kind == moduleKind::universal && _terminal.measuresColdJunction()) verifyColdJunctionUse(module, status);
-    if (_ai->kind == moduleKind::withChainedConverters && module.isFirst) verifyChainedConverters(module, status);
+    if (_ai->universal && _terminal.measuresColdJunction()) verifyColdJunctionUse(module, status);
+    if (_ai->chainedConverters && module.isFirst) verifyChainedConverters(module, status);
     _terminal.getOrVerifyInputSource(module.isFirst, module.inputSource, status);
     module.isFirst = false;
 }
@@ -131,8 +131,7 @@ void tKMODCartridgeAIChannelExpert::fillSensorSettings(const tMeasurement& measu
     if (_ai->resistance && measured.kind == measurementClass::resistance)
         record.resistanceConfiguration =
             _resistance.coerceResistanceConfiguration(*_ai->resistance, measured.typeIndex, status);
-    if (_ai->kind && measured.typeIndex == usagePosition::current &&
-        (_ai->kind == moduleKind::withAccessories || !hasOwnShunt(*measured.caps)))
+    if (measured.typeIndex == usagePosition::current && (_ai->accessoryPerChannel || !hasOwnShunt(*measured.caps)))
         followShuntLocation(status);
 }
 

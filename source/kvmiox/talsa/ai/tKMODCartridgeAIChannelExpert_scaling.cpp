@@ -56,7 +56,7 @@ tRangeAndScaling tKMODCartridgeAIChannelExpert::computeRangeAndScaling(tStatus2&
 {
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return {};
-    if (_ai->kind == moduleKind::withAccessories)
+    if (_ai->accessoryPerChannel)
         tKFPXQ158Enums::checkMeasurementType(_name, _accessory, _terminal.usageType.userDesiredValue, status);
 
     const tMeasurement measured = measurement(status);

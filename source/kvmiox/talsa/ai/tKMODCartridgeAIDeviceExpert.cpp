@@ -59,7 +59,7 @@ private:
     void _compile(tStatus2&) override;
     iAttribute* _queryAttribute(uint32_t id, tStatus2& status) override
     {
-        return grants(id, status) ? _attributes.getAttributePtr(id, status) : nullptr;
+        return _isAvailable(id, status) ? _attributes.getAttributePtr(id, status) : nullptr;
     }
 
     const tModuleAICaps& caps() const { return *_context.product->aiCaps.module; }
@@ -68,7 +68,7 @@ private:
     uint32_t accessoryOf(tWideView physicalChannel, tStatus2&) const;
     void commitBlocks(tStatus2&);
     void commitFIFO(tStatus2&);
-    bool grants(uint32_t id, tStatus2&);
+    bool _isAvailable(uint32_t id, tStatus2&);
     bool isAnyChannelExcited(bool with2mA, tStatus2&);
 
     tSettingsManager<tAISubsystemSettings> _subsystem;
@@ -131,8 +131,7 @@ iChannelExpert* tKMODCartridgeAIDeviceExpert::createChannel(const tCaseInsensiti
 
     const tPhysicalChannelConfiguration& configuration = place.getPhysicalChannelConfigurationRef();
     tChannel* channel = _digitizer.createChannelExpert(name, configuration, _retriever.get(), parent, status);
-    if (channel && caps().kind == moduleKind::withAccessories)
-        channel->setAccessory(accessoryOf(configuration.names.front(), status));
+    if (channel && caps().accessoryPerChannel) channel->setAccessory(accessoryOf(configuration.names.front(), status));
     _timing->setChannelCount(getChannelCount(), status);
     if (!status.isError()) return channel;
     withOwnStatus(status, [&](tStatus2& own) { disableChannel(name, own); });
@@ -228,29 +227,13 @@ tObject* tKMODCartridgeAIDeviceExpert::queryExpertInterface(const tClass& wanted
     return isOwn ? this : nullptr;
 }
 
-// Which faults a module can tell of its channels.
-bool tKMODCartridgeAIDeviceExpert::grants(uint32_t id, tStatus2& status)
+// Besides its front end's ID, the module has only the lists of faulty channels.
+bool tKMODCartridgeAIDeviceExpert::_isAvailable(uint32_t id, tStatus2& status)
 {
-    using namespace attributes;
-    const tModuleAICaps& ai = caps();
-    const bool dependsOnExcitation = ai.kind == moduleKind::withAccessories;
-    switch (id)
-    {
-    case aiStatus2Channels: return dependsOnExcitation && isAnyChannelExcited(false, status);
-    case aiStatus3Channels: return _context.product->timebaseCaps->singleReference;
-    case aiStatus4Channels:
-        return ai.isOfKind({13, 18, 24}) || (dependsOnExcitation && isAnyChannelExcited(true, status));
-    case aiStatus5Channels: return ai.isOfKind({6, 13, 18, 24, 26});
-    case aiStatus6Channels: return ai.multiplexerExtended && ai.timingKindWord == 5;
-    case aiStatus7Channels:
-    case aiStatus8Channels: return ai.isOfKind({moduleKind::withThresholds});
-    case aiStatus1Channels:
-    case aiStatus9Channels:
-    case aiStatus10Channels: return ai.extendedTiming && ai.timingKindWord == 5;
-    case aiStatus11Channels:
-    case aiStatus12Channels: return ai.isOfKind({8, 12, 16});
-    default: return true;
-    }
+    if (id == attributes::frontEndSettingsID) return true;
+    if (!caps().channelStatuses.contains(id)) return false;
+    // What an accessory's sensor is fed with decides which of its faults can be told.
+    return !caps().accessoryPerChannel || isAnyChannelExcited(id == attributes::aiStatus4Channels, status);
 }
 
 // With 2 mA, or else with anything but that.

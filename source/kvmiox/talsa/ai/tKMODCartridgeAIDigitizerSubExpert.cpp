@@ -26,24 +26,18 @@ struct tStatusList
     uint32_t attributeID;
     uint32_t operation;
     uint32_t lineWithoutHardware = 0; // not 0: can't be asked while the task doesn't hold the hardware
-    tShortList<uint32_t, 3> onlyOfKinds{};
 };
 
 namespace id = attributes;
 namespace ask = controls::primitive;
 
-constexpr tStatusList statusLists[] = {{id::aiStatus1Channels, ask::readAIStatus1, 1010},
-                                       {id::aiStatus2Channels, ask::readAIStatus2},
-                                       {id::aiStatus3Channels, ask::readAIStatus3},
-                                       {id::aiStatus4Channels, ask::readAIStatus4},
-                                       {id::aiStatus5Channels, ask::readAIStatus5},
-                                       {id::aiStatus6Channels, ask::readAIStatus6, 874},
-                                       {id::aiStatus7Channels, ask::readAIStatus7},
-                                       {id::aiStatus8Channels, ask::readAIStatus8},
-                                       {id::aiStatus9Channels, ask::readAIStatus9, 984},
-                                       {id::aiStatus10Channels, ask::readAIStatus10, 1036},
-                                       {id::aiStatus11Channels, ask::readAIStatus11, 0, {8, 12, 16}},
-                                       {id::aiStatus12Channels, ask::readAIStatus12, 0, {8, 12}}};
+constexpr tStatusList statusLists[] = {
+    {id::aiStatus1Channels, ask::readAIStatus1, 1010}, {id::aiStatus2Channels, ask::readAIStatus2},
+    {id::aiStatus3Channels, ask::readAIStatus3},       {id::aiStatus4Channels, ask::readAIStatus4},
+    {id::aiStatus5Channels, ask::readAIStatus5},       {id::aiStatus6Channels, ask::readAIStatus6, 874},
+    {id::aiStatus7Channels, ask::readAIStatus7},       {id::aiStatus8Channels, ask::readAIStatus8},
+    {id::aiStatus9Channels, ask::readAIStatus9, 984},  {id::aiStatus10Channels, ask::readAIStatus10, 1036},
+    {id::aiStatus11Channels, ask::readAIStatus11},     {id::aiStatus12Channels, ask::readAIStatus12}};
 
 template <size_t... row> std::array<tTextListAttribute, sizeof...(row)> statusAttributes(std::index_sequence<row...>)
 {
@@ -207,7 +201,7 @@ void tKMODCartridgeAIDigitizerSubExpert::fillConverter(bool usesCartridgeTimer, 
 
     frontEnd.conversionNanoseconds =
         ceilToInteger(caps.leastConvertTicks.severalChannels * 1e9 / product.timebaseCaps->baseRate);
-    frontEnd.moduleID = readCapabilityBlob(_context->configuration, status);
+    frontEnd.moduleID = readModuleID(_context->configuration, status);
     frontEnd.timingModeCode = _scanlist.getADCTimingModeCode(caps.timingModes, tAIScanlist::tValue::current, status);
     if (caps.timingModes)
         _scanlist.setADCTimingMode(frontEnd.timingModeCode, _scanlist.getADCTimingModeIndex(status), status);
@@ -220,12 +214,11 @@ void tKMODCartridgeAIDigitizerSubExpert::retrieve(iAttribute& attribute, tStatus
     if (list->lineWithoutHardware != 0 && !_context->task->isRuntimeAvailable(status))
         report(status, statuses::taskNotInHardware, sourceFile, list->lineWithoutHardware);
 
-    const std::optional<uint32_t> kind = _context->product->aiCaps.module->kind;
+    const tModuleAICaps& caps = *_context->product->aiCaps.module;
     tVector<tCaseInsensitiveWString> names;
-    if (list->onlyOfKinds.empty() || (kind && list->onlyOfKinds.contains(*kind)))
+    if (list->attributeID != caps.alwaysEmptyStatus)
         names =
-            askForChannels(list->operation,
-                           list->operation == ask::readAIStatus11 && kind == moduleKind::withLeadOffsetSwitch, status);
+            askForChannels(list->operation, list->operation == ask::readAIStatus11 && caps.leadOffsetSwitch, status);
     if (checkAllocation(names, status))
         _statusLists[static_cast<size_t>(list - statusLists)].setValueIfChanged(names, status);
 }

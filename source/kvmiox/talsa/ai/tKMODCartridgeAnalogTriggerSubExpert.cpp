@@ -88,11 +88,6 @@ const nKVMRX100::tAnalogTriggerCaps& tKMODCartridgeAnalogTriggerSubExpert::caps(
     return *_context->product->aiCaps.module->analogTrigger;
 }
 
-uint32_t tKMODCartridgeAnalogTriggerSubExpert::getModuleModelCode() const
-{
-    return _context->product->aiCaps.module->kind.value_or(0);
-}
-
 void tKMODCartridgeAnalogTriggerSubExpert::setLinkedSettingsIDs(uint32_t miscID, uint32_t processorID, uint32_t spiID)
 {
     _comparator.settings.miscID = miscID;

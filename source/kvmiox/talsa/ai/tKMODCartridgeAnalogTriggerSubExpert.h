@@ -35,7 +35,6 @@ public:
 
     bool isTriggerSourceServed(const tTextAttribute& source, tStatus2&) override;
     void appendValidTriggerSources(uint32_t sourceID, tVector<tCaseInsensitiveWString>&, tStatus2&) override;
-    uint32_t getModuleModelCode() const override;
     void registerTrigger(const tAnalogTriggerRegistration&, tStatus2&) override;
     void registerMultiEdgeTrigger(const tMultiEdgeRegistration&, tStatus2&) override;
     const tCaseInsensitiveWString& getTriggerTerminalName() const override { return _terminal; }

@@ -233,7 +233,7 @@ void tKMODCartridgeAO_DSATimingExpert::describeChannels(const tBaseKFPX_AO_DSACa
         timing.channelIndices.append(channel->getIndex());
     }
     checkAllocation(timing.channelIndices, status);
-    retriever.readChannelCoefficients(timing.zeroCodes, status);
+    retriever.readZeroCodes(timing.zeroCodes, status);
 }
 
 void tKMODCartridgeAO_DSATimingExpert::configureRoutes(uint32_t routeMode, tStatus2& status)

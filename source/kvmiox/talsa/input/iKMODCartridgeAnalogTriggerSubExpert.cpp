@@ -15,9 +15,6 @@ const tAbstractRegistration<iKMODCartridgeAnalogTriggerSubExpert> registration{
 
 using tModules = std::span<iKMODCartridgeAITimingExpert* const>;
 
-// Modules of this kind compare converted samples. They can trigger only a task whose modules are all of their kind.
-constexpr uint32_t sampleCompareModel = 22;
-
 iKMODCartridgeAnalogTriggerSubExpert* triggerOf(iKMODCartridgeAITimingExpert& module, tStatus2& status)
 {
     return castTo<iKMODCartridgeAnalogTriggerSubExpert>(
@@ -40,15 +37,19 @@ void listValidSources(tModules modules, uint32_t sourceID, tStatus2& status)
     status.editDescription()->replaceReportItemAtIndex(*place, reportItem::attributeInText, std::move(names), dropped);
 }
 
-void checkAllAreOfModel(tModules modules, uint32_t model, tStatus2& status)
+bool comparesSamples(const iKMODCartridgeAITimingExpert* module)
 {
-    const auto isOfModel = [&](const iKMODCartridgeAITimingExpert* module) {
-        return module->getContext().product->aiCaps.module->kind == model;
-    };
-    if (std::ranges::all_of(modules, isOfModel)) return;
+    const nKVMRX100::tAnalogTriggerCaps* caps = module->getContext().product->aiCaps.module->analogTrigger;
+    return caps && caps->sampleCompare;
+}
+
+// Modules that compare samples can trigger only their own kind.
+void checkAllCompareSamples(tModules modules, tStatus2& status)
+{
+    if (std::ranges::all_of(modules, comparesSamples)) return;
     auto error = report(status, statuses::triggerNeedsSameModuleModel);
     for (const iKMODCartridgeAITimingExpert* module : modules)
-        if (!isOfModel(module)) error.item(reportItem::deviceGUID, module->getContext().device);
+        if (!comparesSamples(module)) error.item(reportItem::deviceGUID, module->getContext().device);
 }
 
 }
@@ -88,8 +89,7 @@ iKMODCartridgeAnalogTriggerSubExpert* findCartridgeAnalogTriggerSubExpert(tModul
     {
         iKMODCartridgeAnalogTriggerSubExpert* trigger = triggerOf(*module, status);
         if (!trigger || !trigger->isTriggerSourceServed(source, status)) continue;
-        if (trigger->getModuleModelCode() == sampleCompareModel)
-            checkAllAreOfModel(modules, sampleCompareModel, status);
+        if (comparesSamples(module)) checkAllCompareSamples(modules, status);
         return status.isError() ? nullptr : trigger;
     }
     reportSourceNotServed(source.getID(), source.userDesiredValue, status);

@@ -48,8 +48,6 @@ public:
     // Whether the source is one of the module's. One that is, but that it can't watch in this task, is an error.
     virtual bool isTriggerSourceServed(const tTextAttribute& source, tStatus2&) = 0;
     virtual void appendValidTriggerSources(uint32_t sourceID, tVector<tCaseInsensitiveWString>&, tStatus2&) = 0;
-    // The kind of the module in the catalogue, or 0 for one that no expert treats in a way of its own.
-    virtual uint32_t getModuleModelCode() const = 0;
 
     // A trigger is registered once in a verification, before the module analyses its triggers.
     virtual void registerTrigger(const tAnalogTriggerRegistration&, tStatus2&) = 0;

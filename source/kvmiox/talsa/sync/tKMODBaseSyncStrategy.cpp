@@ -213,11 +213,10 @@ void tKMODBaseSyncStrategy::_distributeExportedSignals(tModules modules, tStatus
     if (modules != tModules::sampleClocked)
         return distributeExportedSignal(attributes::syncPulseExportTerminals, master(), status);
 
-    // Nobody knows more of this signal than its number, and not every chassis has it.
-    constexpr uint32_t optionalExport = 5767;
+    // Not every chassis has this signal.
     for (const tSyncDevice& device : devices())
-        if (hasAttribute(device, optionalExport, status))
-            return distributeExportedSignal(optionalExport, device, status);
+        if (hasAttribute(device, attributes::optionalSignalExportTerminals, status))
+            return distributeExportedSignal(attributes::optionalSignalExportTerminals, device, status);
 }
 
 bool tKMODBaseSyncStrategy::_isSyncDomainCoherent(tSyncDevices members, tStatus2& status)

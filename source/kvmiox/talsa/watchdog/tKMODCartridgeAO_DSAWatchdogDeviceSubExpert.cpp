@@ -141,7 +141,7 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
         report(status, statuses::noExpirationForModule);
         return;
     }
-    _retriever.readChannelCoefficients(_watchdog.settings.expiration.zeroCodes, status);
+    _retriever.readZeroCodes(_watchdog.settings.expiration.zeroCodes, status);
     _watchdog.settings.expiration.dacCodes = std::move(codes);
     _watchdog.commit(status);
     _blocks.commit(status);

@@ -51,8 +51,7 @@ void installTimeMeasurement(uint32_t counter, std::initializer_list<tTerminalDef
 
 void installClocking(const tTMX5Caps& caps, iAttributeProvider& provider, tStatus2& status)
 {
-    const bool offersSinglePoint = caps.kind == 1 || caps.kind == 2;
-    if (offersSinglePoint)
+    if (caps.singlePoint)
         install<chip::bufferedOrSinglePointAcquisition, chip::timing>(provider, status);
     else
         install<chip::bufferedAcquisition, chip::timing>(provider, status);

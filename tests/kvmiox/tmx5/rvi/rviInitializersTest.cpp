@@ -151,13 +151,13 @@ TEST_F(CounterRVI, anUnknownCounterOrKindFailsAfterTheSharedSettings)
     EXPECT_EQ(refused(&iCounter::initializePulseOutputChannel, lastCounter, 0u), 19u);
 }
 
-TEST_F(CounterRVI, singlePointDependsOnTheKindOfChip)
+TEST_F(CounterRVI, singlePointDependsOnTheChip)
 {
     for (const auto* initializer : {&plain, &timeAware})
-        for (const auto& [kind, singlePoint] : {std::pair{0u, false}, {1, true}, {2, true}, {3, false}})
+        for (const bool singlePoint : {false, true})
         {
-            const auto timing =
-                run(*initializer, &iCounter::initializeTimingAttributes, nKVTMX5RLP100::tTMX5Caps{.kind = kind});
+            const auto timing = run(*initializer, &iCounter::initializeTimingAttributes,
+                                    nKVTMX5RLP100::tTMX5Caps{.singlePoint = singlePoint});
             EXPECT_EQ(settingOf(timing, attributes::acquisitionType),
                       singlePoint ? "i32 10178 {10178, 10123, 12522}" : "i32 10178 {10178, 10123}");
         }

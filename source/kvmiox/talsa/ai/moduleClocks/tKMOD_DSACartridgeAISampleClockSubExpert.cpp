@@ -44,7 +44,7 @@ void tKMOD_DSACartridgeAISampleClockSubExpert::coerce(tStatus2& status)
 // converter.
 double tKMOD_DSACartridgeAISampleClockSubExpert::highestRate(const tOversampleCaps& caps) const
 {
-    if (!_module.caps().isOfKind({18})) return _oversampleRate / caps.smallestDivisor;
+    if (!caps.limitedByRate) return _oversampleRate / caps.smallestDivisor;
     const double factor = caps.modes[0].factor;
     const double converterLimit = _module.timebase().secondRate / caps.smallestDivisor;
     return _oversampleRate /
@@ -54,11 +54,10 @@ double tKMOD_DSACartridgeAISampleClockSubExpert::highestRate(const tOversampleCa
 tKMOD_DSACartridgeAISampleClockSubExpert::tDelayCounts tKMOD_DSACartridgeAISampleClockSubExpert::_computeDelayCounts(
     tStatus2& status)
 {
-    const tModuleAICaps& caps = _module.caps();
-    double periods = (caps.isOfKind({13, 18}) ? _chosen.fixedDelay() : 0) + _chosen.delayOfDivisor();
-    const bool isUndivided =
-        tTolerantDouble{_rate.getValue(status), toleranceOf(_oversampleRate)} == _oversampleRate / 256;
-    if (caps.isOfKind({2}) && isUndivided) periods = 97;
+    const tOversampleCaps& caps = *_module.caps().oversample;
+    double periods = (caps.settlesForFixedDelay ? _chosen.fixedDelay() : 0) + _chosen.delayOfDivisor();
+    const tTolerantDouble rate{_rate.getValue(status), toleranceOf(_oversampleRate)};
+    if (rate == _oversampleRate / caps.smallestDivisor) periods = caps.settlingAtSmallestDivisor.value_or(periods);
     return _countDelay(periods, "source\\kvmiox\\talsa\\ai\\tKMOD_DSABaseCartridgeAISampleClockSubExpert", 530, status);
 }
 

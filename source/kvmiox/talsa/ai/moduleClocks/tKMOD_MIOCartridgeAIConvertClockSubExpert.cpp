@@ -108,11 +108,11 @@ tKMOD_MIOCartridgeAIConvertClockSubExpert::tLimits tKMOD_MIOCartridgeAIConvertCl
     }
 
     tLimits limits{.leastTicks = least, .leastPeriod = least / timebase, .highestRate = timebase / leastOfAnyMode};
-    if (!caps.isOfKind({8, 12})) return limits;
-    constexpr double mostScansPerSecond = 100;
-    const double ticksAtMostScans = std::floor(timebase / (conversions * mostScansPerSecond));
-    if (limits.highestRate / conversions > mostScansPerSecond) limits.highestRate = timebase / ticksAtMostScans;
-    if (1 / limits.leastPeriod / conversions > mostScansPerSecond) limits.leastPeriod = ticksAtMostScans / timebase;
+    if (caps.mostScansPerSecond == 0) return limits;
+    const double ticksAtMostScans = std::floor(timebase / (conversions * caps.mostScansPerSecond));
+    if (limits.highestRate / conversions > caps.mostScansPerSecond) limits.highestRate = timebase / ticksAtMostScans;
+    if (1 / limits.leastPeriod / conversions > caps.mostScansPerSecond)
+        limits.leastPeriod = ticksAtMostScans / timebase;
     return limits;
 }
 

@@ -1,6 +1,5 @@
 #include "kvmiox/talsa/ai/moduleClocks/tKMOD_SMIOCartridgeAISampleClockSubExpert.h"
 
-#include "kvkiwano/codeOf.h"
 #include "kvkiwano/numbers.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
 
@@ -77,7 +76,7 @@ void tKMOD_SMIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     _delay.setValueIfChanged(std::ceil(timebase * _delay.userDesiredValue - defaultTolerance) / timebase, status);
 }
 
-// A universal module takes longer when it measures a temperature that needs a second conversion.
+// Some temperatures need a second conversion.
 uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::addedTicks(tStatus2& status) const
 {
     const auto takesLonger = [&](const auto& channel) {
@@ -85,10 +84,7 @@ uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::addedTicks(tStatus2& status)
         return measurement == usagePosition::builtInSensor || measurement == 6 ||
                measurement == usagePosition::thermocouple;
     };
-    const tModuleAICaps& caps = _module.caps();
-    return caps.isOfKind({moduleKind::universal}) && std::ranges::any_of(*_module.scanlist, takesLonger)
-               ? caps.addedTicks
-               : 0;
+    return std::ranges::any_of(*_module.scanlist, takesLonger) ? _module.caps().temperatureTicks : 0;
 }
 
 tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISampleClockSubExpert::planConversion(
@@ -173,18 +169,8 @@ void tKMOD_SMIOCartridgeAISampleClockSubExpert::sortChannelsByPhysicalChannel(tS
 uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::timerDivisor(tStatus2& status)
 {
     const tADCTimingModes modes(_module);
-    if (_module.caps().isOfKind({16}))
-    {
-        constexpr std::pair<int32_t, uint32_t> divisors[] = {{2, 16000000}, {3, 16000000}, {4, 842105}, {5, 80000000}};
-        const uint32_t divisor = codeOf(divisors, modes.currentCode(status), 0u);
-        if (divisor == 0) report(status, statuses::internalFault, sourceFile, 738);
-        return divisor;
-    }
-    if (_module.caps().isOfKind({20}))
-    {
-        const tTimingMode* mode = modes.current(status);
-        return mode ? mode->divisor : 0;
-    }
+    const tTimingMode* mode = modes ? modes.current(status) : nullptr;
+    if (mode && mode->timerDivisor) return *mode->timerDivisor;
     return _singleConvert.getValue(status) ? 40800000 : 0;
 }
 
