@@ -150,6 +150,7 @@ inline constexpr uint32_t regenerationMode = 5203;
 inline constexpr uint32_t convertClockSource = 5378;
 inline constexpr uint32_t pauseTriggerExportTerminals = 5653;
 inline constexpr uint32_t sampleClockExportTerminals = 5731;
+// The terminals of a signal that not every chassis has. No more is known of it.
 inline constexpr uint32_t optionalSignalExportTerminals = 5767;
 // Whether the module also measures its own zero, which is then subtracted.
 inline constexpr uint32_t autoZeroMode = 5984;
@@ -892,9 +893,11 @@ inline constexpr uint32_t lowerThreshold = 12685;
 inline constexpr uint32_t thresholdErrorsReported = 12686;
 inline constexpr uint32_t aiStatus8Reported = 12687;
 inline constexpr uint32_t aiStatus8Channels = 12688;
+// A setting of the module, which all its channels have to share. Their records take it as it is.
 inline constexpr uint32_t aiModuleOption = 12689;
 inline constexpr uint32_t aiStatus7Reported = 12690;
 inline constexpr uint32_t aiStatus7Channels = 12691;
+// A setting of a channel, which its record takes as it is.
 inline constexpr uint32_t aiChannelOption = 12692;
 // Keeps the device out of a synchronisation by time.
 inline constexpr uint32_t timeSyncExcluded = 12694;

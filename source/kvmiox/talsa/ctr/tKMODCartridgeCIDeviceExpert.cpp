@@ -24,7 +24,7 @@ namespace
 
 using tChannel = tKMODCartridgeCIChannelExpert;
 
-class tKMODCartridgeCIDeviceExpert final : public tModuleDeviceExpert, public tPhasedControlProvider
+class tKMODCartridgeCIDeviceExpert final : public tModuleDeviceExpert, public tControlProvider
 {
 public:
     static inline tClassKey<tKMODCartridgeCIDeviceExpert> ___classID;
