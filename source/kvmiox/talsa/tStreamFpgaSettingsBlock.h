@@ -27,7 +27,8 @@ public:
 
     // There is no ID on a chassis with one segment.
     uint32_t getSettingsID() const { return _record.getSettingsID(); }
-    // Start and stop are prepareStart and finishStop.
+    // Adds the command for the merger. For start and stop that is prepareStart and finishStop, because it only passes
+    // on what others send.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:

@@ -23,7 +23,7 @@ public:
     void setSegment(uint32_t segment, bool bothSegments);
     // Whether the pulse is to come at a time, and the chassis can do that.
     bool usesTimeTrigger(tStatus2&);
-    // None unless it does.
+    // Adds the commands of the time trigger that makes the pulse. A pulse that doesn't come at a time adds none.
     void addTimeTriggerOperations(tStep, tControlList&, tStatus2&);
 
     // The primitive that sends the pulse and knows which line of the backplane it has got.

@@ -40,7 +40,7 @@ public:
     // Refuses a start that comes at a time, if it leaves the modules less than their delay after a sync pulse at a
     // time.
     void checkStartFollowsSyncPulse(tStatus2&);
-    // Those of the timestamps; on the way down in reverse.
+    // Adds the commands of all timestamps, on the way down from the last to the first.
     void addControlOperations(tStep, tControlList&, tStatus2&, tLatchOrder = tLatchOrder::beforeRoute);
 
     // Finds one by its kind, of values::timestampKind. Null if the expert doesn't offer it.

@@ -11,7 +11,7 @@ namespace nKVMEX100
 
 using nKVMRX100::tLimits;
 
-// For computeScaling: a value that is neither end of a range.
+// Tells computeScaling that a value is neither end of a range.
 static constexpr uint32_t noBound = 1;
 
 tTriggerThresholds::tTriggerThresholds(const tExpertContext& module, tKMODCartridgeAIChannelExpert* channel,
@@ -89,7 +89,7 @@ double tTriggerThresholds::checkedLevel(const tRequest& level, bool& inverted, t
     return atInput;
 }
 
-// The level at the module's input that a signal has to get back to before it can trigger again.
+// Answers the level at the module's input to which a signal has to get back before it can trigger again.
 double tTriggerThresholds::checkedHysteresisLevel(bool above, const tRequest& level, const tRequest& hysteresis,
                                                   double inputLevel, bool aboveAtInput, tStatus2& status) const
 {
@@ -138,6 +138,8 @@ tTriggerThresholds::tStep tTriggerThresholds::nearestComparatorStep(double value
     return {code, (interpolate(code, _codes, span, status) + offset) * gain / weight};
 }
 
+// Finds the codes of both levels for a module that compares samples, and changes the levels to those that the codes
+// stand for.
 void tTriggerThresholds::toSampleCodes(double& level, double& hysteresisLevel, tCoercedLevel& coerced,
                                        tStatus2& status) const
 {
