@@ -15,9 +15,9 @@ namespace nKVMEX100
 class tSyncPulse
 {
 public:
-    // Comes first, before the product's defaults and ranges are installed.
+    // Called before the product's defaults and ranges are installed.
     void initialize(const tExpertContext&, tMIOAttributeMap&, tStatus2&);
-    // Comes after the installer, which knows no IDs of primitives.
+    // Called after the installer, which knows no IDs of primitives.
     void installDefaults(tStatus2&);
 
     void setSegment(uint32_t segment, bool bothSegments);

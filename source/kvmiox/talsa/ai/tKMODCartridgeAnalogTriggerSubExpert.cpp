@@ -17,8 +17,8 @@ namespace
 const tRegistration<tKMODCartridgeAnalogTriggerSubExpert> registration{
     "nKVMEX100::tKMODCartridgeAnalogTriggerSubExpert"};
 
-// The comparator of a multiplexed module sits behind the multiplexer. That rests on the first channel until the task
-// starts; for a trigger that comes later it must never move.
+// The comparator of a multiplexed module sits behind the multiplexer. Until the task starts, the multiplexer rests on
+// the first channel. A trigger that comes later can only watch a channel that is never switched away.
 struct tSourceRule
 {
     uint32_t sourceID;

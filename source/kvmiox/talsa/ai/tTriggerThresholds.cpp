@@ -58,7 +58,7 @@ tLimits tTriggerThresholds::reachInChannelUnits(tStatus2& status) const
     return {std::min(ofLow, ofHigh), std::max(ofLow, ofHigh)};
 }
 
-// A value that seems within reach in the channel's units, and isn't at the module's input, is the fault of the scale.
+// Blames the user's scale for a value that is within reach in the channel's units, but not at the module's input.
 void tTriggerThresholds::blameScale(const tRequest& request, tStatus2& status) const
 {
     if (!_channel || std::isnan(request.desired)) return;
@@ -116,7 +116,8 @@ double tTriggerThresholds::checkedHysteresisLevel(bool above, const tRequest& le
     return atInput;
 }
 
-// The comparator sees the signal before calibration, so its thresholds take the channel's errors on.
+// Finds the code next to a value. The comparator sees the signal before it is corrected, so its thresholds are given
+// the same errors as the signal.
 tTriggerThresholds::tStep tTriggerThresholds::nearestComparatorStep(double value, tStatus2& status) const
 {
     if (!_channel) report(status, statuses::wrongInterface);
