@@ -19,9 +19,9 @@ public:
 
     // Has a thread made for a local chassis. Even after a failure destroyDetectionThread is owed.
     void createDetectionThread(const tGUID& chassis, tStatus2&);
-    // The same for a chassis on the network, whose code isn't kept loaded here.
+    // Has a thread made for a chassis on the network, whose code isn't kept loaded here.
     void attachDetectionThread(const tGUID& chassis, tStatus2&);
-    // A chassis that has no thread is taken too.
+    // Does no harm to a chassis that has no thread.
     void destroyDetectionThread(const tGUID& chassis, tStatus2&);
 
     // The thread holds still between these two, such as while its chassis is reset. The host is that of the chassis's

@@ -14,9 +14,9 @@ namespace nKVMRX100
 class tPrivateRuntime
 {
 public:
-    // This one runs on this computer.
+    // Makes a runtime on this computer.
     explicit tPrivateRuntime(tStatus2& status) : tPrivateRuntime({}, status) {}
-    // An empty host is this computer.
+    // Makes a runtime on a host. An empty name stands for this computer.
     tPrivateRuntime(tNarrowView host, tStatus2&);
 
     // False, with missingObject, when the construction has failed. The next three operations must not be called then.
@@ -39,7 +39,7 @@ public:
     // Applies the changes, commits and starts. These steps only prepare the primitives: they do their work when they
     // are sent control codes. A failure leaves the runtime uncommitted.
     void bringUp(tStatus2&);
-    // The same, and the runtime's last step up, postStart.
+    // Does what bringUp does, and then the runtime's last step up, postStart.
     void run(tStatus2&);
     // Sends one operation after the other, and ends at the first failure.
     void send(std::initializer_list<nKVRTL100::tControlOperation>, tStatus2&);

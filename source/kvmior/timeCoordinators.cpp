@@ -28,8 +28,8 @@ struct tTickTarget
     uint64_t ticks;
 };
 
-// So many ticks of the clock go into a time. The sum is made of doubles and in this order, because other chassis
-// compute the same.
+// Answers the ticks that a time takes. The sum is made of doubles and in this order, because other chassis compute the
+// same.
 uint64_t ticksOf(uint64_t seconds, uint32_t nanoseconds, const tTickTarget& clock)
 {
     const double a = clock.tickNumerator, b = clock.tickDenominator;

@@ -9,11 +9,16 @@
 namespace nKVMRX100
 {
 
+// An ADC timing mode: a compromise between speed and resolution, which the user can choose on some modules.
 struct tTimingMode
 {
-    int32_t mode = 0; // the caps index of an ADC timing mode
+    // The index of the mode, from 1 to 7. timingModes.h converts it from and to the values that users know.
+    int32_t mode = 0;
+    // The ticks between two samples, of the clock that paces the converter.
     uint32_t divisor = 0;
+    // The ticks from a clock until the result is there.
     uint32_t conversionDelayTicks = 0;
+    // Where channels choose the mode by its filter, this is that filter's frequency in hertz.
     std::optional<double> rate{};
     // What the slot's timer divides by in this mode. Without it, that depends on the single-convert mode alone.
     std::optional<uint32_t> timerDivisor{};
@@ -21,38 +26,54 @@ struct tTimingMode
 
 struct tTimingModes
 {
+    // The index of the mode that a task gets while nobody has chosen one.
     int32_t defaultMode = 0;
     tShortList<tTimingMode, 4> entries{};
-    bool filterFollowsMode =
-        false; // channels choose a mode by asking for its filter, whose frequency is the mode's rate
+    // Channels choose a mode by asking for its filter.
+    bool filterFollowsMode = false;
 };
 
+// One way in which a delta-sigma converter sums up its samples.
 struct tDecimation
 {
     uint32_t divisor = 0;
+    // The divisor can't be had on a slower timebase, in hertz.
     double lowestTimebase = 0;
+    // The value of a code is multiplied by this.
     double gain = 1;
+    // What the decimation adds to the delay of the channels, in sample periods.
     double delaySamples = 0;
 };
 
 struct tOversampleMode
 {
+    // The converter delivers one sample for so many of its own.
     uint32_t factor = 0;
+    // By what the timebase can be divided on top of the factor.
     tCountLimits divisors{};
+    // What is known of the converter at its sample rates, above all the delay of its channels.
     tShortList<nKVMRXLP100::tDiscreteSampleRateCaps, 1> sampleRates{};
-    std::span<const tDecimation> decimations{}; // ascending; for a converter that can't divide by every number
+    // The divisors in ascending order, for a converter that can't divide by every number.
+    std::span<const tDecimation> decimations{};
 
-    // The converter's delay. Both lists go by the place of the decimation, and count as 0 where they end.
+    // The part of the converter's delay that is always the same number of samples.
     double delaySamples = 0;
-    std::span<const uint32_t> fixedDelayTicks{}; // without a digital filter: undivided, then divided
+    // The part of the converter's delay that doesn't grow with the divisor, in ticks. There is one for each decimation.
+    // A converter without decimations has two: for an undivided timebase, and for a divided one. What the list lacks
+    // counts as 0.
+    std::span<const uint32_t> fixedDelayTicks{};
+    // The part of the converter's delay that grows with the divisor. There is one for each decimation, and what the
+    // list lacks counts as 0.
     std::span<const double> delayPerDivisor{};
 };
 
 // A delta-sigma converter samples at timebase / (factor x divisor).
 struct tOversampleCaps
 {
-    uint32_t smallestDivisor = 0; // the least product of factor and divisor
-    uint32_t largestDivisor = 0;  // the greatest product of factor and divisor
+    // The least product of factor and divisor.
+    uint32_t smallestDivisor = 0;
+    // The greatest product of factor and divisor.
+    uint32_t largestDivisor = 0;
     tShortList<tOversampleMode, 2> modes{};
     // The converter has a highest rate, which smallestDivisor gives on the second timebase. A slower timebase may be
     // divided by less.
@@ -61,21 +82,29 @@ struct tOversampleCaps
     // To settle after a sync pulse, the converter needs the timebase periods of its mode's delayPerDivisor. With this
     // flag it also needs the mode's fixedDelayTicks.
     bool settlesForFixedDelay = false;
-    std::optional<double> settlingAtSmallestDivisor{}; // the periods to settle in, whatever the mode says
+    // At its highest rate the converter needs so many timebase periods to settle, whatever its mode says.
+    std::optional<double> settlingAtSmallestDivisor{};
 };
 
-// A module that paces its data by idling between two scans.
+// A module that holds its data rate by idling between two scans. tIdlePacing.h has the formulas.
 struct tIdleTimingCaps
 {
+    // How long the module sends a sample, in cycles.
     uint32_t sampleCycles = 0;
-    uint32_t gapCycles = 0; // between two samples
+    // How long it waits between two samples of a scan, in cycles.
+    uint32_t gapCycles = 0;
+    // How long it can idle between two scans.
     tCountLimits idleTicks{};
+    // The rate of the cycles, in hertz.
     double clockRate = 0;
 };
 
+// What a module can hold while the cartridge timer paces its task. The samples are then kept in the module's memory.
 struct tTimerLimits
 {
+    // The size of that memory, in words of two samples.
     uint32_t capacity = 0;
+    // The fewest samples that a channel can take in a record.
     uint32_t fewestSamples = 0;
     uint32_t mostRecords = 0;
 };
@@ -83,6 +112,7 @@ struct tTimerLimits
 // Removes a range from those that a channel may use, or keeps it alone, when the channel's settings meet the keys.
 struct tRangeRule
 {
+    // The "selectors" are the channel's excitationSelectors, and "terminals" is its terminal configuration.
     enum class tKind : uint32_t
     {
         removeForFirstSelector,
@@ -105,23 +135,33 @@ struct tRangeRule
 
     tKind kind{};
     const tKFPXScaledRange* range = nullptr;
+    // What the setting must be that the kind names.
     uint32_t key1 = 0;
+    // The terminal configuration, for a kind that names two settings.
     uint32_t key2 = 0;
+    // Only for removeForExcitation.
     const tExcitationCapsEntry* excitation = nullptr;
+    // Only for keepForFirstSelectorAndSource.
     const char16_t* inputSource = nullptr;
 };
 
+// A module that measures currents by the voltage on a resistor of its own.
 struct tCurrentMeasurementCaps
 {
+    // The resistor in ohms.
     double shuntResistance = 0;
+    // The currents that can be measured, in amperes.
     tLimits limits{};
 };
 
 struct tResistanceCaps
 {
+    // The resistances that can be measured, in ohms.
     tLimits limits{};
-    tShortList<uint8_t, 3> configurations{}; // numbers of wires
-    bool thirdWireIsExcitation = false;      // with three wires the positive input's terminal carries the excitation
+    // The numbers of wires by which a sensor can be connected.
+    tShortList<uint8_t, 3> configurations{};
+    // With three wires, the terminal of the positive input carries the excitation.
+    bool thirdWireIsExcitation = false;
 };
 
 // Whether so many wires are offered. A usage type that measures no resistance, or more than four, is unknownValue.
@@ -129,14 +169,18 @@ bool testCapsMaskBit(const tResistanceCaps&, uint32_t wires, uint32_t usageType,
 
 struct tBridgeCaps
 {
+    // The output of the bridge, in volts per volt of excitation.
     tLimits limits{};
+    // The module measures only the resistance of a quarter bridge's gage. The rest of the bridge is calculated.
     bool softwareQuarterCompletion = false;
-    bool completionTerminal = false; // a quarter bridge is completed through a terminal of its own
+    // A quarter bridge is completed through a terminal of its own.
+    bool completionTerminal = false;
 };
 
 // Takes an excitation from the channels that meet the key.
 struct tExcitationRestriction
 {
+    // The "selectors" are the channel's excitationSelectors.
     enum class tKind
     {
         forFirstSelector,
@@ -149,49 +193,76 @@ struct tExcitationRestriction
     uint32_t key = 0;
 };
 
+// The voltages and currents with which the module can feed a sensor.
 struct tExcitationCaps
 {
     tShortList<const tExcitationCapsEntry*, 9> supported{};
+    // The highest current that a user may ask for. An empty entry stands for the highest that is supported.
     const tExcitationCapsEntry* currentLimit = excitations::empty;
+    // The highest voltage that a user may ask for. An empty entry stands for the highest that is supported.
     const tExcitationCapsEntry* voltageLimit = excitations::empty;
+    // Each channel can have an excitation of its own. Otherwise all have to agree.
     bool perChannel = false;
-    const tExcitationCapsEntry* currentThreshold = excitations::empty; // from here on a current is rounded up
+    // A current that lies between two supported ones is rounded up from this value on, and down below it.
+    const tExcitationCapsEntry* currentThreshold = excitations::empty;
     std::span<const tExcitationRestriction> restrictions{};
-    bool currentNeedsAC = false; // the bias voltage of a sensor that is fed with a current exceeds the input's range
-    bool externalPins = false;   // a D-Sub connector has pins for a voltage from outside
+    // A sensor that is fed with a current has a bias voltage beyond the input's range. So its channel needs AC
+    // coupling.
+    bool currentNeedsAC = false;
+    // A D-Sub connector has pins for a voltage from outside.
+    bool externalPins = false;
 };
 
-// The cutoffs are either fixed frequencies or fractions of the sample rate.
+// A digital filter. Its cutoffs are either fixed frequencies or fractions of the sample rate.
 struct tFilterCaps
 {
+    // What the user calls the kind of filter: a value of the attribute digitalFilterResponse.
     int32_t response = 0;
     uint32_t order = 0;
+    // The fixed cutoffs, in hertz.
     std::span<const double> frequencies{};
+    // The cutoffs as fractions: the sample rate is divided by these.
     std::span<const double> divisors{};
-    std::span<const double> widths{};                        // counter inputs: seconds, one for each frequency
-    std::array<std::span<const double>, 4> valuesAtCutoff{}; // for the channel's delay; one for each cutoff, or none
+    // The width of the filter for each fixed cutoff, in seconds. Only counter inputs have it.
+    std::span<const double> widths{};
+    // Four lists with one entry for each cutoff. The first three tell how long the filter delays its channel: in
+    // samples, in timebase periods, or in seconds. The fourth tells how many samples pass until the first one is there.
+    std::array<std::span<const double>, 4> valuesAtCutoff{};
 };
 
+// The analog trigger of a module, which either has a comparator for the signal or compares the converted samples.
 struct tAnalogTriggerCaps
 {
+    // The width of a threshold in bits.
     uint32_t codeBits = 0;
+    // In the unit of the input.
     double maximumHysteresis = 0;
+    // The hysteresis of a trigger for which the user has set none, as a part of the highest level.
     double defaultHysteresisFraction = 0;
-    tLimits defaultRange{};                      // for a source that is no channel of the task
-    std::span<const char* const> extraSources{}; // the names of such sources
-    bool rawRange = false;                       // the codes span the source's own range, not a symmetric one
+    // The range of a source that is no channel of the task.
+    tLimits defaultRange{};
+    // The names of sources that aren't channels.
+    std::span<const char* const> extraSources{};
+    // The codes span the range of the source. Otherwise they span one that is symmetric about zero.
+    bool rawRange = false;
     bool acAllowed = false;
     const char* supervisor = "";
+    // The trigger can watch several channels, each with an edge of its own.
     bool multiEdge = false;
-    bool sampleCompare = false; // compares converted samples; otherwise it has a comparator
+    // The module compares converted samples. Otherwise it has a comparator.
+    bool sampleCompare = false;
+    // 1 means that the signal of a module that compares samples is inverted.
     uint32_t signalModifier = 0;
 };
 
+// Something that a module can measure in place of what is wired to the channel, such as its own ground.
 struct tInputSource
 {
     const char16_t* name = u"";
-    int32_t physicalChannel = -1; // -1: the channel's own
-    int32_t terminalCode = -1;    // likewise
+    // The channel that is converted. -1 stands for the one that the user has named.
+    int32_t physicalChannel = -1;
+    // The terminal against which it is measured. -1 stands for that of the channel.
+    int32_t terminalCode = -1;
 };
 
 // What starts a conversion.
@@ -207,61 +278,97 @@ struct tModuleAICaps
     uint32_t channelCount = 0;
 
     // Converter
-    uint32_t resolution = 0; // bits
-    tLimits inputLimits{};
-    bool multiplexed = false; // one converter for all channels
-    int32_t autoZeroCount = 0;
-    uint32_t leftJustifiedBytes = 0; // not 0: the codes stand at the top of so many bytes
-    bool chainedConverters = false;  // converters are read as two chains, which short scans can't always span
 
-    // Timing, in ticks of the module's timebase
-    bool isSlow = true;            // in single-convert mode by default
-    uint32_t modeWord = 0;         // selects the mode flags of the Misc record
-    uint32_t pauseTriggerWord = 0; // 0: no pause trigger
+    // The width of a code in bits.
+    uint32_t resolution = 0;
+    // The voltages that an input can measure.
+    tLimits inputLimits{};
+    // One converter serves all channels, one after the other.
+    bool multiplexed = false;
+    // How many inner channels the module has for auto-zeroing. With 0 it can't do that.
+    int32_t autoZeroCount = 0;
+    // The width of a sample in bytes, for a module whose codes stand at the top of it. 0 means at the bottom.
+    uint32_t leftJustifiedBytes = 0;
+    // The converters are read as two chains, which short scans can't always span.
+    bool chainedConverters = false;
+
+    // Timing. All ticks are those of the module's timebase.
+
+    // The module can be slower than its task. It may then convert at its own pace, in *single-convert mode*, and each
+    // sample clock takes its latest results.
+    bool isSlow = true;
+    // Selects the mode flags of the Misc record.
+    uint32_t modeWord = 0;
+    // 0 means that a task with this module can't have a pause trigger.
+    uint32_t pauseTriggerWord = 0;
     tConvertTicks leastConvertTicks{};
+    // By what the timebase can be divided to make the convert clock of a multiplexed module.
     tCountLimits convertDivisors{};
-    tCountLimits delayTicks{};         // beyond the least of the chassis
-    uint32_t convertSource = 0;        // convertSourceKind
-    uint32_t singleConvertDivisor = 0; // timebase / the highest rate at which a slow module repeats its scans
+    // How long the first conversion can be held back, besides the least delay of the chassis.
+    tCountLimits delayTicks{};
+    // What starts a conversion: one of convertSourceKind.
+    uint32_t convertSource = 0;
+    // The timebase divided by this is the highest rate at which a slow module repeats its scans.
+    uint32_t singleConvertDivisor = 0;
+    // The ticks from a convert clock until the result is there, in a multiplexed module.
     uint32_t conversionDelay = 0;
+    // What a scan of a multiplexed module takes besides its conversions.
     uint32_t perScanTicks = 0;
-    uint32_t temperatureTicks = 0; // added to a scan with a temperature that needs a second conversion
+    // What a scan takes longer when it has a temperature that needs a second conversion.
+    uint32_t temperatureTicks = 0;
+    // What the framework is told as the time for a scan that is only repeated. 0 stands for the time of a whole scan.
     uint32_t replicationTicks = 0;
-    std::optional<uint32_t> channelTicks{}; // channel n converts after n + 1 times these
-    double mostScansPerSecond = 0;          // 0: as many as the converter can do
+    // Channel n is converted after n + 1 times these ticks.
+    std::optional<uint32_t> channelTicks{};
+    // 0 means as many as the converter can do.
+    double mostScansPerSecond = 0;
     std::optional<tTimingModes> timingModes{};
+    // Only delta-sigma modules have this.
     std::optional<tOversampleCaps> oversample{};
     const tIdleTimingCaps* idleTiming = nullptr;
-    const tTimerLimits* timerLimits = nullptr; // null: can't be timed by the cartridge timer
+    // Null means that the cartridge timer can't pace the module.
+    const tTimerLimits* timerLimits = nullptr;
 
     // Front end
-    std::span<const tKFPXScaledRange> ranges{}; // widest first within a unit; known by their address
+
+    // The ranges of the inputs, from the widest to the narrowest within a unit. They are compared by their address.
+    std::span<const tKFPXScaledRange> ranges{};
     std::span<const tRangeRule> rangeRules{};
+    // The upper threshold of a channel for which the user has set none. 0 leaves it to the sheet of the module.
     double thresholdDefault = 0;
-    std::optional<uint32_t> channelOption{}; // the default of aiChannelOption, which only some modules have
-    uint32_t thresholdBits = 0;              // fewer than the resolution; 0: the module compares with no thresholds
+    // The default of aiChannelOption, which only some modules have.
+    std::optional<uint32_t> channelOption{};
+    // The width of a threshold, which is less than that of a sample. 0 means that the module has no thresholds.
+    uint32_t thresholdBits = 0;
     std::optional<tCurrentMeasurementCaps> currentMeasurement{};
     std::optional<tResistanceCaps> resistance{};
     std::optional<tBridgeCaps> bridge{};
     const tExcitationCaps* excitation = nullptr;
-    std::span<const tFilterCaps> filters{}; // digital ones
+    // The digital filters among which the user can choose.
+    std::span<const tFilterCaps> filters{};
+    // Each channel can have a filter of its own. Otherwise all have to agree.
     bool filterPerChannel = false;
     const tAnalogTriggerCaps* analogTrigger = nullptr;
-    uint32_t frontEndKind = 0;       // 0: the negative terminal is that of channel + 8
-    uint32_t differentialOffset = 0; // otherwise that of channel + this
+    // 0 means that a differential input is measured against the terminal of channel + 8, as if that were an input.
+    uint32_t frontEndKind = 0;
+    // With any other frontEndKind, a differential input is measured against the terminal of channel + this.
+    uint32_t differentialOffset = 0;
     std::span<const tInputSource> inputSources{};
-    std::optional<int32_t> inPlaceOfDifferential{}; // what a user gets who asks for differential terminals
+    // What a user gets who asks for differential terminals. Without it, the wish is taken as it is.
+    std::optional<int32_t> inPlaceOfDifferential{};
     // Each channel has a connector of its own. The accessory on it decides how the channel is wired and what it
     // measures.
     bool accessoryPerChannel = false;
     // Each channel measures any sensor, and has a cold-junction sensor too. What it measures decides which of its
     // terminals carry what, and whether it reads that sensor.
     bool universal = false;
+    // The module has the attribute leadOffsetSwitch.
     bool leadOffsetSwitch = false;
 
     // The faults that the module detects, each as the attribute that lists its channels, such as aiStatus5Channels.
     tShortList<uint32_t, 4> channelStatuses{};
-    uint32_t alwaysEmptyStatus = 0; // one of channelStatuses for which the module isn't asked
+    // One of channelStatuses that never has channels, so that the module isn't asked for it.
+    uint32_t alwaysEmptyStatus = 0;
 
     const char* frontEndSupervisor = nullptr;
     const char* subsystemSupervisor = nullptr;

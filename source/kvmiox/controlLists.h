@@ -1,6 +1,10 @@
 // How experts tell the commands that take a compiled task up and down. The framework asks a device expert for four
 // lists, those of commit, start, stop and uncommit. The device expert goes through its parts for each, so its
 // addControlOperations shows who has its turn when.
+//
+// The order of a list matters. Whoever receives samples or a trigger is ready before somebody sends them, and stays so
+// until that one has stopped. So a start begins with the host's buffer or the modules' FIFOs and ends with the engine,
+// and a stop begins with the engine.
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
@@ -30,8 +34,8 @@ constexpr bool goesUp(tStep step)
     return step == tStep::commit || step == tStep::prepareStart || step == tStep::start;
 }
 
-// Of a list that has one turn for the part: the step at which it is ready before others start, or until they have
-// stopped.
+// Turns start into prepareStart and stop into finishStop. It is for a part that only has to be ready while others run,
+// and whose owner asks it once for each list.
 constexpr tStep outerStepOf(tStep step)
 {
     return step == tStep::start ? tStep::prepareStart : step == tStep::stop ? tStep::finishStop : step;
@@ -46,7 +50,8 @@ struct tCommand
     uint32_t code;
 };
 
-// A command to the primitive of a record. It counts only once the record was handed to the task.
+// A command to the primitive of a record. It is left out when its condition is false, or when the record wasn't handed
+// to the task.
 struct tControlRow
 {
     const tSettingsRegistration& record;
@@ -58,9 +63,10 @@ void addOperation(tControlList&, const tSettingsRegistration&, tCommand, tStatus
 // addOperations(list, {{_batch, beginBatch}, {_misc, tStep::commit}, {_fifo, tStep::commit, isStreamed}}, status)
 void addOperations(tControlList&, std::initializer_list<tControlRow>, tStatus2&);
 
-// What another expert has in its list of that name. There is none for prepareStart and finishStop.
+// Adds what another expert has in its list for that step. For prepareStart and finishStop this adds nothing, since
+// whole experts only have the framework's four lists.
 void addOperationsOf(nKVEXL200::iControlProviderExpert&, tStep, tControlList&, tStatus2&);
-// The same of a device expert, if it has any.
+// Adds the list of another device's expert. One that tells no commands adds nothing.
 void addOperationsOfDevice(nKVEXL200::iDeviceExpertAccessor&, tStep, tControlList&, tStatus2&);
 
 // Asks records and parts in the given order on the way up, and in the opposite one on the way down.

@@ -15,7 +15,7 @@ tKFPXContentMap::tKFPXContentMap(std::span<const uint8_t> image, const tGUID& de
 {
     _reader.overrideLoadingErrors(mayBeDamaged);
     _reader.parseHeader(status);
-    // This holds for damaged images too: there is no place to fall back on.
+    // Even a damaged image has to have this section: without it there is nothing to fall back on.
     const tEEPROMLocation last = _reader.locateSection(tSection::selfCalibrationData, status);
     if (!last.isInCalibrationArea || uint64_t{last.address} + last.size >= image.size()) _reportUnreadable(status);
 }

@@ -20,7 +20,7 @@ class tKFPXContentMap final : nKVMDP100::iKFPX_EEPROMData
 public:
     using tSection = nKVMDP100::tEEPROMSection;
 
-    // The library writes to these sections.
+    // The sections to which the library writes.
     static constexpr tSection sections[] = {tSection::texts, tSection::externalMetadata, tSection::externalData,
                                             tSection::selfCalibrationMetadata, tSection::selfCalibrationData};
 
@@ -31,7 +31,7 @@ public:
 
     // Item and area are values of eepromItem. Both areas share the texts.
     tEEPROMItem locate(uint32_t item, uint32_t area, tStatus2&) const;
-    // The place of so many bytes, from an offset in the area's calibration data on.
+    // The place of `size` bytes, from an offset in the area's calibration data on.
     tEEPROMItem locateData(size_t offset, uint32_t size, uint32_t area, tStatus2&) const;
     // The place of the whole area, checksums included.
     tEEPROMItem locateBlock(uint32_t area, tStatus2&) const;

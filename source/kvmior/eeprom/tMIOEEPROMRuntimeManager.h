@@ -32,7 +32,7 @@ public:
 
     // A failure leaves it closed.
     void open(tStatus2&) override;
-    // Like any operation this does nothing under an error: see finishAccess.
+    // Does nothing under an error. finishAccess closes the EEPROM in any case.
     void close(tStatus2&) override;
     // Ends reading or writing and closes the EEPROM. It works under an error too, and merges how that went.
     void finishAccess(tStatus2&);
@@ -42,7 +42,7 @@ public:
     uint32_t getCalibrationType(tStatus2&) override { return _area; }
     void beginRead(tStatus2&) override;
     void beginWrite(tStatus2&) override;
-    // Ends reading too. It does nothing when the EEPROM is closed.
+    // Ends writing or reading. It does nothing when the EEPROM is closed.
     void endWrite(tStatus2&) override;
     // Brings all checksums up to date, and has the driver finish the writes.
     void commitWrites(tStatus2&) override;
@@ -92,7 +92,7 @@ private:
     void _control(uint32_t code, nKVRTL100::iControlParameterBlock* in, std::span<uint8_t> answer, tStatus2&);
     void _ask(uint32_t code, std::initializer_list<uint32_t> arguments, std::span<uint8_t> answer, tStatus2&);
     uint32_t _askNumber(uint32_t code, tStatus2&);
-    // These bytes of the copy. Beyond its end the answer is empty, with eepromAddressOutOfRange.
+    // Answers these bytes of the copy. Beyond its end the answer is empty, with eepromAddressOutOfRange.
     std::span<uint8_t> _inCopy(uint32_t address, size_t count, tStatus2&);
 
     tKFPXContentMap _contentMap(tStatus2&) const;

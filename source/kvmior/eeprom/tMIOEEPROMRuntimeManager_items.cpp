@@ -21,7 +21,7 @@ uint64_t wholeSecondsOf(tSSTimeAbsolute time, tStatus2& status)
     return static_cast<uint64_t>(time.seconds);
 }
 
-// A number that has to fit into so many bits with its sign.
+// Answers the number, and refuses one that doesn't fit into the bits with its sign.
 int32_t signedValueOf(const iValue& value, uint32_t bits, tStatus2& status)
 {
     const auto number = value.convertTo<int32_t>(status);

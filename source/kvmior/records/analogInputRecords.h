@@ -21,12 +21,12 @@ struct tAIScanningFrontEndSettings : tSettingsRecord<tAIScanningFrontEndSettings
         int32_t bridgeConfiguration = 4; // 4 is no bridge.
         uint32_t bridgeSetting = 0;
         uint32_t bridgeGrounded = 0;
-        uint32_t thresholdErrorsReported = 0; // A signal beyond a threshold then counts as a fault.
+        uint32_t thresholdErrorsReported = 0; // With 1, a signal beyond a threshold counts as a fault.
         uint32_t lowerThresholdCode = 0;      // A comparator has its own codes, with fewer bits than the converter.
         uint32_t upperThresholdCode = 0;
         uint32_t leadOffsetSwitch = 0;
         uint32_t channelOption = 0;
-        uint32_t moduleOption = 0; // All channels of a module have the same.
+        uint32_t moduleOption = 0; // It is the same for all channels of a module.
         int32_t excitationKind = 0;
         tKFPXScaledQuantity excitation{0, 0, rangeUnit::volts};
         int32_t measurementType = 45;        // It is a position in the table of measurements, and 45 is behind its end.
@@ -54,7 +54,7 @@ struct tAIScanningFrontEndSettings : tSettingsRecord<tAIScanningFrontEndSettings
         uint32_t idleBehavior = values::idleOutputBehavior::leftOn;
         uint32_t sense = 16095;
         uint32_t reset = 0;
-        uint32_t isCalibrating = 0; // A step of a calibration is about the supply.
+        uint32_t isCalibrating = 0; // It is 1 in the steps of a calibration that are about the supply.
         uint32_t readsTemperature = 0;
         void fields(tFields& f)
         {
@@ -66,9 +66,9 @@ struct tAIScanningFrontEndSettings : tSettingsRecord<tAIScanningFrontEndSettings
     {
         tVector<tFrontEndChannel> channels; // They stand in scan order.
         int32_t timingModeCode = 0;         // Some converters have several modes, each with a rate of its own.
-        uint32_t conversionNanoseconds = 0; // A conversion takes so long, with several channels.
+        uint32_t conversionNanoseconds = 0; // This is the time of a conversion, with several channels.
         uint32_t slowMode = 0;              // The module converts once for each clock or read, not at its own pace.
-        uint32_t idleTicks = 8;             // Some modules keep their pace by idling so long between two scans.
+        uint32_t idleTicks = 8;             // Some modules keep their pace by idling between two scans.
         uint32_t conversionFlag = 0;        // Some steps of a calibration clear it.
         uint16_t moduleID = 0;              // It comes from the module's EEPROM.
         tPowerOutput power;

@@ -22,7 +22,7 @@ struct tCounterInput
     int32_t terminalConfiguration = 0;
     int32_t logicLevel = 1;
     int32_t pfiLine = 0;
-    int32_t inverted = 0; // It then acts on the falling edge, or at the low level.
+    int32_t inverted = 0; // With 1 it acts on the falling edge, or at the low level.
     tCounterInputLevels levels;
     void fields(tFields& f) { f(terminalConfiguration, logicLevel, pfiLine, inverted, levels); }
 };
@@ -45,20 +45,20 @@ struct tCounterConfiguration
 {
     uint32_t isLast = 0; // It marks the end of the list of counters.
     uint32_t reserved1 = 0;
-    uint32_t index = 0; // This is the number of the counter. A chassis has that of its slot.
+    uint32_t index = 0; // This is the counter's number, or in a chassis that of its slot.
     uint32_t reserved2 = 0;
     int32_t mode = 0; // It is one of counterMode.
     tCounterInput primaryInput;
     tCounterInput secondInput; // This is the direction, or the encoder's index.
     tCounterInput thirdInput;  // This is the pause, or the encoder's input B.
     int32_t countsUp = 0;
-    int32_t externalDirection = 0; // The second input then decides it.
+    int32_t externalDirection = 0; // With 1 the second input decides the direction.
     uint32_t initialCount = 0;
     uint32_t resetEnabled = 0;
     tCounterResetInput resetInput;
-    uint32_t divisor = 0;          // A frequency is measured over so many periods.
-    uint32_t measurementTicks = 0; // A measurement takes at most so long.
-    uint32_t timeoutTicks = 0;     // After so long without an edge, the input counts as still.
+    uint32_t divisor = 0;          // This is the number of periods over which a frequency is measured.
+    uint32_t measurementTicks = 0; // This is the longest that a measurement may take.
+    uint32_t timeoutTicks = 0;     // The input counts as still when no edge has come for this time.
     int32_t decoding = 2;          // 0 is X1, 1 is X2, 2 is X4.
     int32_t indexPhase = 3;        // The index counts only at 2 * A + B, with the levels of both inputs.
     uint32_t indexEnabled = 0;

@@ -124,7 +124,7 @@ struct tVardoChassisDOPrimingSettings : tSettingsRecord<tVardoChassisDOPrimingSe
         uint32_t direct = 0;  // The timing chip drives the lines itself, not their module.
         uint32_t slotMask = 0;
         uint32_t mode = 0;
-        tVector<uint32_t> slotLines; // It has one set for each slot of the mask, from the lowest on.
+        tVector<uint32_t> slotLines; // There is one set for each slot of the mask, from the lowest on.
         tGeneralIdentifier resource;
         void fields(tFields& f) { f(dynamic, direct, slotMask, mode, slotLines, resource); }
     };
@@ -193,7 +193,7 @@ struct tKMODMultiCartridgeChangeDetectionSettings : tSettingsRecord<tKMODMultiCa
         void fields(tFields& f) { f(resource, exportedSignalLine, changeDetectionIDs, combiningID, enabled); }
     };
 
-    uint32_t programmedIO = 0; // The samples then have no buffer.
+    uint32_t programmedIO = 0; // With 1 the samples have no buffer.
     uint32_t sampleBytes = 0;
     uint32_t finite = 0;
     uint64_t samplesPerChannel = 0;

@@ -12,15 +12,15 @@ namespace nKVMRX100
 struct tScanFormat
 {
     std::array<uint32_t, 3> reserved{1, 0, 0};
-    uint32_t widestSampleBytes = specialValue::none; // Each channel takes up to so much.
-    uint32_t bytesPerScan = specialValue::none;      // All channels together take so much.
+    uint32_t widestSampleBytes = specialValue::none; // This is the widest sample of any channel.
+    uint32_t bytesPerScan = specialValue::none;      // This is the size of a scan.
     uint8_t segment = 0;
     uint32_t bothSegments = 0;
     int32_t overflowError = statuses::inputOverflow; // The driver reports this when samples are lost.
     void fields(tFields& f) { f(reserved, widestSampleBytes, bytesPerScan, segment, bothSegments, overflowError); }
 };
 
-// A part of the counter subsystem of which only the defaults are known.
+// Nothing more is known of this part of the counter subsystem than its defaults.
 struct tCounterEvents
 {
     uint64_t reserved1 = 0;
@@ -53,7 +53,7 @@ struct tTalsaAISubsystemData
     uint32_t bothSegments = 0;
     uint32_t engineMask = 0; // The task may get any engine whose bit is set.
     uint32_t dataID = noRuntimePrimitiveID;
-    uint32_t transferBeforeTiming = 0; // The transfer then starts before the engine.
+    uint32_t transferBeforeTiming = 0; // With 1 the transfer starts before the engine.
     void fields(tFields& f)
     {
         f(subsystem, inputSubsystem, usesAdaptors, ownSegmentAdaptor, isController, otherSegmentAdaptor,
@@ -89,8 +89,8 @@ struct tTalsaAISubsystemSettings : tSettingsRecord<tTalsaAISubsystemSettings>
         uint32_t clockedWithoutTrigger = 1;
         tScanFormat control;
         tTimingEngineBlock timing;
-        // Over USB so many requests are kept pending, because nobody knows how many scans will come before the
-        // reference trigger.
+        // How many requests are kept pending over USB. There are several, because nobody knows how many scans will come
+        // before the reference trigger.
         uint32_t usbPretriggerRequests = 0;
         tSegmentStream ownSegmentStream;
         tSegmentStream otherSegmentStream;
@@ -118,8 +118,8 @@ struct tTalsaCISubsystemSettings : tSettingsRecord<tTalsaCISubsystemSettings>
         // The chassis only has to know the slot of each counter. What it measures is in the record of its module.
         tCounterConfigurationList counters;
         tTimingEngineBlock timing;
-        // Over USB so many requests are kept pending, because nobody knows how many scans will come before the
-        // reference trigger.
+        // How many requests are kept pending over USB. There are several, because nobody knows how many scans will come
+        // before the reference trigger.
         uint32_t usbPretriggerRequests = 0;
         tSegmentStream otherSegmentStream;
         tCounterEvents events;

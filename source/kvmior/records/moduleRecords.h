@@ -34,8 +34,8 @@ struct tKMODCartridgeMiscSettings : tSettingsRecord<tKMODCartridgeMiscSettings>
     uint32_t kindCode = 0;
     // What this selects depends on the module's function.
     int32_t firstMode = 0;
-    // This too depends on the module's function: an output module puts out a current where it is 1, and a voltage where
-    // it is 0.
+    // What this selects also depends on the module's function. For an output module it is 1 for a current and 0 for a
+    // voltage.
     int32_t secondMode = 0;
     int32_t simultaneousSampling = 0;
     uint32_t resolutionBits = 10;

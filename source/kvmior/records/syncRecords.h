@@ -20,8 +20,8 @@ struct tKMODChassisSyncPulseGeneratorSettings : tSettingsRecord<tKMODChassisSync
     uint32_t generatesPulse = 0; // 0 waits for a command to send it.
     uint32_t engineIndex = 0;
     tGeneralIdentifier resource;    // Its index is that of the sync-pulse line.
-    uint32_t lineIsUnresolved = 1;  // The driver then picks a line that is free.
-    uint32_t delayMilliseconds = 0; // The modules have so long to settle.
+    uint32_t lineIsUnresolved = 1;  // With 1 the driver picks a line that is free.
+    uint32_t delayMilliseconds = 0; // This is the time that the modules have to settle.
     void fields(tFields& f) { f(generatesPulse, engineIndex, resource, lineIsUnresolved, delayMilliseconds); }
 };
 

@@ -5,8 +5,8 @@ namespace nKVMRX100
 namespace
 {
 
-// A route without terminals and texts has so many bytes. By it a count from a damaged stream is found out before memory
-// is taken for it.
+// The bytes of a route without terminals and texts. With them, a wrong count in a damaged stream is noticed before
+// memory is taken for it.
 constexpr size_t smallestRouteBytes = 60;
 
 template <class T> void appendOnce(tVector<T>& list, const T& item, tStatus2& status)

@@ -23,13 +23,13 @@ struct tDeferredRoutingSettings : tSettingsRecord<tDeferredRoutingSettings>
     void readExternal(iObjectReader&, tStatus2&) override;
 
     uint32_t sourceDriverID = 0;      // This primitive knows what "?" stands for in a source.
-    uint32_t destinationDriverID = 0; // This one knows it for a destination.
+    uint32_t destinationDriverID = 0; // This primitive knows what "?" stands for in a destination.
     tVector<tSharedRoute> routes;
     uint32_t sourceNameKind = 0;      // One of deferredRouteSource says what to ask for, 0 for nothing.
-    uint32_t destinationNameKind = 0; // It says the same of destinations.
+    uint32_t destinationNameKind = 0; // One of deferredRouteSource says what to ask for in destinations.
     uint32_t lineIndex = 0xFFFFFFFF;  // An engine's signal is exported on this line.
     uint32_t signalCode = 0;          // That signal is the sample clock (1), another one (2), or none (0).
-    tVector<tGUID> devices;           // The routes end when somebody pulls out one of these modules.
+    tVector<tGUID> devices;           // When one of these modules is pulled out, the routes end.
     void fields(tFields& f)
     {
         f(sourceDriverID, destinationDriverID, routes, sourceNameKind, destinationNameKind, lineIndex, signalCode,

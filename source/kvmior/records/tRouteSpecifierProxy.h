@@ -58,7 +58,7 @@ public:
     static inline tClassKey<tRouteSpecifierProxy> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iExternalizable>(this, key); }
 
-    // The terminals and options count from the next compile on.
+    // Terminals and options take effect at the next compile.
     void setSource(tWideView, tStatus2&);
     void setDestination(tWideView, tStatus2&);
     void setDestinations(std::span<const tCaseInsensitiveWString>, tStatus2&);
@@ -114,7 +114,7 @@ private:
     const nKVRTE220::iPrimitiveSettingsManager* _manager = nullptr;
     bool _created = false;         // True if createRouteSpecifier made the specifier.
     bool _commitRequested = false; // True while the route waits to be compiled at run time.
-    uint32_t _owners = 0;          // So many tSharedRoutes refer to this.
+    uint32_t _owners = 0;          // The number of tSharedRoutes that refer to this.
 };
 
 // Owns a proxy together with its copies. They all belong to one task and its thread, so their count needs no lock.

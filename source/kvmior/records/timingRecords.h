@@ -11,7 +11,7 @@ namespace nKVMRX100
 struct tTriggerChannelEntry
 {
     uint32_t scanCode = 0;       // This is the channel's number in the module's scan list.
-    uint32_t hysteresisCode = 0; // The signal has to go back so far before it can trigger again.
+    uint32_t hysteresisCode = 0; // The signal has to go back by this before it can trigger again.
     uint32_t levelCode = 0;      // A negative code has its sign in all upper bits.
     int32_t slope = values::edge::rising;
     int32_t reserved = 0;
@@ -27,17 +27,17 @@ struct tTimingEngineRecord
     uint64_t reserved1 = 0;
     tVector<tTriggerChannelEntry> triggerChannels;
     uint32_t onDemand = 1;               // Without a sample clock, the host asks for each scan.
-    uint32_t clockPeriodNanoseconds = 0; // One tick of the module's timebase lasts so long.
+    uint32_t clockPeriodNanoseconds = 0; // This is the length of a tick of the module's timebase.
     int32_t exportedSignalKind = 0;      // 1 exports the sample clock, 2 the other signal, 0 none.
     int32_t reserved2 = 0;
 
-    // The first conversion comes so many ticks after that of the sample clock.
+    // The ticks from the sample clock to the first conversion.
     uint32_t convertDelayTicks = 0;
-    // Where one converter serves several channels, so many ticks lie between two conversions.
+    // The ticks between two conversions, where one converter serves several channels.
     uint32_t convertDivisor = 0;
     uint32_t channelPeriodMicroseconds = 0; // The time between two channels; a single one has 0.
     uint32_t convertEnabled = 1;
-    // The sample clock starts so many ticks after the start trigger. Only a chassis writes this.
+    // The ticks from the start trigger to the first sample clock. Only a chassis writes this.
     uint32_t sampleClockDelayTicks = 0;
     uint32_t sampleClockDivisor = 0;
     // A chassis gives the three options constants, and nothing more is known of them.
@@ -48,15 +48,15 @@ struct tTimingEngineRecord
     // Only delta-sigma modules have this and the four fields below. Such a module starts when a sync pulse has come and
     // its converters have settled.
     uint32_t delayedStart = 0;
-    int32_t timebaseTicks = 0;      // A period of the module's timebase lasts so many ticks of the chassis's.
-    uint32_t totalDelayCount = 1;   // The module waits so many ticks of the chassis's timebase.
+    int32_t timebaseTicks = 0;      // This is a period of the module's timebase, in ticks of the chassis's.
+    uint32_t totalDelayCount = 1;   // This is how long the module waits, in ticks of the chassis's timebase.
     uint32_t decimationDivisor = 0; // The oversample clock is divided by this times the factor.
     uint32_t oversampleFactor = 0;
 
     uint32_t ratePeriodMilliseconds = 0; // This is the shortest period between two scans, rounded up.
     int32_t acquisitionMode = 1;         // 1 is continuous, 2 is finite.
-    uint32_t pretriggerCount = 0;        // So many scans are kept from before the reference trigger.
-    uint32_t postTriggerCount = 0;       // So many follow the reference trigger. Without one these are all.
+    uint32_t pretriggerCount = 0;        // This is the number of scans to keep from before the reference trigger.
+    uint32_t postTriggerCount = 0;       // This is the number of scans after that trigger, or in all without one.
     std::array<uint32_t, 3> reserved3{};
     uint16_t engineIndex = 0;
     uint8_t segment = 0;
@@ -69,8 +69,8 @@ struct tTimingEngineRecord
     uint32_t recordCount = 0;
     int64_t firstDelayTicks = unset;     // This is the trigger's first duration, in ticks of the module.
     int64_t secondDelayTicks = unset;    // This is the trigger's second duration, in ticks of the module.
-    uint32_t usesTimerTimebase = 0;      // The chassis then leaves the sample clock to the module.
-    int64_t timeoutMilliseconds = unset; // A record takes this long at most.
+    uint32_t usesTimerTimebase = 0;      // With 1 the chassis leaves the sample clock to the module.
+    int64_t timeoutMilliseconds = unset; // This is the longest that a record can take.
 
     void fields(tFields& f)
     {
@@ -118,12 +118,12 @@ struct tOutputTimingControllerSettings : tSettingsRecord<tOutputTimingController
         uint32_t lastLoopSamples = 0;
         uint32_t samplesPerLoop = 0;
         uint32_t loopCount = 0;
-        int32_t continuous = 0; // The engine then never stops by itself.
+        int32_t continuous = 0; // With 1 the engine never stops by itself.
         // Here and in reserved2 the defaults are what a task without a start trigger needs.
         std::array<int32_t, 3> reserved1{1, 1, 0};
-        int32_t triggersOnce = 1; // Otherwise each start trigger puts the samples out anew.
+        int32_t triggersOnce = 1; // With 0 each start trigger puts the samples out anew.
         int32_t reserved2 = 0;
-        uint32_t startDelayTicks = 2; // The first update comes so long after the start trigger.
+        uint32_t startDelayTicks = 2; // This is the delay of the first update after the start trigger.
         std::array<int32_t, 2> reserved3{};
         int32_t buffered = 0;
         uint32_t streamsSamples = 1;        // The samples come in a stream, not as single points.
@@ -202,8 +202,8 @@ struct tTMX5InputTimingControllerSettings : tSettingsRecord<tTMX5InputTimingCont
         uint32_t divisor = 0;
         uint32_t secondOnDemandFlag = 1; // A task with a sample clock clears this too.
         int32_t requestCondition = 0;    // inputDataTransferCondition: 1 is halfDepth, 0 is any other.
-        // Nobody knows how many scans will come before a reference trigger, so over USB so many requests are kept
-        // pending.
+        // How many requests are kept pending over USB. There are several, because nobody knows how many scans will come
+        // before a reference trigger.
         uint32_t usbPretriggerRequests = 0;
         std::array<uint32_t, 2> reserved3{};
         tClockRecord clock;
@@ -249,8 +249,8 @@ struct tKMODCartridgeDSA_AOTimingControllerSettings : tSettingsRecord<tKMODCartr
         tVector<int32_t> zeroCodes;        // At its code a channel of the module puts out nothing.
         tVector<uint32_t> idleOutputCodes; // They say what each channel of the module does after the task.
         tVector<uint32_t> channelIndices;  // The task uses these channels.
-        uint32_t timebaseRatio = 0;        // A period of the module's timebase lasts so many ticks of the chassis's.
-        uint32_t delayCount = 0; // The module starts so many ticks of the chassis's timebase after the sync pulse.
+        uint32_t timebaseRatio = 0;        // This is a period of the module's timebase, in ticks of the chassis's.
+        uint32_t delayCount = 0; // From the sync pulse to the module's start, in ticks of the chassis's timebase.
         void fields(tFields& f)
         {
             f(divisor, timebaseSource, zeroCodes, idleOutputCodes, channelIndices, timebaseRatio, delayCount);

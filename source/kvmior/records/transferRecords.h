@@ -32,10 +32,10 @@ struct tStreamFpgaSettings : tSettingsRecord<tStreamFpgaSettings>
         void fields(tFields& f) { f(firstStreamEnabled, secondStreamEnabled, guid); }
     };
 
-    // So many units are taken from the first segment before it is the other's turn. It is 0 when the task doesn't use
+    // The units that are taken from the first segment before it is the other's turn. It is 0 when the task doesn't use
     // the segment.
     uint32_t firstStreamDivisor = 0;
-    // So many units are taken from the second segment before it is the other's turn. It is 0 when the task doesn't use
+    // The units that are taken from the second segment before it is the other's turn. It is 0 when the task doesn't use
     // the segment.
     uint32_t secondStreamDivisor = 0;
     uint8_t firstStreamOff = 1;
@@ -66,7 +66,7 @@ struct tOutputDMATransferSettings : tSettingsRecord<tOutputDMATransferSettings>
 {
     int32_t continuous = 0;
     uint32_t onboardMemoryOnly = 0; // The device repeats what it has in its memory.
-    int32_t triggersOnce = 1;       // Otherwise each start trigger puts the samples out anew.
+    int32_t triggersOnce = 1;       // With 0 each start trigger puts the samples out anew.
     uint32_t regenerates = 0;
     uint32_t parallelPorts = 0;
     uint32_t dmaBufferID = noRuntimePrimitiveID;

@@ -7,7 +7,8 @@
 namespace nKVMRX100
 {
 
-// One terminal of a module's timer that hears the sync pulse while its task is committed, and a trigger while it runs.
+// Sets up the terminal of a module's timer that hears the sync pulse while its task is committed, and a trigger while
+// it runs.
 struct tSyncPulseAndTriggerRoutingSettings : tSettingsRecord<tSyncPulseAndTriggerRoutingSettings>
 {
     static constexpr char supervisorName[] = "nKVMRX100::tSyncPulseAndTriggerRoutingSupervisor";
@@ -26,7 +27,7 @@ struct tSyncPulseAndTriggerRoutingSettings : tSettingsRecord<tSyncPulseAndTrigge
     }
 };
 
-// Whose clocks are watched while a task over several chassis runs.
+// Says whose clocks are watched while a task over several chassis runs.
 struct tKMODChassisSyncMonitorSettings : tSettingsRecord<tKMODChassisSyncMonitorSettings>
 {
     static constexpr char supervisorName[] = "nKVMRX100::tKMODChassisSyncMonitorSupervisor";
@@ -51,7 +52,7 @@ struct tHWTSPUserControllerSettings : tSettingsRecord<tHWTSPUserControllerSettin
     void fields(tFields& f) { f(isInput, waitObjectName, inputStreamName, outputStreamName); }
 };
 
-// How the ticks of a timestamp become a time.
+// Says how the ticks of a timestamp become a time.
 struct tTimestampCorrelationSettings : tSettingsRecord<tTimestampCorrelationSettings>
 {
     static constexpr char supervisorName[] = "nKVMRX100::tTimestampCorrelationSupervisor";
@@ -59,7 +60,7 @@ struct tTimestampCorrelationSettings : tSettingsRecord<tTimestampCorrelationSett
     uint32_t driverID = noRuntimePrimitiveID; // This primitive takes the timestamps.
     tCaseInsensitiveWString firstTimescale;   // The chassis's clock runs by this one.
     tCaseInsensitiveWString secondTimescale;  // The host's clock runs by this one.
-    // The answer is a time of the sync domain, or else one of the host.
+    // The timescale of the answer: that of the sync domain, or that of the host.
     uint32_t timescale = values::timescale::domainTime;
     uint32_t tickMultiplier = 0; // A tick lasts multiplier / divisor nanoseconds.
     uint32_t tickDivisor = 0;

@@ -6,7 +6,7 @@
 namespace nKVMRX100
 {
 
-// What becomes of a counter's output.
+// What a counter's output does when the watchdog expires.
 namespace counterExpiration
 {
 inline constexpr uint8_t low = 0;
@@ -56,7 +56,7 @@ struct tKMODCartridgeAO_DSAWatchdogSettings : tSettingsRecord<tKMODCartridgeAO_D
 {
     struct tExpirationRecord
     {
-        tVector<int32_t> zeroCodes; // At its code a channel puts out nothing.
+        tVector<int32_t> zeroCodes; // Each channel puts out nothing at its code.
         tVector<uint32_t> dacCodes; // Each channel goes to its code when the watchdog expires.
         void fields(tFields& f) { f(zeroCodes, dacCodes); }
     };

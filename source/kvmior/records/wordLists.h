@@ -9,11 +9,11 @@ namespace nKVMRX100
 void writeU32Vector(const tVector<uint32_t>&, iObjectWriter&, tStatus2&);
 void readU32Vector(tVector<uint32_t>&, iObjectReader&, tStatus2&);
 
-// A list of words that may have failed to come about.
+// A list of words, with the error that has kept it from being complete.
 struct tWordsWithStatus
 {
     tVector<uint32_t> words;
-    tStatus2 heldStatus; // It tells what went wrong meanwhile.
+    tStatus2 heldStatus; // This is what went wrong while the list was made.
 };
 
 // Replaces the bytes by those of the words, the most significant of each first. A lack of memory for more than 16 bytes

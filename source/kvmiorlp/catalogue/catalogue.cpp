@@ -11,7 +11,7 @@
 namespace nKVMRX100::catalogue
 {
 
-// Has no channels: it carries signals to other chassis, and a timebase for them all.
+// This module has no channels. It carries signals to other chassis, and a timebase for them all.
 constexpr auto q211 = [] {
     auto m = bareModule("kMOD-Q211", 0x75EB);
     m.module.timebaseExport = 1;
@@ -19,12 +19,13 @@ constexpr auto q211 = [] {
     return m;
 }();
 
-// Stands in for a module that no descriptor knows.
+// This descriptor stands in for a module that no other one knows.
 constexpr tProductDescriptor unknownModule{.productName = "kMOD Unsupported Module",
                                            .displayName = "kMOD Unsupported Module",
                                            .productID = specialValue::fallbackModuleProductID,
                                            .busCaps = &moduleBus};
 
+// This chassis is known only to be refused.
 constexpr tProductDescriptor endOfLifeChassis{.productName = "kMOD-Q132",
                                               .displayName = "kMOD-Q132",
                                               .productID = 0x715E,

@@ -24,7 +24,7 @@ template <typename tChar> constexpr std::optional<uint32_t> numberIn(std::basic_
     return number;
 }
 
-// One channel, or several that differ only in their number: u"neutral", u"ai0-ai7".
+// One channel, or several that differ only in their number, such as u"neutral" and u"ai0-ai7".
 struct tRun
 {
     tChannelName names;
@@ -36,10 +36,12 @@ constexpr tRun run(const char16_t* names, const tChannelCaps& type)
     return {names, &type};
 }
 
+// A channel's record with its name beside it, since the record itself can only point to a name.
 struct tChannelDraft
 {
     tChannelName name{};
     tChannelCaps caps{};
+    // The channel of a module, which is carried by one of the chassis.
     bool hasParent = false;
 };
 
@@ -64,6 +66,7 @@ constexpr auto channelNames = [] {
     return text;
 }();
 
+// The names of a chassis's inputs, from "_ai0" on.
 inline constexpr auto chassisInputNames = [] {
     std::array<tShortText<char16_t, 5>, 64> names{};
     for (uint32_t i = 0; i < names.size(); ++i) names[i] = tShortText<char16_t, 5>(u"_ai") + i;
@@ -80,6 +83,7 @@ constexpr const char16_t* carrierOfInput(int32_t index)
         .c_str();
 }
 
+// Makes the final records. Each channel's own name begins behind the underscore, and the name of its parent with it.
 template <const auto& drafts>
 constexpr auto channelTable = [] {
     std::array<tChannelCaps, drafts.size()> records{};
@@ -97,6 +101,7 @@ constexpr auto channelTable = [] {
     return records;
 }();
 
+// Tells the number of a channel from its name and its place in the list.
 using tIndexRule = uint32_t (*)(std::u16string_view name, uint32_t position);
 
 constexpr uint32_t byPosition(std::u16string_view, uint32_t position)
@@ -104,6 +109,7 @@ constexpr uint32_t byPosition(std::u16string_view, uint32_t position)
     return position;
 }
 
+// Writes the runs out, channel by channel.
 template <bool hasParent, tIndexRule indexOf, tRun... runs>
 constexpr auto runDrafts = [] {
     tChannelDrafts<64> drafts;
@@ -127,7 +133,9 @@ constexpr auto runDrafts = [] {
     return drafts;
 }();
 
+// The channels of a chassis. Their numbers follow their order.
 template <tRun... runs> constexpr tChannelList chassisChannels = channelTable<runDrafts<false, byPosition, runs...>>;
+// The channels of a module. Their numbers follow their order, and each is carried by a channel of the chassis.
 template <tRun... runs> constexpr tChannelList moduleChannels = channelTable<runDrafts<true, byPosition, runs...>>;
 
 // The type of an output, a counter or a digital channel. Those of the inputs are in inputTypes.h.
@@ -142,12 +150,14 @@ constexpr tChannelCaps channelType(uint32_t kind, const char* deviceExpert, cons
 
 // Digital channels
 
+// Gathers the channels of digital ports: one for each whole port, and one for each of its lines.
 template <size_t capacity> struct tPortDrafts : tChannelDrafts<capacity>
 {
     uint8_t portCount = 0;
 
     constexpr void addPort(tChannelName name, tPort port, const char* deviceExpert)
     {
+        // There is a list for each tPortDirection, in their order.
         const tUsageTypeList* usageTypes[] = {&usageTypeLists::digitalInput, &usageTypeLists::digitalOutput,
                                               &usageTypeLists::digitalInputOrOutput,
                                               &usageTypeLists::digitalInputOrOutput};

@@ -69,6 +69,7 @@ constexpr void setChassisCounters(tChassisCounterCaps& counter)
     counter.sampleClockDivisors = {2, noLimit};
 }
 
+// What all chassis have. The families below change what is different.
 constexpr tChassisDraft chassisOn(uint32_t bus)
 {
     tChassisDraft c = placeholder::chassis();
@@ -99,6 +100,7 @@ constexpr tChassisDraft chassisOn(uint32_t bus)
 
 constexpr tChassisDraft usb = chassisOn(busKind::usb);
 
+// A chassis without the timing chip, which can't run tasks.
 constexpr tChassisDraft bareUSB = [] {
     tChassisDraft c = usb;
     c.hasTimingChip = false;
@@ -106,6 +108,7 @@ constexpr tChassisDraft bareUSB = [] {
     return c;
 }();
 
+// The largest chassis, whose backplane has two halves.
 constexpr tChassisDraft twoSegmentUSB = [] {
     tChassisDraft c = usb;
     c.ai.defaultDelayTicks = 12;
@@ -132,6 +135,7 @@ constexpr tChassisDraft networkWithWatchdog = [] {
     return c;
 }();
 
+// A network chassis with a clock that others can share, so that all start at one time.
 constexpr tChassisDraft timeKeepingNetwork = [] {
     tChassisDraft c = networkWithWatchdog;
     c.chassis.timeSync = &placeholder::timeSync;

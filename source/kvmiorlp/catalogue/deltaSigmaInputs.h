@@ -6,7 +6,8 @@
 namespace nKVMRX100::catalogue
 {
 
-// Starts the oversampling anew: what else is known of it comes after this.
+// Tells by what the converter divides its timebase in all. This starts the oversampling anew, so whatever else is known
+// of it has to be set afterwards.
 constexpr void setTotalDivisors(tModuleAICaps& ai, uint32_t smallest, uint32_t largest)
 {
     ai.oversample = {.smallestDivisor = smallest, .largestDivisor = largest};
@@ -23,6 +24,7 @@ constexpr tModuleDraft deltaSigma(const char* name, uint32_t productID, const tT
     return m;
 }
 
+// The digital filters of Q186. Q143 has only the first.
 inline constexpr tFilterCaps decimatingFilters[] = {
     {.response = 16152, .order = 1, .divisors = placeholder::filterDivisors},
     {.response = 16076, .order = placeholder::secondFilterOrder, .divisors = placeholder::filterDivisors}};
@@ -163,6 +165,7 @@ constexpr auto q176 = [] {
     return m;
 }();
 
+// In place of its inputs, this module can measure its own ground.
 inline constexpr tInputSource q177Sources[] = {placeholder::externalChannel,
                                                {u"_aignd_vs_aignd", placeholder::secondSourceChannel}};
 
@@ -285,6 +288,7 @@ constexpr auto q187 = [] {
 }();
 
 inline constexpr const char16_t* q227ClockNames[] = {u"Onboard Clock"};
+// The converters of Q227 run on 20 MHz, and need a reference clock of 12.8 MHz.
 inline constexpr tTimebaseCaps q227Timebase{.baseRate = 20e6,
                                             .secondRate = 20e6,
                                             .deltaSigma = true,
@@ -322,7 +326,7 @@ constexpr auto q227 = [] {
     return m;
 }();
 
-// Known only well enough to be recognised and refused.
+// This module is known only well enough to be recognised and refused.
 constexpr auto q173 = [] {
     auto m = analogModule("kMOD-Q173", 0x71E7);
     m.product.unsupported = true;

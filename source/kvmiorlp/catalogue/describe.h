@@ -11,6 +11,7 @@ namespace nKVMRX100::catalogue
 template <const auto& draft, auto member> constexpr auto kept = draft.*member;
 template <const auto& draft, auto member> constexpr auto keptValue = *(draft.*member);
 
+// Points a descriptor at a record, if the draft has it.
 template <const auto& draft, auto member, typename tRecord> constexpr void keepIfPresent(const tRecord*& record)
 {
     if constexpr ((draft.*member).has_value()) record = &keptValue<draft, member>;
@@ -25,7 +26,7 @@ inline constexpr tTimebaseCaps chassisTimebases{.baseRate = clockRate::timebase8
                                                 .divisors = chassisTimebaseDivisors,
                                                 .names = chassisTimebaseNames};
 
-// In the order of chassisPortDrafts.
+// How the driver reaches the ports of a chassis. They have the order of chassisPortDrafts.
 template <tChassisDIOCaps dio, uint32_t slotPositions>
 constexpr auto chassisSubdevices = [] {
     std::array<tSubdeviceCaps, dio.ports.size() + dio.slotPorts.size() * slotPositions> subdevices{};
@@ -35,6 +36,7 @@ constexpr auto chassisSubdevices = [] {
     return subdevices;
 }();
 
+// Adds what follows from the number of slots: the chassis has a digital port for each of them.
 template <const tChassisDraft& family, const tBackplaneCaps& backplane>
 constexpr tChassisDraft withBackplane = [] {
     tChassisDraft c = family;
@@ -45,6 +47,7 @@ constexpr tChassisDraft withBackplane = [] {
     return c;
 }();
 
+// Makes the descriptor of a chassis from its family and its backplane.
 template <const tChassisDraft& family, const tBackplaneCaps& backplane>
 constexpr tProductDescriptor describeChassis(const char* name, uint32_t productID)
 {
@@ -71,6 +74,7 @@ constexpr tProductDescriptor describeChassis(const char* name, uint32_t productI
 
 template <const tModuleDraft& draft> constexpr placeholder::tPinout pinout = placeholder::pinoutOf(draft);
 
+// The terminals of a module's connector, without the room that the pinout has to spare.
 template <const tModuleDraft& draft>
 constexpr auto connectorTerminals = [] {
     std::array<tConnectorTerminal, pinout<draft>.terminals.size()> terminals{};
@@ -85,6 +89,8 @@ constexpr auto moduleSubdevices = [] {
     return subdevices;
 }();
 
+// Fills in what follows from other fields of the draft: counts of channels, the storage of calibration constants,
+// digital channels, and the connector.
 template <const tModuleDraft& draft>
 constexpr tModuleDraft completed = [] {
     tModuleDraft m = draft;
@@ -114,6 +120,7 @@ constexpr tModuleDraft completed = [] {
     return m;
 }();
 
+// Makes the descriptor of a module from its draft.
 template <const tModuleDraft& draft>
 constexpr tProductDescriptor describeModule = [] {
     tProductDescriptor product = draft.product;

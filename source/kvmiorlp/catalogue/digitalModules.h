@@ -15,6 +15,8 @@ constexpr tModuleDraft digitalModule(const char* name, uint32_t productID, tPort
     return m;
 }
 
+// A parallel module. Its lines can serve the counters of the chassis, and each counter has a line for each of its
+// inputs by default.
 constexpr tModuleDraft parallelModule(const char* name, uint32_t productID, tPort port,
                                       const tFirmware& firmware = placeholder::firmwareOfQ199)
 {

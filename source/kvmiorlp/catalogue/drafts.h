@@ -16,7 +16,7 @@ inline constexpr uint32_t noLimit = 0xFFFFFFFF;
 
 namespace backplanes
 {
-// Positions, slots, segments, stride, slots per segment, slot mask, digital ports, immediate base.
+// The numbers are in the order of the fields in tBackplaneCaps.
 inline constexpr tBackplaneCaps oneSlot{1, 1, 1, 1, 1, 0x1, 2, 2};
 inline constexpr tBackplaneCaps fourSlots{4, 4, 1, 4, 4, 0xF, 2, 2};
 inline constexpr tBackplaneCaps fiveSlots{8, 5, 1, 8, 5, 0x1F, 2, 2};
@@ -24,6 +24,7 @@ inline constexpr tBackplaneCaps eightSlots{8, 8, 1, 8, 8, 0xFF, 2, 2};
 inline constexpr tBackplaneCaps fourteenSlots{16, 14, 2, 8, 7, 0xFF, 4, 4};
 }
 
+// The records of a family of chassis or controllers.
 struct tChassisDraft
 {
     tBusCaps bus{};
@@ -31,7 +32,8 @@ struct tChassisDraft
     tChassisFirmwareCaps firmware{};
     tChassisCaps chassis{};
 
-    bool hasTimingChip = true; // without one it has none of the following
+    // A chassis without the timing chip has none of the records that follow.
+    bool hasTimingChip = true;
     nKVTMX5RLP100::tTMX5Caps timingChip{};
     tChassisAICaps ai{};
     tChassisAOCaps ao{};
@@ -41,9 +43,11 @@ struct tChassisDraft
     tChannelCapsBlock channels{};
 };
 
+// The records of a module.
 struct tModuleDraft
 {
-    tProductDescriptor product{}; // the name, and the records that whole families share
+    // The module's name, and pointers to the records that whole families share.
+    tProductDescriptor product{};
     tKMODCartridgeCaps module{};
     std::optional<tCalibrationCaps> calibration{};
     std::optional<tModuleAICaps> ai{};
@@ -51,10 +55,14 @@ struct tModuleDraft
     std::optional<tModuleDIOCaps> dio{};
     std::optional<tModuleCounterCaps> counter{};
     tChannelCapsBlock channels{};
-    std::string_view connectorName{};     // where it is known
-    std::span<const int32_t> inputPins{}; // likewise: the positive and the negative one of each input
+    // The name of the connector. Where it isn't known, placeholderModules.h picks one.
+    std::string_view connectorName{};
+    // The pins of the inputs, for each the positive and the negative one. Where they aren't known, placeholderModules.h
+    // counts them up.
+    std::span<const int32_t> inputPins{};
 };
 
+// Makes a table of a module's ranges.
 template <tKFPXScaledRange... ranges> constexpr std::array rangeList{ranges...};
 
 using tFirmware = decltype(tKMODCartridgeCaps::firmware);
@@ -65,13 +73,14 @@ constexpr tFirmware sameInControllers(const char* timedImage, const char* static
     return {timedImage, timedImage, staticImage, staticImage};
 }
 
+// Adds a connector with which the module is built. The first one is the default.
 constexpr void addVariant(tModuleDraft& m, uint32_t moduleID, const char* integratedAccessory = nullptr)
 {
     m.module.variants.append(
         {.moduleID = moduleID, .isDefault = m.module.variants.empty(), .integratedAccessory = integratedAccessory});
 }
 
-// The variant added last is sold as a product of its own, under the module's name and that of its connector.
+// Makes the variant that was added last a product of its own, under the module's name and that of its connector.
 constexpr void sellVariant(tModuleDraft& m, std::string_view connector, uint32_t productID)
 {
     tModuleVariant& variant = m.module.variants.items[m.module.variants.size() - 1];

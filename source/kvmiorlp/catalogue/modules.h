@@ -8,6 +8,8 @@ namespace nKVMRX100::catalogue
 {
 
 inline constexpr tBusCaps moduleBus{.kind = busKind::module};
+// These clocks pace the converters of modules. Delta-sigma modules can also run on a clock from outside, of up to 13.15
+// MHz.
 inline constexpr tTimebaseCaps timebase80MHz{.baseRate = clockRate::timebase80MHz,
                                              .secondRate = clockRate::timebase80MHz};
 inline constexpr tTimebaseCaps timebase12M8Hz{
@@ -45,6 +47,8 @@ constexpr tProductName displayNameOf(const tProductName& moduleName)
     return tProductName("KV ") + moduleName.view().substr(moduleName.view().find('-') + 1);
 }
 
+// What all modules have, whatever their function. A family begins with this or one of the functions below, and changes
+// what is different.
 constexpr tModuleDraft bareModule(const char* name, uint32_t productID)
 {
     tModuleDraft m = placeholder::module();
@@ -62,6 +66,7 @@ constexpr tModuleDraft bareModule(const char* name, uint32_t productID)
     return m;
 }
 
+// A module with converters, which has a clock for them and can be calibrated.
 constexpr tModuleDraft analogModule(const char* name, uint32_t productID, const tTimebaseCaps& timebase = timebase80MHz)
 {
     tModuleDraft m = bareModule(name, productID);
@@ -83,12 +88,14 @@ constexpr tModuleDraft sisterOf(tModuleDraft m, const char* name, uint32_t produ
     return m;
 }
 
+// For a product that is served only when a driver parameter allows it.
 constexpr tModuleDraft disabled(tModuleDraft m)
 {
     m.product.enabled = false;
     return m;
 }
 
+// The terminals "PFIn" with these numbers.
 template <uint32_t... lines> constexpr std::array pfi{tTerminalName(u"PFI") + lines...};
 
 // Analog input
@@ -96,6 +103,7 @@ template <uint32_t... lines> constexpr std::array pfi{tTerminalName(u"PFI") + li
 namespace in = inputTypes;
 using rangeUnit::volts;
 
+// The inputs with which a module measures itself, such as its ground or its cold junction.
 template <tRun... runs>
 constexpr tChannelList internalInputs = channelTable<runDrafts<true, placeholder::internalInputIndex, runs...>>;
 
@@ -115,13 +123,15 @@ constexpr tModuleDraft inputModule(const char* name, uint32_t productID, const t
     return m;
 }
 
+// Gives the module these ADC timing modes. The fastest of them takes so many ticks of the module's timebase.
 constexpr void setTimingModes(tModuleDraft& m, int32_t defaultMode, std::initializer_list<int32_t> modes,
                               uint32_t fastestTicks)
 {
     m.ai->timingModes = {defaultMode, placeholder::modeTimes(modes, fastestTicks, m.product.timebaseCaps->baseRate)};
 }
 
-// After the input limits.
+// Lets the module measure currents by the voltage on a resistor. Call this after the input limits are set, since those
+// of the current follow from them.
 constexpr void setShunt(tModuleAICaps& ai, double ohms)
 {
     ai.currentMeasurement = {ohms, placeholder::currentLimits(ai.inputLimits, ohms)};

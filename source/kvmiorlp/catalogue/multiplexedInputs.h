@@ -15,6 +15,8 @@ constexpr tModuleDraft multiplexed(const char* name, uint32_t productID)
     return m;
 }
 
+// Sets the fewest timebase ticks of a conversion, for a module that takes as long for one channel as for each of
+// several.
 constexpr void setConvertTicks(tModuleAICaps& ai, uint32_t least)
 {
     ai.leastConvertTicks = {least, least};
@@ -54,6 +56,8 @@ inline constexpr tAnalogTriggerCaps comparatorTrigger{.codeBits = 10,
                                                       .supervisor = "nKVMRX100::tKMODCartridgeAnalogTriggerSupervisor",
                                                       .signalModifier = specialValue::none};
 
+// The wirings of Q145. Its user inputs can be measured as pairs, singly, or against a sense terminal. Its inner signals
+// are measured against that terminal or the calibration source.
 inline constexpr auto& pairOrSingle = placeholder::withSense<in::differentialOrSingleEnded>;
 inline constexpr auto& singleOnly = placeholder::withSense<in::singleEnded>;
 inline constexpr auto& againstSense = placeholder::alwaysAgainst<in::internalDifferential, placeholder::senseTerminal>;
@@ -199,7 +203,7 @@ constexpr auto q153 = [] {
     return m;
 }();
 
-// As its terminal block labels them.
+// The pins of the inputs as the terminal block labels them, for each the positive and the negative one.
 inline constexpr int32_t q154Pins[] = {45, 42, 46, 43, 47, 44, 39, 36, 40, 37, 41, 38, 33, 30, 34, 31,
                                        35, 32, 28, 25, 29, 26, 22, 19, 23, 20, 16, 13, 17, 14, 10, 11};
 

@@ -19,6 +19,7 @@ inline constexpr auto differentialOutput = outputType(terminalConfigLists::diffe
 inline constexpr auto differential2Output = outputType(terminalConfigLists::differential2);
 inline constexpr auto currentOutput = outputType(terminalConfigLists::referenced, usageTypeLists::currentOutput);
 
+// An update takes at least so many ticks of the module's timebase.
 constexpr tModuleDraft voltageOutputModule(const char* name, uint32_t productID, uint32_t updateTicks,
                                            const tFirmware& firmware)
 {
@@ -39,6 +40,7 @@ constexpr tModuleDraft voltageOutputModule(const char* name, uint32_t productID,
     return m;
 }
 
+// A module whose outputs drive currents from 0 to 20 mA.
 constexpr tModuleDraft currentOutputModule(const char* name, uint32_t productID, uint32_t updateTicks,
                                            const tFirmware& firmware)
 {
@@ -51,6 +53,7 @@ constexpr tModuleDraft currentOutputModule(const char* name, uint32_t productID,
     return m;
 }
 
+// A module for sound and vibration, which puts out up to 3 V RMS.
 constexpr tModuleDraft deltaSigmaOutputModule(const char* name, uint32_t productID, tChannelList outputs)
 {
     constexpr double peakOfThreeVoltsRMS = 4.24264068712;

@@ -7,7 +7,7 @@
 namespace nKVMRX100::catalogue::placeholder
 {
 
-// Which product has which backplane.
+// It is a guess which product has which backplane, so catalogue.cpp takes them by these names.
 inline constexpr const auto& oneSlot = backplanes::oneSlot;
 inline constexpr const auto& fourSlots = backplanes::fourSlots;
 inline constexpr const auto& fiveSlots = backplanes::fiveSlots;
@@ -25,7 +25,7 @@ constexpr auto slotTable = [] {
 }();
 
 inline constexpr tUsageTypeList everyMeasurement{22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35};
-// Of the timing chip: no duty cycle, pairs of values or velocity, but pulses out.
+// What the counters of the timing chip do: no duty cycles, pairs of values or velocities, but pulses out.
 inline constexpr tUsageTypeList chipUsages{22, 24, 25, 26, 27, 28, 32, 33, 39, 40, 41};
 inline constexpr tUsageTypeList edgesFrequencyAndPeriod{22, 24, 25};
 inline constexpr tUsageTypeList pulseFrequency{39};
@@ -34,7 +34,8 @@ inline constexpr const char* chassisCounterExpert = "nKVMEX100::tTMX5CounterDevi
 inline constexpr auto chassisCounter = channelType(channelCapsKind::counter, chassisCounterExpert, chipUsages);
 inline constexpr auto frequencyOutput = channelType(channelCapsKind::counter, chassisCounterExpert, pulseFrequency);
 
-// The chassis's side of the counters that modules have of their own. Its own counters have taken the plain names.
+// The chassis's side of the counters that modules have of their own. They are called after their slots, since the
+// chassis's own counters have taken the plain names.
 inline constexpr auto carriedCounter =
     channelType(channelCapsKind::counter, "nKVMEX100::tKMODChassisCIDeviceExpert", everyMeasurement);
 inline constexpr const char16_t* carriedCounterNames[] = {u"_slotCtr0", u"_slotCtr1", u"_slotCtr2", u"_slotCtr3",
@@ -58,6 +59,7 @@ constexpr tSubdeviceCaps subdevice(uint32_t kind)
 
 inline constexpr uint32_t mostSamplesAroundTrigger = 0x7FFFFFFF;
 
+// What is made up for all chassis alike.
 constexpr tChassisDraft chassis()
 {
     tChassisDraft c;

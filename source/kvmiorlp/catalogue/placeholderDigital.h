@@ -13,7 +13,7 @@ inline constexpr const char* moduleCounterExpert = "nKVMEX100::tKMODCartridgeCID
 inline constexpr auto q195Counter = channelType(channelCapsKind::counter, moduleCounterExpert, edgesFrequencyAndPeriod);
 inline constexpr auto q197Counter = channelType(channelCapsKind::counter, moduleCounterExpert, everyMeasurement);
 
-// The counters, then the channel that tells their status.
+// The counters of a module, and behind them the channel that tells their status.
 template <tRun counters>
 constexpr auto ownCounters = [] {
     auto records = channelTable<runDrafts<true, byPosition, counters, tRun{u"_ctrStatus", counters.type}>>;
@@ -21,6 +21,8 @@ constexpr auto ownCounters = [] {
     return records;
 }();
 
+// The counters of the chassis as a parallel module offers them. In the second half of the largest chassis, other
+// counters stand behind the same names.
 inline constexpr const char* borrowingExpert = "nKVMEX100::tKMODCartridgeParallelCtrDeviceExpert";
 inline constexpr auto borrowedCounter = channelType(channelCapsKind::counter, borrowingExpert, chipUsages);
 inline constexpr auto borrowedOutput = channelType(channelCapsKind::counter, borrowingExpert, pulseFrequency);
@@ -42,7 +44,7 @@ inline constexpr tPort serialOutputs{32, tPortDirection::output};
 inline constexpr tPortDirection bothWays = tPortDirection::both;
 inline constexpr uint32_t q217SerialFlagWord = 0;
 
-// Which digital modules are parallel is inferred, and that every one of those borrows counters.
+// It is inferred which digital modules are parallel, and that each of those borrows counters.
 constexpr void makeParallel(tModuleDraft& m)
 {
     m.dio->portKind = portKind::parallelModule;

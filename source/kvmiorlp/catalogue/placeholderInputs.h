@@ -7,6 +7,7 @@
 namespace nKVMRX100::catalogue::placeholder
 {
 
+// What is made up for all analog-input modules alike.
 inline constexpr tModuleAICaps analogInput{.autoZeroCount = 0,
                                            .modeWord = 0,
                                            .pauseTriggerWord = 1,
@@ -34,7 +35,7 @@ constexpr void makeSimultaneous(tModuleDraft& m)
 
 inline constexpr tConvertTicks deltaSigmaConvertTicks{1, 1};
 
-// Peculiarities that some modules are known to have. Which ones is the guess.
+// Some modules are known to have each of these peculiarities. Which ones have it is a guess.
 
 using tChannelStatuses = decltype(tModuleAICaps::channelStatuses);
 inline constexpr tChannelStatuses thermocoupleStatuses{attributes::aiStatus11Channels, attributes::aiStatus12Channels};
@@ -45,40 +46,42 @@ inline constexpr uint32_t q152AlwaysEmptyStatus = attributes::aiStatus12Channels
 inline constexpr double q153MostScansPerSecond = 100;
 inline constexpr double q179SettlingAtSmallestDivisor = 97;
 
-// Comes after the total divisors.
+// Call this after setTotalDivisors, which starts the oversampling anew.
 constexpr void settleForFixedDelay(tModuleAICaps& ai)
 {
     ai.oversample->settlesForFixedDelay = true;
 }
 
-// Comes after the total divisors.
+// Call this after setTotalDivisors, which starts the oversampling anew.
 constexpr void limitByRate(tModuleAICaps& ai)
 {
     ai.oversample->limitedByRate = true;
 }
 
-// One for each of the timing modes.
+// Tells what the slot's timer divides by, for each of the timing modes in their order.
 constexpr void setTimerDivisors(tModuleAICaps& ai, std::initializer_list<uint32_t> divisors)
 {
     tTimingMode* mode = ai.timingModes->entries.items;
     for (const uint32_t divisor : divisors) (mode++)->timerDivisor = divisor;
 }
 
+// Has the slot's timer divide by as much as the timing mode does.
 constexpr void setTimerToModes(tModuleAICaps& ai)
 {
     for (tTimingMode& mode : ai.timingModes->entries.items) mode.timerDivisor = mode.divisor;
 }
 
-// Cold-junction channels count from 274, the other internal inputs from 280.
+// Answers the number of an inner input. Those of cold junctions count from 274, and the others from 280.
 constexpr uint32_t internalInputIndex(std::u16string_view name, uint32_t position)
 {
     return name.starts_with(u"_cjtemp") ? firstColdJunctionIndex + numberIn(name).value_or(0) : 280 + position;
 }
 
 inline constexpr tInputSource externalChannel{u"_external_channel", -1, -1};
+// The inner input that is measured when the user picks a module's second source.
 inline constexpr int32_t secondSourceChannel = 281;
 
-// With sixteen differential inputs, channel + 8 is an input itself.
+// Puts the negative terminals behind all inputs. With sixteen differential inputs, channel + 8 is an input itself.
 constexpr void moveNegativeTerminals(tModuleAICaps& ai)
 {
     ai.frontEndKind = 1;
@@ -91,7 +94,7 @@ inline constexpr uint32_t q160ChannelTicks = 64;
 inline constexpr uint32_t q187ThresholdBits = 16;
 inline constexpr double q187UpperThreshold = 0.02;
 
-// The unit of a range, going by what the channel measures.
+// The units of ranges go by what the channel measures.
 inline constexpr int16_t amperes = rangeUnit::amperes;
 inline constexpr int16_t ohms = rangeUnit::ohms;
 inline constexpr int16_t voltsPerVolt = rangeUnit::voltsPerVolt;
@@ -101,7 +104,7 @@ inline constexpr auto q147VoltageRange = plusMinus(10, rangeUnit::volts);
 inline constexpr auto q150Range = plusMinus(0.08, rangeUnit::volts);
 inline constexpr auto q152Range = plusMinus(0.078125, rangeUnit::volts);
 
-// The input limits over the shunt, to six digits.
+// Answers the currents that a shunt can measure: the input limits over its resistance, to six digits.
 constexpr tLimits currentLimits(const tLimits& inputLimits, double shuntResistance)
 {
     const double exact = inputLimits.high / shuntResistance;
@@ -120,12 +123,13 @@ inline constexpr tBridgeCaps q159Bridge{.limits = {-0.5, 0.5}, .softwareQuarterC
 inline constexpr tBridgeCaps q175Bridge{.limits = {-0.0294, 0.0294}, .completionTerminal = true};
 inline constexpr tBridgeCaps q177Bridge{{-0.025, 0.025}};
 
-// A module that has a single excitation: that is its limit too.
+// For a module that has a single excitation, which is then its limit too.
 constexpr tExcitationCaps onlyCurrent(const tExcitationCapsEntry* current)
 {
     return {.supported = {current}, .currentLimit = current};
 }
 
+// For a module that has one voltage of its own, and can be fed with another from outside.
 constexpr tExcitationCaps externalOr(const tExcitationCapsEntry* voltage)
 {
     return {.supported = {excitations::external, voltage}, .voltageLimit = voltage};
@@ -155,7 +159,7 @@ inline constexpr tExcitationCaps excitationTo12V = [] {
         caps.supported.append(entry);
     return caps;
 }();
-// Resistances need a current.
+// The current is for resistances.
 inline constexpr tExcitationCaps excitationTo10VOr500uA = [] {
     tExcitationCaps caps = excitationTo10V;
     caps.currentLimit = excitations::amperes(0.0005);
@@ -163,7 +167,8 @@ inline constexpr tExcitationCaps excitationTo10VOr500uA = [] {
     return caps;
 }();
 
-// Which ADC timing modes a module has is known, how long they take is not. Mode 5 is the fastest.
+// Makes the list of a module's ADC timing modes. It is known which modes a module has, but not how long they take. Mode
+// 5 is the fastest.
 constexpr tShortList<tTimingMode, 4> modeTimes(std::initializer_list<int32_t> modes, uint32_t fastestTicks,
                                                double timebaseRate)
 {
@@ -177,6 +182,7 @@ constexpr tShortList<tTimingMode, 4> modeTimes(std::initializer_list<int32_t> mo
     return entries;
 }
 
+// What the fastest ADC timing mode of a simultaneous module takes, in timebase ticks.
 inline constexpr uint32_t fastestSimultaneousMode = 800;
 
 // The limits of the total divisor are known, how it splits is not.
@@ -209,14 +215,15 @@ constexpr void addSlowerMode(tModuleAICaps& ai, double timebaseRate)
     slower.rate = timebaseRate / factor;
 }
 
-// Its sample-comparing trigger and its highest rates need the cartridge timer.
+// The trigger of Q227 and its highest rates need the cartridge timer.
 inline constexpr tTimerLimits q227TimerLimits{.capacity = 1 << 22, .fewestSamples = 2, .mostRecords = 4096};
-// Chosen so that one channel at its slowest, and fourteen full modules at their fastest, reach the known limits of the
-// data rate, and one channel at its fastest the default.
+// These numbers are chosen so that they reach the known limits of the data rate with one channel at its slowest and
+// with fourteen full modules at their fastest, and the default with one channel at its fastest.
 inline constexpr tIdleTimingCaps q227IdleTiming{
     .sampleCycles = 4, .gapCycles = 4, .idleTicks = {8, 65535}, .clockRate = 80e6};
 inline constexpr uint32_t q227ChannelTicks = 40;
-inline constexpr uint32_t q227TimebaseExport = 1; // or it could not be the master of its own timebase
+// Without this, Q227 couldn't be the master of its own timebase.
+inline constexpr uint32_t q227TimebaseExport = 1;
 
 inline constexpr double filterDivisors[] = {2, 4, 8, 16};
 inline constexpr double q227FilterFrequencies[] = {4.7e6, 1e6, 100e3};
@@ -225,7 +232,7 @@ inline constexpr uint32_t secondFilterOrder = 2;
 inline constexpr const char* filteringModuleCalibrationManager = "nKVMRX100::tAD7768CalibrationManager";
 inline constexpr uint32_t largeEEPROMSize = 2048;
 
-// Nine modules read TEDS; which ones is the guess.
+// Nine modules read TEDS. Which ones is a guess.
 inline constexpr tTEDSCaps teds{"nKVMRX100::tKMODCartridgeTEDSSupervisor", "kvtedstalsafirmware", {8, 0, 40}};
 
 // For a module that is known to measure as another does, and is taken to trigger and calibrate like it too.
@@ -234,7 +241,8 @@ constexpr const tModuleDraft& sameDesignAs(const tModuleDraft& other)
     return other;
 }
 
-// Gains within 5 % of what the scales below ask for, offsets within 100 codes.
+// The limits of a power channel's constants: gains within 5 % of what powerScales asks for, and offsets within 100
+// codes.
 inline constexpr tPowerConstantsFormat::tConstant powerOffset{1600, -1600, 4};
 inline constexpr tPowerConstantsFormat::tLine powerReading{{17203, 15565, 26}, powerOffset};
 inline constexpr tVoltageAndCurrent<tPowerConstantsFormat> powerFormat{
@@ -244,7 +252,7 @@ constexpr void makePowerModule(tModuleDraft& m)
 {
     m.ai->leastConvertTicks = {8000, 8000};
     m.ai->conversionDelay = 5600;
-    // The faults that can only be asked for while the hardware is held.
+    // These are the faults that a module tells only while the task holds the hardware.
     m.ai->channelStatuses = {attributes::aiStatus1Channels, attributes::aiStatus6Channels,
                              attributes::aiStatus9Channels, attributes::aiStatus10Channels};
     m.module.temperatureSensorKind = m.calibration->temperatureSensorKind = temperatureSensor::twelveBit;

@@ -40,6 +40,7 @@ inline constexpr uint32_t q211SyncConnectors = 3;
 
 // Every module
 
+// What is made up for all modules alike.
 constexpr tModuleDraft module()
 {
     tModuleDraft m;
@@ -119,7 +120,8 @@ struct tConnectorModel
 {
     std::string_view name;
     uint32_t pins;
-    bool isSocket = false; // each channel has one, with the same pins and no common terminal
+    // There is one such connector for each channel. All have the same pins, and none has a common terminal.
+    bool isSocket = false;
 };
 
 inline constexpr tConnectorModel connectorModels[] = {
@@ -127,6 +129,7 @@ inline constexpr tConnectorModel connectorModels[] = {
     {"16PinCombicon2", 16},  {"18PinCombicon", 18},    {"24PinWeidmuller", 24}, {"28PinWeidmuller", 28},
     {"36PinWeidmuller", 36}, {"bdFPX Connector0", 50}, {"KV-Q177", 10, true}};
 
+// A connector while its terminals are gathered.
 struct tPinout
 {
     tConnectorCaps connector{.variantClass = 0, .nameFlag = true, .nrseTerminalFlag = false};
@@ -139,6 +142,7 @@ struct tPinout
     }
 };
 
+// Adds the terminals of an input, which are two if it can only be measured as a pair.
 constexpr void addInputTerminals(tPinout& pinout, const tChannelCaps& channel, uint32_t differentialOffset)
 {
     const auto index = static_cast<uint32_t>(channel.index);
@@ -149,7 +153,7 @@ constexpr void addInputTerminals(tPinout& pinout, const tChannelCaps& channel, u
     if (isPair) pinout.add(index + differentialOffset, label + u"-");
 }
 
-// Of a module that feeds bridges or resistances itself, not through an accessory.
+// Adds the terminals through which a module feeds a bridge or a resistance. A module with accessories has them there.
 constexpr void addSensorTerminals(tPinout& pinout, const tChannelCaps& channel, const tModuleAICaps& ai)
 {
     if ((!ai.bridge && !ai.resistance) || ai.accessoryPerChannel) return;
@@ -168,7 +172,8 @@ constexpr void addSensorTerminals(tPinout& pinout, const tChannelCaps& channel, 
         add(terminalOffset::excitationReturn, u"EX", u"-");
 }
 
-// Of a module with analog inputs, or counters with a threshold for each line; any other gets no terminals.
+// Answers the connector of a module with analog inputs, or with counters that have a threshold for each line. Any other
+// module gets no terminals.
 constexpr tPinout pinoutOf(const tModuleDraft& m)
 {
     tPinout pinout;

@@ -21,6 +21,7 @@ constexpr auto ruleTable = [] {
     return rules;
 }();
 
+// Keeps ranges for some of the usages that the module offers. That takes a rule against each of the others.
 constexpr void reserveForUsages(tRuleDrafts& rules, std::span<const tKFPXScaledRange> ranges,
                                 const tUsageTypeList& offered, const tUsageTypeList& allowed)
 {
@@ -107,9 +108,11 @@ inline constexpr const auto& q159RangeRules = ruleTable<writeQ159Rules>;
 
 using nKVMRXLP100::tCalRanges;
 
-inline constexpr uint32_t signedWord = 4; // storage types
+// How an EEPROM stores a constant.
+inline constexpr uint32_t signedWord = 4;
 inline constexpr uint32_t unsignedWord = 7;
 
+// A positive number as nine digits and a power of ten.
 struct tNineDigits
 {
     double digits;
@@ -121,6 +124,7 @@ struct tNineDigits
     }
 };
 
+// The sizes of a range's constants: the gain is about the weight of one code, and the offset is a part of the span.
 struct tConstantScales
 {
     tNineDigits weight;
@@ -133,6 +137,7 @@ struct tConstantScales
     }
 };
 
+// Answers the scales of a range with so many bits.
 constexpr tConstantScales scalesOf(const tLimits& range, uint32_t resolution)
 {
     double weight = range.high - range.low;
@@ -140,6 +145,7 @@ constexpr tConstantScales scalesOf(const tLimits& range, uint32_t resolution)
     return {tNineDigits(weight), tNineDigits(range.high - range.low)};
 }
 
+// Makes an entry for each range of the module's inputs.
 template <const tModuleDraft& m> constexpr auto forEachInputRange(auto entryOf)
 {
     std::array<decltype(entryOf(m.ai->ranges[0], scalesOf({0, 1}, 0))), m.ai->ranges.size()> entries{};
@@ -165,7 +171,7 @@ template <const tModuleDraft& m> constexpr tCalRanges inputCalibration{inputLimi
 
 inline constexpr tInputConstantsFormat inputFormat{unsignedWord, signedWord};
 
-// What calibration calls the range of an output.
+// Answers the number by which calibration knows the range of an output.
 constexpr int32_t outputMode(const tModuleAOCaps& ao)
 {
     constexpr int32_t tenVolts = 0, twentyMilliamperes = 12, threeVoltsRMS = 13;

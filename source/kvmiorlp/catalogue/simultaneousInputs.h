@@ -14,7 +14,7 @@ constexpr tModuleDraft simultaneous(const char* name, uint32_t productID)
     return m;
 }
 
-// As its terminal blocks label them.
+// The pins of the inputs as the terminal blocks label them, for each the positive and the negative one.
 inline constexpr int32_t q152Pins[] = {45, 42, 36, 33, 20, 17, 12, 9, 47, 44, 38, 35, 29, 26, 27, 24};
 
 constexpr auto q152 = [] {

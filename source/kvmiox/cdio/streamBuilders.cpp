@@ -183,6 +183,7 @@ void tCDIOInputStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tStat
 
 void tCDIOInputStreamSettingsBuilder::_addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
+    // The host's stream is started before the transfer that fills it, and stopped afterwards.
     const bool streamGoesFirst = step == tStep::start || step == tStep::uncommit;
     if (streamGoesFirst) addOperationsOf(*_dma, step, list, status);
     if (step == tStep::commit)
@@ -272,6 +273,7 @@ void tCDIOOutputStreamSettingsBuilder::_addTerminals(tTerminals& terminals, tSta
     _readBack.addTerminal(terminals, status);
 }
 
+// The transfer is ready before the host's stream sends to it, and until that has stopped.
 void tCDIOOutputStreamSettingsBuilder::_addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (step != tStep::commit) addOperation(list, _transfer, step == tStep::start ? tStep::prepareStart : step, status);

@@ -43,7 +43,7 @@ template <class Interface> Interface* interfaceOf(nKVEXL200::iDeviceExpert& modu
 {
     return castTo<Interface>(module.queryExpertInterface(staticGetClass<Interface>(), status), status);
 }
-// Asks a module's expert for that of its timing. Null exactly after an error.
+// Asks a module's device expert for its timing expert. Null exactly after an error.
 nKVEXL200::iTimingExpert* timingExpertOf(nKVEXL200::iDeviceExpert& module, tStatus2&);
 
 enum class tOrder

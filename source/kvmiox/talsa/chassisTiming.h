@@ -48,7 +48,7 @@ double startDelayNanoseconds(tAttributeHolder timing, f64k sampleRate, f64k time
 
 // The slots of a backplane segment, as a mask: bit 0 is the first physical slot.
 uint32_t slotsOfSegment(const nKVMRX100::tBackplaneCaps&, uint32_t segment);
-// The bit by which such a mask has the slot with this physical index.
+// The bit by which a mask of physical slots has the slot with this index.
 inline uint32_t bitOfSlot(uint32_t slotIndex)
 {
     return 1u << slotIndex % 32;
@@ -69,10 +69,10 @@ struct tDeferredEnd
 // A record that collects routes and has them made at run time, when both ends of them are known.
 using tDeferredRoutes = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingSettings>;
 
-// Prepares such a record. All routes in it have the same two ends to ask.
+// Prepares a record that collects deferred routes. All routes in it have the same two ends to ask.
 void bindDeferredRoutes(tDeferredRoutes&, const tExpertContext&, tDeferredEnd source, tDeferredEnd destination,
                         tStatus2&);
-// Nothing for a record without routes.
+// Hands the record to the task if it has collected any routes.
 void commitIfUsed(tDeferredRoutes&, tStatus2&);
 
 }

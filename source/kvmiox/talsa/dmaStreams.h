@@ -14,7 +14,7 @@ using nKVUKPDX100::tDMAExpert;
 
 inline constexpr uint32_t streamWordBytes = 4;
 
-// From here on: chassis that stream over USB or the network.
+// The functions from here on are for chassis that stream over USB or the network.
 
 // The kinds of stream that a DMA expert tells apart.
 namespace transferClasses
@@ -27,26 +27,27 @@ inline constexpr uint32_t networkOutput = 12;
 
 // Converts a time for the DMA expert. One that is too long gives the longest.
 uint32_t wholeMilliseconds(double seconds);
-// How a read passes the time until its samples have come.
+// Tells how a read passes the time until its samples have come.
 void tellWaitMode(tDMAExpert&, int32_t waitMode, uint32_t sleepMilliseconds, tStatus2&);
-// How many scans move at a time. A block size of 0 leaves the choice to the expert. Any other has to divide the buffer.
+// Tells how many scans move at a time. A block size of 0 leaves the choice to the expert. Any other has to divide the
+// buffer.
 void tellBlockSize(tDMAExpert&, uint32_t blockSizeID, uint64_t blockSize, uint64_t bufferSize, tStatus2&,
                    const char* path = __builtin_FILE(), uint32_t line = __builtin_LINE());
 void tellBursts(tDMAExpert&, tStatus2&);
-// The size and the number of the requests in which a USB stream moves its samples.
+// Tells the size and the number of the requests in which a USB stream moves its samples.
 void tellUsbRequests(tDMAExpert&, uint32_t size, uint32_t count, tStatus2&);
-// How scans lie in the packets of a stream.
+// Tells how scans lie in the packets of a stream.
 void tellPacketLayout(tDMAExpert&, uint32_t sampleBytes, uint32_t scanBytes, tStatus2&);
-// How much of an output can be on its way: the bytes that the chassis holds, and on top of them those that may wait in
-// its smallest endpoint buffer.
+// Tells how much of an output can be on its way: the bytes that the chassis holds, and on top of them those that may
+// wait in its smallest endpoint buffer.
 void tellOnboardBytes(tDMAExpert&, const tExpertContext&, uint32_t fifoBytes, tStatus2&);
-// How an output stream asks its timing controller for the number of scans that are out.
+// Tells how an output stream asks its timing controller for the number of scans that are out.
 void tellProgressQuery(tDMAExpert&, uint32_t timingControllerID, tStatus2&);
 void tellLinkVariant(tDMAExpert&, const tExpertContext&, tStatus2&);
-// Where a network chassis is found.
+// Tells where a network chassis is found.
 void tellNetworkAddress(tDMAExpert&, const tExpertContext&, uint32_t transferClass, tStatus2&);
 
-// From here on: controllers, whose timing chip moves the samples.
+// The functions from here on are for controllers, whose timing chip moves the samples.
 
 inline constexpr uint32_t chipPacketBytes = 512;
 
@@ -58,7 +59,7 @@ inline constexpr uint32_t onboardDigital = 6;
 inline constexpr uint32_t hostMemory = 8;
 }
 
-// Which engine of the chip moves the samples, and from where.
+// Tells which engine of the chip moves the samples, and from where.
 void tellChipEngine(tDMAExpert&, const tExpertContext&, uint32_t transferKind, uint32_t engineID, tStatus2&);
 // Shows in the timing's attributes how much the chip moves at a time. A simulated chip doesn't tell.
 void showChipLimits(const tDMAExpert&, const tExpertContext&, tAttributeHolder timing, tStatus2&);

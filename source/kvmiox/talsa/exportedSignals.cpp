@@ -19,7 +19,7 @@ void refuseExportsToOneTerminal(tAttributeHolder timing, const tExpertContext& c
         {
             if (terminal.empty()) continue;
             for (const auto& [otherID, other] : taken)
-                // Two names may stand for one terminal, with and without its device.
+                // A terminal has two names, with and without its device.
                 if (otherID != id && context.terminals->denoteSameTerminal(terminal, *other, context.device, status))
                     report(status, statuses::routeConflict)
                         .attribute(reportItem::firstAttributeID, id)

@@ -21,9 +21,9 @@ struct tLentDeferredRoutes
 class iModuleTimingExpert : public virtual nKVEXL200::iTimingExpert
 {
 public:
-    // Has the module's GUID, name, product and slot.
+    // Answers the module's GUID, name, product and slot.
     virtual const tExpertContext& getContext() const = 0;
-    // Once, when the module joins the task. The records outlive the module's expert.
+    // Called once, when the module joins the task. The records outlive the module's expert.
     virtual void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) = 0;
 };
 

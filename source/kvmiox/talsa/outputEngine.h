@@ -23,9 +23,9 @@ uint32_t requireEngine(uint32_t engine, const tU32Attribute& requestedEngine, ui
 void claimOutputEngine(nKVMRX100::tOutputTimingControllerSettings&, const tExpertContext&,
                        std::string_view resourceName, uint32_t engine, tStatus2&);
 
-// An engine counts its samples in loops of a limited length. This has it never come to an end.
+// Has the engine go on until it is stopped. Engines count their samples in loops, so these never end.
 void countEndlessly(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, const nKVMRX100::tLoopLimits&);
-// Has the engine stop after so many samples. All loops are full but the last, which takes the rest.
+// Has the engine stop after these samples. All loops are full but the last, which takes the rest.
 void countInLoops(nKVMRX100::tOutputTimingControllerSettings::tTimingRecord&, uint64_t samples,
                   const nKVMRX100::tLoopLimits&);
 

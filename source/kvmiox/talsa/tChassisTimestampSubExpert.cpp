@@ -135,7 +135,6 @@ void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
 void tChassisTimestampSubExpert::addControlOperations(tStep step, tLatchOrder order, tControlList& list,
                                                       tStatus2& status)
 {
-    // On the way down only a latch within its route goes first.
     const bool latchGoesFirst = order == (goesUp(step) ? tLatchOrder::beforeRoute : tLatchOrder::withinRoute);
     const bool isRouted = step == tStep::commit || step == tStep::uncommit;
     addOperations(list,

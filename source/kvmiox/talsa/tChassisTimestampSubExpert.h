@@ -48,12 +48,16 @@ inline constexpr tTimestampEvent armStartTrigger{
     attributes::armStartTriggerTerminal};
 }
 
-// When the latch is committed.
+// When the latch, which keeps the time of an event, is set up and taken down. The other side is the route that brings
+// it the event. Each kind of task has its own order.
 enum class tLatchOrder
 {
+    // The latch is set up before its route is made, and taken down after that is broken.
     beforeRoute,
+    // The latch is set up after its route is made, and taken down after that is broken.
     afterRoute,
-    withinRoute // after it, and also uncommitted before it
+    // The latch is set up after its route is made, and taken down before that is broken.
+    withinRoute
 };
 
 class tChassisTimestampSubExpert final : public tPlatformAllocated, private nKVEXL200::iAttributeRetrievalStrategy

@@ -23,7 +23,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     void exportTimingAttributes(iObjectWriter&, tStatus2&) override;
-    // Offers none, as for a kind of task that stays within one chassis.
+    // Offers no strategy, as is right for a kind of task that stays within one chassis.
     void getSupportedSyncStrategies(nKVEXL200::iItemAdder<tNarrowString>&, tStatus2&) override {}
     void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out, tStatus2&) override;
     nKVEXL200::iTaskFacade* getTaskFacade(tStatus2&) override;
@@ -53,10 +53,10 @@ protected:
 
     tChassisTimingExpert(tEngineSide, const tReportPlace& unknownTimestamp);
 
-    // Comes first. The primitive is the one that holds the engine. Then the derived expert adds its parts and their
-    // attributes.
+    // Called before all else. The primitive is the one that holds the engine. Then the derived expert adds its parts
+    // and their attributes.
     void _initialize(const tExpertContext&, tAttributeHash, uint32_t primitiveID, tStatus2&);
-    // Comes when all attributes are there: gives them the product's defaults and ranges.
+    // Gives the attributes the product's defaults and ranges. It is called when all attributes are there.
     void _install(uint32_t sheetColumn, tStatus2&);
 
     // Finds an attribute. It is null if the expert lacks it, or has no use for it in this task.
@@ -97,8 +97,8 @@ protected:
 
     // Collects the routes of sample clock and triggers, into the engine and out of the chassis.
     tDeferredRoutes _triggerRoutes;
-    // Collects those of the start trigger. They have a record of their own, since they may begin at a time trigger, or
-    // at another chassis's engine.
+    // Collects the routes of the start trigger. They have a record of their own, since they may begin at a time
+    // trigger, or at another chassis's engine.
     tDeferredRoutes _startRoutes;
     tTimeSynchronisation _timeSync;
 

@@ -98,6 +98,7 @@ void tModuleBlocks::addControlOperations(tStep step, tCommands how, tControlList
             list,
             {begin, {misc, step}, {link(), step, how.withLink}, {processor, step}, {fifo, step, how.withFIFO}, end},
             status);
+    // The FIFO has no uncommit: its settings stay until the next commit replaces them.
     else if (step == tStep::uncommit)
         addOperations(list, {begin, {processor, step}, {link(), step, how.withLink}, {misc, step}, end}, status);
     else

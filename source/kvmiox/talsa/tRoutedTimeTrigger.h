@@ -39,7 +39,7 @@ public:
         record.commit(status);
     }
 
-    // Those of the record are the owner's to place.
+    // Adds the commands of the trigger. The owner adds those of `record`, since it knows where in the list they belong.
     void addControlOperations(tStep step, tControlList& list, tStatus2& status)
     {
         if (_isWanted) _trigger.addControlOperations(step, list, status);

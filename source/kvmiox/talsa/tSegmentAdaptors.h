@@ -32,7 +32,8 @@ public:
 
     // The primitive of the first adaptor, or noRuntimePrimitiveID if there is none.
     uint32_t getFirstSettingsID() const;
-    // Start and stop are prepareStart and finishStop.
+    // Adds a command for each adaptor. For start and stop those are prepareStart and finishStop, because an adaptor
+    // only passes on what others send.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:

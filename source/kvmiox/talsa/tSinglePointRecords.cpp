@@ -89,6 +89,7 @@ template <class Controller> void tSinglePointRecords<Controller>::commit(tStatus
 template <class Controller>
 void tSinglePointRecords<Controller>::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
+    // The user's side has nothing to start: it only hands on what the controller has.
     if (step == tStep::commit || step == tStep::uncommit)
         addInTurn(step, list, status, controller, _user);
     else

@@ -22,12 +22,14 @@ class tStreamFpgaSettingsBlock
 {
 public:
     void initialize(const tExpertContext&, bool isInput, tStatus2&);
-    // Fills the record and hands it to the task. A scan takes so many bytes from each segment, in units of one size.
+    // Fills the record and hands it to the task. `bytesBySegment` is what a scan takes from each segment, in units of
+    // one size.
     void configure(uint16_t slotMask, uint32_t unitBytes, std::array<uint32_t, 2> bytesBySegment, tStatus2&);
 
     // There is no ID on a chassis with one segment.
     uint32_t getSettingsID() const { return _record.getSettingsID(); }
-    // Start and stop are prepareStart and finishStop.
+    // Adds the command for the merger. For start and stop that is prepareStart and finishStop, because it only passes
+    // on what others send.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:

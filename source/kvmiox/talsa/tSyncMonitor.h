@@ -75,7 +75,8 @@ public:
                 tStatus2&) const;
     // Hands over the monitor if any channel wants one, and tells the time synchronisation what a loss of step means.
     void compile(tSyncUnlockAttributes&, tAttributeHolder timing, tTimeSynchronisation&, tWatchedChannels, tStatus2&);
-    // At start and stop.
+    // Starts and stops the monitor, which has to watch only while the task runs. So the device expert starts it last
+    // and stops it first.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
 private:

@@ -15,15 +15,15 @@ namespace nKVMEX100
 class tSyncPulse
 {
 public:
-    // Comes first, before the product's defaults and ranges are installed.
+    // Called before the product's defaults and ranges are installed.
     void initialize(const tExpertContext&, tMIOAttributeMap&, tStatus2&);
-    // Comes after the installer, which knows no IDs of primitives.
+    // Called after the installer, which knows no IDs of primitives.
     void installDefaults(tStatus2&);
 
     void setSegment(uint32_t segment, bool bothSegments);
     // Whether the pulse is to come at a time, and the chassis can do that.
     bool usesTimeTrigger(tStatus2&);
-    // None unless it does.
+    // Adds the commands of the time trigger that makes the pulse. A pulse that doesn't come at a time adds none.
     void addTimeTriggerOperations(tStep, tControlList&, tStatus2&);
 
     // The primitive that sends the pulse and knows which line of the backplane it has got.

@@ -16,15 +16,15 @@ public:
     // Ends the sync domain and the correlation of its time, if they were made here.
     ~tTimeSynchronisation();
 
-    // Comes before the product's defaults are installed. The events stand in the order in which their timestamps are
+    // Called before the product's defaults are installed. The events stand in the order in which their timestamps are
     // committed.
     void initialize(const tExpertContext&, tMIOAttributeMap&, std::initializer_list<const tTimestampEvent*>,
                     tDeferredEnd engine, tStatus2&);
-    // Comes after the installer: tells other chassis where they get the time of this one's first sample.
+    // Tells other chassis where they get the time of this one's first sample. It is called after the installer.
     void publishSampleClockTimestamp(tStatus2&);
 
-    // Called at every verification. Makes a domain of this chassis alone, unless it has one already, or the task's
-    // strategy has put it into one or told it to do without.
+    // Makes a domain of this chassis alone, unless it has one already, or the task's strategy has put it into one or
+    // told it to do without. It is called at every verification.
     void joinSyncDomain(tStatus2&);
     // Whether this object makes the domain for the task.
     bool ownsSyncDomain() const { return _ownsSyncDomain; }
@@ -40,13 +40,13 @@ public:
     // Refuses a start that comes at a time, if it leaves the modules less than their delay after a sync pulse at a
     // time.
     void checkStartFollowsSyncPulse(tStatus2&);
-    // Those of the timestamps; on the way down in reverse.
+    // Adds the commands of all timestamps, on the way down from the last to the first.
     void addControlOperations(tStep, tControlList&, tStatus2&, tLatchOrder = tLatchOrder::beforeRoute);
 
-    // Finds one by its kind, of values::timestampKind. Null if the expert doesn't offer it.
+    // Finds a timestamp by its kind, which is one of values::timestampKind. Null if the expert doesn't offer it.
     tChassisTimestampSubExpert* findTimestamp(uint32_t kind);
-    // Takes one of values::syncUnlockBehavior. It decides whether a wait for a timestamp ends when the chassis falls
-    // out of step.
+    // Takes what the task does when its chassis falls out of step: one of values::syncUnlockBehavior. It decides
+    // whether a wait for a timestamp ends then.
     void setSyncUnlockBehavior(int32_t behavior) { _syncUnlockBehavior = behavior; }
     // Waits until the event has happened, and answers its time.
     void waitForValidTimestamp(uint32_t kind, double timeoutSeconds, tSSTimeAbsolute& out,

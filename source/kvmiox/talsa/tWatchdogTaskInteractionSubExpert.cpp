@@ -36,6 +36,8 @@ void tWatchdogTaskInteractionSubExpert::addControlOperations(tStep step, tContro
 {
     using namespace controls::primitive;
     if (_isOrdinaryTask) return;
+    // The modules keep what they are sent between these two. So the device expert puts the first before all other
+    // commands of a task, and the second after them.
     if (step == tStep::commit) addOperation(list, _persistence, joinWatchdog, status);
     if (step == tStep::uncommit) addOperation(list, _persistence, leaveWatchdog, status);
 }

@@ -233,7 +233,7 @@ uint32_t tStartTriggerExpert::coerceDelay(const tClocks& clocks, tStatus2& statu
     if ((inSeconds || inPeriods) && !clocks.timebaseRate.isSet())
         report(status, statuses::delayNeedsTimebaseRate, sourceFile, inSeconds ? 284 : 269);
 
-    // A delay of 1 is tickRate / unitRate ticks.
+    // One unit of the delay is tickRate / unitRate ticks.
     const double tickRate = inSeconds || inPeriods ? clocks.timebaseRate.getValue(status) : 1;
     const double unitRate = inPeriods ? clocks.sampleRate.getValue(status) : 1;
     const auto delayOf = [&](uint32_t ticks) { return unitRate * ticks / tickRate; };

@@ -1,5 +1,5 @@
 // Tells a task's filters which terminals they serve. The names of the terminals contain the task's timing engine, which
-// the device picks only when the task is reserved: so this waits until configure.
+// the device picks only when the task is reserved. So this waits until configure.
 #include "kvmior/primitiveQuestions.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/timingEngineNames.h"

@@ -13,7 +13,7 @@ namespace nKVMRX100
 namespace
 {
 
-constexpr uint32_t longestText = 4;  // Passwords are as short.
+constexpr uint32_t longestText = 4;  // Passwords are as short as texts.
 constexpr uint32_t commitAction = 0; // Any other action drops the calibration.
 
 // The areas of the EEPROM stand at the number that the framework asks for them by.
@@ -282,13 +282,13 @@ template <int family> struct tManagerOfFamily final : tKMODCartridgeCalibrationM
     }
 };
 
-// Only a registered name, which can't be created.
+// This is only a registered name, which can't be created.
 struct tDefaultConstantKMODCartridgeCalibrationManager : tEEPROMCalibrationManager
 {
     static inline tClassKey<tDefaultConstantKMODCartridgeCalibrationManager> ___classID;
 };
 
-// For a module that says it is simulated: it has no EEPROM, and was never calibrated.
+// Serves a module that says it is simulated: it has no EEPROM, and was never calibrated.
 class tSimulatedCalibrationManager final : public tBaseMIOCalibrationManager
 {
 public:

@@ -10,7 +10,7 @@ namespace nKVMRX100
 namespace
 {
 
-// For modules that can be checked against a reference, but not adjusted. It only stores when that was done, and how
+// Serves modules that can be checked against a reference, but not adjusted. It only stores when that was done, and how
 // warm the module was.
 class tVerifyOnlyCalibrator final : public tBaseKMODCartridgeCalibrator,
                                     public nKVCLB110::iCalibrationDataPointStrategy,

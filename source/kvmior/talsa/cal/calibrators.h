@@ -39,14 +39,14 @@ private:
     const tNarrowString _host;
 };
 
-// The order of things that all calibrators share.
+// Does in order what all calibrators have to do.
 class tBaseKMODCartridgeCalibrator : public nKVCLB110::iCalibrationDataCollector
 {
 public:
     static inline tClassKey<tBaseKMODCartridgeCalibrator> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iCalibrationDataCollector>(this, key); }
 
-    // This comes once, before all else. The host is for the tasks of a derived class's supplier.
+    // Called once, before all else. The host is for the tasks of a derived class's supplier.
     virtual void initialize(const tProductDescriptor&, iCalibrationStorage&, tNarrowView host, tWideView deviceName,
                             tStatus2&);
 

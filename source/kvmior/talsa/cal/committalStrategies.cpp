@@ -47,7 +47,7 @@ struct tLine
     double offset = 0;
 };
 
-// The line through the points by least squares. Both lists have the same length.
+// Fits a line to the points by least squares. Both lists have the same length.
 tLine fitLine(std::span<const double> x, std::span<const double> y, tStatus2& status)
 {
     double sumX = 0, sumY = 0, sumXX = 0, sumXY = 0;
@@ -193,7 +193,7 @@ void tLinearFitCommittalStrategy::_store(iCalibrationStorage& storage, const tCa
     if (!_rule.hasZeroCode) return;
 
     const tModuleAOCaps& ao = *_product->aoCaps.module;
-    // So much does one code add to the output.
+    // This is what one code adds to the output.
     const double weight = (ao.outputLimits.high - ao.outputLimits.low) / std::exp2(ao.resolution);
     const auto zeroCode = toConstant<int32_t>(-(line.offset / weight), status);
     storage.writeValue(constantContext(base, kinds::offsetInOutputCodes, channel, status), zeroCode, status);

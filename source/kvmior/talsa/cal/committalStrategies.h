@@ -1,5 +1,5 @@
-// From the pairs of a calibration to the constants of a module. Channels without pairs are passed over, but one channel
-// has to have them. An error stops at its constant: those before it stay written.
+// These strategies make a module's constants from the pairs of a calibration. Channels without pairs are passed over,
+// but one channel has to have them. An error stops at its constant: those before it stay written.
 #pragma once
 
 #include "kvmior/talsa/cal/constantValidation.h"
@@ -7,7 +7,7 @@
 namespace nKVMRX100
 {
 
-// What all of these strategies share.
+// Has what all of these strategies share.
 class tFittingCommittalStrategy : public iCalConstantCommittalStrategy
 {
 public:
@@ -20,16 +20,16 @@ public:
 class tLinearFitCommittalStrategy : public tFittingCommittalStrategy
 {
 public:
-    // This comes once, before all else.
+    // Called once, before all else.
     void initialize(const tProductDescriptor&, uint32_t channelCount, const tCalibrationData&, tStatus2&);
     void fitAndStore(iCalibrationStorage&, const tCalibrationContext& base, tStatus2&) final;
 
 protected:
-    // In what the strategies below differ.
+    // How the strategies below differ.
     struct tRule
     {
         bool isInput = false;       // An input has signal = gain * code - offset, an output + offset.
-        bool usesIntercept = false; // Otherwise the line is moved through the middle point.
+        bool usesIntercept = false; // With false the line is moved through the middle point.
         bool hasZeroCode = false;   // The code at which the output is zero is stored too.
     };
     explicit tLinearFitCommittalStrategy(const tRule& rule) : _rule(rule) {}
@@ -46,25 +46,25 @@ private:
     tAOCalConstantValidationStrategy _outputValidation;
 };
 
-// For inputs.
+// Fits the constants of inputs.
 struct tAILinearFitGainMidScaleOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAILinearFitGainMidScaleOffsetCommittalStrategy() : tLinearFitCommittalStrategy({.isInput = true}) {}
 };
 
-// For outputs, with a line through the middle point.
+// Fits the constants of outputs, with a line that is moved through the middle point.
 struct tAOLinearFitGainMidScaleOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAOLinearFitGainMidScaleOffsetCommittalStrategy() : tLinearFitCommittalStrategy(tRule{}) {}
 };
 
-// For outputs, with the line as it was fitted.
+// Fits the constants of outputs, with the line as it comes out.
 struct tAOLinearFitGainYInterceptOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAOLinearFitGainYInterceptOffsetCommittalStrategy() : tLinearFitCommittalStrategy({.usesIntercept = true}) {}
 };
 
-// For delta-sigma outputs, whose modules need the code of zero.
+// Fits the constants of delta-sigma outputs, whose modules also need the code of zero.
 struct tAO_DSALinearFitGainMidScaleOffsetCommittalStrategy final : tLinearFitCommittalStrategy
 {
     tAO_DSALinearFitGainMidScaleOffsetCommittalStrategy() : tLinearFitCommittalStrategy({.hasZeroCode = true}) {}

@@ -8,7 +8,7 @@
 namespace nKVMRX100
 {
 
-// What inputs and outputs share.
+// Checks a constant before it is stored, as far as inputs and outputs share that.
 class tBaseCalConstantValidationStrategy
 {
 public:
@@ -30,7 +30,7 @@ protected:
     // How the module stores a kind of constant.
     struct tFormat
     {
-        int32_t exponent = 0; // Its unit is ten to this power.
+        int32_t exponent = 0; // The unit of the constant is ten to this power.
         uint32_t storageType = 0;
     };
 
@@ -39,18 +39,18 @@ protected:
     tFormat _offset;
 };
 
-// For the constants of an input. Each range has limits of its own.
+// Checks the constants of an input. Each range has limits of its own.
 class tAICalConstantValidationStrategy final : public tBaseCalConstantValidationStrategy
 {
 public:
-    // The units are those of the module's first range.
+    // Takes the units of the module's first range.
     void initialize(const tProductDescriptor&, tStatus2&);
-    // The units are those of the given range.
+    // Takes the units of the given range.
     void initialize(const tProductDescriptor&, const tKFPXScaledRange&, tStatus2&);
     const nKVMRXLP100::tCalLimits* getLimits(const tCalibrationContext&, tStatus2&) const override;
 };
 
-// For the constants of an output.
+// Checks the constants of an output.
 class tAOCalConstantValidationStrategy final : public tBaseCalConstantValidationStrategy
 {
 public:

@@ -23,11 +23,11 @@ private:
     tCalibrationData& _data;
 };
 
-// For points with a sinusoid on the inputs.
+// Finds the amplitude, the RMS value and the offset of a sinusoid on the inputs, as far as they are wanted.
 class tAISinusoidPostProcessor final : public iCalDataPostProcessor
 {
 public:
-    // Where each result goes. What is null isn't measured.
+    // Where each result goes. A null pointer leaves its result out.
     struct tStores
     {
         tCalibrationData* amplitude = nullptr; // It gets no reference.

@@ -79,7 +79,7 @@ void tQ145CalibrationManager::openSession(tWideView password, uint32_t& token, t
 {
     _checkAdjustable(status);
     tEEPROMCalibrationManager::openSession(password, token, status);
-    // This doesn't come earlier: whoever is turned away must not cost an open session its adjustment.
+    // Only here, since a caller who is turned away must not cost an open session its adjustment.
     if (!status.isError()) _calibratedArea.reset();
 }
 

@@ -24,7 +24,7 @@ namespace nKVMRX100
 namespace
 {
 
-// For ordinary converters.
+// Brings ordinary converters to zero, by a scan of zero codes.
 class tKMODCartridgeAORuntimeManager final : public tKMODCartridgeBaseAORuntimeManager
 {
 public:
@@ -204,7 +204,7 @@ void tKMODCartridgeAORuntimeManager::_uncommit(tStatus2& status)
     });
 }
 
-// For delta-sigma converters. They have to be told by an action bit that there are new codes in the memory.
+// Brings delta-sigma converters to zero. They have to be told by an action bit that there are new codes in the memory.
 class tKMODCartridgeDSA_AORuntimeManager final : public tKMODCartridgeBaseAORuntimeManager
 {
 public:

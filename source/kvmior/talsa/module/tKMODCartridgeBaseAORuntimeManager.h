@@ -28,7 +28,7 @@ public:
 protected:
     const tModuleAOCaps& _caps() const { return *_runtime->place().product->aoCaps.module; }
     const tOutputConstantsFormat& _constantsFormat() const;
-    // The number of so many bytes at the address, the most significant first. One beyond the end is eepromUnreadable.
+    // Reads a number of `size` bytes, the most significant first. One beyond the end is eepromUnreadable.
     uint32_t _constantAt(uint64_t address, size_t size, std::span<const uint8_t> image, tStatus2&) const;
     // False, with internalFault, before configure.
     bool _checkConfigured(tStatus2&) const;

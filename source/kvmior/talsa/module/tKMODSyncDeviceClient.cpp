@@ -25,7 +25,7 @@ using tText = tCaseInsensitiveWString;
 constexpr uint32_t pulseTicks = 100;
 // Timeouts are in seconds.
 constexpr double pulseTimeout = 10, countTimeout = 1;
-// Counter 0 of a chassis sends, and so many others count.
+// Counter 0 of a chassis sends, and these others count.
 constexpr uint32_t countersPerChassis = 3;
 
 struct tConnector
@@ -102,7 +102,7 @@ private:
     const tConnector* _findReceiver(const tConnector& source, tConnectors& receivers, tStatus2&);
 
     tText _host;
-    // It guards the tasks. Only the searching thread changes these, so it may use them without the lock.
+    // This guards the tasks. Only the searching thread changes them, so it may use them without the lock.
     std::mutex _lock;
     std::unique_ptr<tTask> _sourceTask;
     tVector<tProbe> _probes;

@@ -15,7 +15,7 @@ using nKVKIWANO_1_0::tSockAddrStorage;
 
 // The connection library distinguishes chassis by this number. The second argument is for a product without one.
 uint32_t networkKindOf(const tProductDescriptor&, uint32_t otherwise);
-// In milliseconds, as the registry has it now.
+// Answers the time-out in milliseconds, as the registry has it now.
 uint32_t readConnectionTimeout(tStatus2&);
 
 // Describes this host's driver, and the firmware that belongs to the product. A product without firmware or slots is

@@ -12,7 +12,7 @@ namespace nKVMRX100
 class tModuleDetectionWatch
 {
 public:
-    // Which of the modules that the store knows in the chassis.
+    // Which of the modules in the chassis are meant.
     enum tWhich
     {
         all,
@@ -25,7 +25,7 @@ public:
 
     // Takes the marks off all those modules, or off none if the store can't be saved. The answer is how many they are.
     size_t clearMarks(tWhich, tStatus2&) const;
-    // Returns when so many modules are marked. Running out of time is no error: a module may be gone for good.
+    // Waits until this number of modules is marked. Running out of time is no error: a module may be gone for good.
     void waitFor(size_t modules, tStatus2&) const;
 
 private:

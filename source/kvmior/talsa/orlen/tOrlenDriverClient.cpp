@@ -78,16 +78,17 @@ private:
     uint32_t _sendReconnecting(uint32_t code, uint32_t addressOption, tStatus2&);
     // Refuses a chassis that this host hasn't reserved, and connects it.
     void _checkReservation(tStatus2&);
-    // The reset itself, once the reservation is sure.
+    // Resets the chassis, once the reservation is sure.
     void _resetReserved(tStatus2&);
-    // So many modules does the chassis itself know of.
+    // Answers how many modules the chassis itself knows of.
     size_t _countConfiguredModules(tStatus2&);
     tStorageSession _openStore(tStatus2&) const;
     void _noteReservation(bool isHeld, tStatus2&) const;
 
     std::unique_ptr<iDeviceFirmwareManager2> _firmwareManager;
     uint32_t _networkKind = 0;
-    // A reset connects first, and a chassis that is connected may ask for a reset. This ends the circle.
+    // A reset connects the chassis first, and connecting may call for a reset. This keeps them from going round in
+    // circles.
     bool _isResettingToConnect = false;
 };
 

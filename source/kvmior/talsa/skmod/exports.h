@@ -103,7 +103,8 @@ extern "C"
     // This brings checksums and the store's copy up to date. Bytes that don't all fit aren't written at all. Any other
     // failure ends the writing where it is.
     int32_t writeEEPROM_MultiByte(const char* module, uint32_t address, const uint8_t* data, uint32_t count);
-    // The same for one byte. It also tells of a failure to end the access.
+    // Writes one byte, and brings checksums and the store's copy up to date. It also tells of a failure to end the
+    // access.
     int32_t setEEPROM(const char* module, uint32_t address, const uint8_t* value);
     int32_t readEEPROM(const char* module, uint32_t address, uint8_t* value);
     int32_t readEEPROM_MultiByte(const char* module, uint32_t address, uint8_t* data, uint32_t count);

@@ -20,7 +20,7 @@ namespace
 
 const tRegistration<tKMODChassisDriverClient> registration{"nKVMRX100::tKMODChassisDriverClient"};
 
-// The driver answers a count and so many sizes.
+// Reads a count, and then a size for each.
 tVector<uint32_t> readSizeList(tFixedSizeControlParameterBlock& answer, uint32_t capacity, tStatus2& status)
 {
     const uint32_t count = answer.readU32(status);

@@ -30,7 +30,7 @@ public:
     void reset(tStatus2&) override;
     tObject* getInterface(const tClass&, tStatus2&) override;
 
-    // These two bracket a reset of the whole driver.
+    // The framework calls these two around a reset of the whole driver.
     void beginReset(tStatus2&) override;
     void endReset(tStatus2&) override;
 

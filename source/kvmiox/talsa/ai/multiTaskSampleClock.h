@@ -7,8 +7,8 @@
 namespace nKVMEX100
 {
 
-// Refuses a task that couldn't follow such a choice, since it has a clock from outside, a divisor of the user, or a
-// strategy of its own. The report names the first setting that is in the way.
+// Refuses a task that couldn't follow a clock chosen for several tasks, since it has a clock from outside, a divisor of
+// the user, or a strategy of its own. The report names the first setting that is in the way.
 void checkSampleClockIsFree(const tAITimingParts&, tStatus2&);
 // Writes as JSON what the task could do into the attribute's current value.
 void describeTimingCaps(const tAITimingParts&, tTextAttribute& caps, tStatus2&);

@@ -10,7 +10,7 @@ namespace nKVMEX100
 
 class tKMODCartridgeAIChannelExpert;
 
-// Of tTimingMode::mode, those that the clocks treat in a way of their own.
+// The ADC timing modes that the clocks treat in a way of their own, as tTimingMode::mode has them.
 namespace adcModeCode
 {
 inline constexpr int32_t none = 0;
@@ -39,23 +39,30 @@ public:
     const std::unique_ptr<tChannel>* end() const { return channels.end(); }
     tChannel& front() const { return *channels.front(); }
     std::unique_ptr<tChannel> take(size_t place);
-    // Stops at an error. The step may add channels, as one does that needs a companion.
+    // Does a step with each channel, and stops at an error. The step may add channels, as one does that needs a
+    // companion.
     void forEach(tStatus2& status, auto step) const
     {
         for (size_t i = 0; i < size() && !status.isError(); ++i) step(*channels[i]);
     }
 
-    // The channel that speaks for all: the first that isn't just another's companion.
+    // Answers the channel that speaks for all: the first that doesn't only serve another.
     tChannel* getReferenceChannel(tStatus2&) const;
-    // With auto-zeroing once, channels that only serve others don't count, but for the ground. At least 1.
+    // Answers how many conversions a scan takes, which is at least 1. When the ground is read only once, channels that
+    // only serve others don't count, except for the ground itself.
     uint32_t getConversionCount(tStatus2&) const;
+    // Whether the ground is read only once, before the task.
     bool autoZeroesOnce(tStatus2&) const;
 
-    // These answer 0 or false for an empty list, and for a module without modes.
+    // Answers the mode as tTimingMode::mode has it. This and the next three answer 0 or false for an empty list, and
+    // for a module without modes.
     int32_t getADCTimingModeCode(const std::optional<nKVMRX100::tTimingModes>&, tValue, tStatus2&) const;
-    uint32_t getADCTimingModeIndex(tStatus2&) const; // the place among the module's modes, from 1
-    bool hasADCTimingMode(tStatus2&) const;          // whether anybody has set it
-    bool isADCTimingModeSet(tStatus2&) const;        // whether the user has
+    // Answers the place of the mode among those of the module, from 1.
+    uint32_t getADCTimingModeIndex(tStatus2&) const;
+    // Whether anybody has set a mode.
+    bool hasADCTimingMode(tStatus2&) const;
+    // Whether the user has set a mode.
+    bool isADCTimingModeSet(tStatus2&) const;
     void setADCTimingMode(int32_t code, uint32_t index, tStatus2&) const;
 
     tVector<std::unique_ptr<tChannel>> channels;

@@ -14,7 +14,6 @@ class tKMODChassisAISampleTimebaseSubExpert;
 
 using tModuleTimingList = tVector<iKMODCartridgeAITimingExpert*>;
 
-// The number of the task's channels on the module.
 uint32_t channelCountOf(iKMODCartridgeAITimingExpert&, tStatus2&);
 bool anyHasChannels(const tModuleTimingList&, tStatus2&);
 const nKVMRX100::tModuleAICaps& aiCapsOf(const iKMODCartridgeAITimingExpert&);
@@ -41,7 +40,7 @@ struct tAITimingParts
     tKMODChassisAISampleTimebaseSubExpert& timebase;
     uint8_t segment;
 
-    // In both, a terminal name without a device means a terminal of the chassis.
+    // These two take a terminal name without a device for a terminal of the chassis.
     tCaseInsensitiveWString qualified(tWideView terminal, tStatus2&) const;
     bool areSame(tWideView terminal, tWideView other, tStatus2&) const;
 };

@@ -15,20 +15,20 @@ public:
     static constexpr double noDuration = iKMODCartridgeAITimingParent::tAcquisition::unset;
 
     auto attributeList() { return listOf(&_referenceRecordSwitch, &_startRecordSwitch); }
-    // Comes after the installer, which has no defaults for these attributes.
+    // Called after the installer, which has no defaults for these attributes.
     void installDefaults(tStatus2&);
 
-    // Comes after the triggers were verified, because some of them need the timer. The decision becomes the transfer
-    // condition of every channel, where the user reads it.
+    // Decides whether the task runs on the timer. That comes after the triggers were verified, because some of them
+    // need the timer. The decision becomes the transfer condition of every channel, where the user reads it.
     void decide(const tAITimingParts&, tStatus2&);
     // Refuses records that don't fit into the modules' memory, and settles their number. Does nothing without the
     // timer.
     void verifyRecords(const tAITimingParts&, tStatus2&);
 
     bool isInUse() const { return _isInUse; }
-    // Answers 0 without the timer.
+    // Answers how many records the task takes, or 0 without the timer.
     uint32_t recordCount() const { return _recordCount; }
-    // With the timer, a task has only one trigger. This is its first duration, in seconds, or noDuration.
+    // The first duration of the task's trigger, in seconds, or noDuration. A task on the timer has only one trigger.
     double firstDuration() const { return _firstDuration; }
     // The second duration of that trigger, in seconds, or noDuration.
     double secondDuration() const { return _secondDuration; }

@@ -17,7 +17,7 @@ public:
     // Chooses between the generator and a time trigger, which the cartridge timer can't go with. Only for a task whose
     // delta-sigma modules have channels.
     void chooseDeferredSource(bool usesTimer, tStatus2&);
-    // Only for a task whose delta-sigma modules have channels.
+    // Hands over the records of the pulse. It is only for a task whose delta-sigma modules have channels.
     void commit(const tAITimingParts&, bool usesTimer, tStatus2&);
 
     // Has the start wait for the slowest module, and for the added seconds on top.

@@ -83,6 +83,7 @@ void tKMODCartridgeAIChannelExpert::installDefaults(tStatus2& status)
 {
     if (status.isError()) return;
     runProductInstaller(tableColumn::aiChannel, *_context->product, _map, status);
+    // A channel with a sensor of its own has other ranges than its module.
     if (const tInstaller* installer = findSensorChannelInstaller(_terminal.getChannelCaps(), status))
         (*installer)(_map, status);
 

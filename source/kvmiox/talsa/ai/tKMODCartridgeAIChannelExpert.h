@@ -19,7 +19,8 @@ class iCalibrationDataRetriever;
 class tAIWiringSubExpert;
 class tKMODCartridgeAIChannelExpert;
 
-// What the channels of a module have to agree on. One of these goes through all of them, in scan order.
+// What the channels of a module have to agree on. One of these goes through all of them, in scan order, and the first
+// channel fills it.
 struct tScanlistContext
 {
     std::span<const std::unique_ptr<tKMODCartridgeAIChannelExpert>> scanlist;
@@ -35,10 +36,14 @@ struct tScanlistContext
     tCaseInsensitiveWString inputSource{};
 };
 
+// What the coercion of a channel's range has found.
 struct tRangeAndScaling
 {
-    const nKVMRX100::tKFPXScaledRange* range = nullptr; // null after an error
-    nKVMRX100::tLimits interval{};                      // its ends
+    // Null after an error.
+    const nKVMRX100::tKFPXScaledRange* range = nullptr;
+    // The ends of the range, in its own unit.
+    nKVMRX100::tLimits interval{};
+    // How much of the range one code stands for.
     double codeWidth = 0;
 };
 
@@ -64,6 +69,7 @@ public:
     void setUp(const tExpertContext&, iChannelExpert* parent, const tCaseInsensitiveWString& name,
                const nKVEXL200::tPhysicalChannelConfiguration&, iCalibrationDataRetriever*, uint32_t frontEndID,
                tStatus2&);
+    // Takes the product number of the accessory on the channel's connector. 0 stands for none.
     void setAccessory(uint32_t productNumber) { _accessory = productNumber; }
 
     iAttribute* queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2&) override;
@@ -72,14 +78,17 @@ public:
     bool hasOwnConverter(tStatus2&) override;
     tAITerminalSubExpert& getTerminalSubExpert() override { return _terminal; }
 
-    // For the clocks of the module.
+    // Whether the channel only serves others, and isn't their ground reference.
     bool isCompanionChannelNeeded(tStatus2&);
+    // Answers when the ground is read for auto-zeroing: one of autoZeroCode.
     uint32_t computeAutoZeroModeCode(tStatus2& status) { return _autoZero.computeAutoZeroModeCode(status); }
     uint32_t getMeasurementTypeIndex(tStatus2& status) const { return _terminal.getMeasurementTypeIndex(status); }
+    // Tells when the channel is converted within the scan, in seconds, without the delay that all channels have.
     void setChannelClockValue(double, tStatus2&);
     tAIFilterSubExpert& getFilterSubExpert() { return _filter; }
-    // These two are as of the last verification.
+    // Answers the filter that the last verification has chosen.
     const nKVMRX100::tFilterSettingsBlock& getFilterSettings() const { return _filterSettings; }
+    // Answers the range that the last verification has chosen.
     const nKVMRX100::tKFPXScaledRange* getChosenRange() const { return _interval.chosenRange(); }
 
     // Coerces excitation and range.
@@ -92,9 +101,12 @@ public:
     double scaleForward(double code, uint32_t boundKind, uint32_t clamp, bool& inverted, tStatus2&) override;
     double scaleInverse(double value, uint32_t boundKind, uint32_t clamp, bool& inverted, tStatus2&) override;
 
-    // A verification, in order.
+    // The rest are the steps of a verification, in their order. This one tells the chassis how wide the samples are.
     void setADCDataWidthAttribute(tStatus2&);
+    // Coerces the channel's settings, and fills its entry in the front-end record from them.
     void fillFrontEndRecord(tScanlistContext&, tFrontEndChannel&, tPowerOutput&, double sampleRate, tStatus2&);
+    // Prepares the way from raw codes to values. The gain is that of the module's clock, since the codes of some
+    // converters depend on their rate.
     void commitInputExpression(double gain, tStatus2&);
     const nKVEXS200::iInputExpression* getInputExpression(bool& changed, tStatus2&) override;
 
@@ -103,6 +115,7 @@ private:
 
     void addOwnAttributes(tStatus2&);
     void installDefaults(tStatus2&);
+    // Whether the channel has the attribute. That depends on the module, and often on what the channel measures.
     bool _isAvailable(uint32_t id, tStatus2&);
     bool hasCustomTimingModes(tStatus2&) const;
     uint32_t coldJunctionConstantCount() const;
@@ -130,7 +143,8 @@ private:
     iCalibrationDataRetriever* _retriever = nullptr;
     uint32_t _frontEndID = 0;
     uint32_t _accessory = 0;
-    tU32Attribute* _takesPartInChecks = nullptr; // the chassis channel's; 0 for a channel that only serves others
+    // An attribute of the chassis's link. It is 0 for a channel that only serves others.
+    tU32Attribute* _takesPartInChecks = nullptr;
 
     tMIOAttributeMap _map;
     tAITerminalSubExpert _terminal;
@@ -143,6 +157,7 @@ private:
     tAIIntervalSubExpert _interval;
     tAIAutoZeroSubExpert _autoZero;
     tAIPowerSubExpert _power;
+    // Made when somebody asks for the wiring.
     std::unique_ptr<tAIWiringSubExpert> _wiring;
 
     tEnumAttribute _timingMode{attributes::adcTimingMode};
@@ -172,6 +187,7 @@ private:
     std::optional<tKMODCartridgeSelfCalConstantsRetrievalStrategy> _coldJunctionReader;
     nKVMRX100::tFilterSettingsBlock _filterSettings;
 
+    // The steps on the way from a raw code to a value. A channel uses those that it needs, and _expression is the last.
     nKVEXS200::tInputPolynomialScaleExpression _calibrated;
     tSoftwareQuarterBridgeCompletionScaleExpression _completed;
     nKVEXS200::tInputLinearScaleExpression _excited;

@@ -62,6 +62,7 @@ void tKMODCartridgeAIChannelExpert::fillFrontEndRecord(tScanlistContext& module,
     if (status.isError()) return;
     const tChannelNameStatusAppender named(_name, status);
     const tMeasurement measured = measurement(status);
+    // Excitation, wiring and sensor decide which ranges are left, so they are settled before the range.
     if (_ai->excitation) _excitation.coerceExcitation(measured, status);
     verifyAgainstScanlist(module, status);
     _terminal.coerceTerminalConfiguration(status);
@@ -89,6 +90,7 @@ void tKMODCartridgeAIChannelExpert::fillFrontEndRecord(tScanlistContext& module,
     offerColdJunctionConstants(status);
 }
 
+// Has the channel agree with those before it. One that only serves others needn't.
 void tKMODCartridgeAIChannelExpert::verifyAgainstScanlist(tScanlistContext& module, tStatus2& status)
 {
     if (_takesPartInChecks->getValue(status) == 0 || status.isError()) return;
@@ -204,6 +206,7 @@ uint32_t tKMODCartridgeAIChannelExpert::computeThresholdCode(tDoubleAttribute& t
     return floorToInteger(std::min(roundToNearestUInt32(raw) / step, std::ldexp(1.0, bits) - 1));
 }
 
+// Some front ends correct the samples themselves, and get the constants with the record.
 void tKMODCartridgeAIChannelExpert::fillCalibrationWords(tFrontEndChannel& record, tStatus2& status)
 {
     const tCalibrationCaps* caps = _context->product->calibrationCaps;
@@ -216,6 +219,7 @@ void tKMODCartridgeAIChannelExpert::fillCalibrationWords(tFrontEndChannel& recor
     checkAllocation(record.calibrationWords, status);
 }
 
+// An accessory may allow only one completion of the bridge, and only one excitation.
 void tKMODCartridgeAIChannelExpert::checkAccessoryRules(const tMeasurement& measured, tStatus2& status)
 {
     if (_accessory != 0 && (_accessory < accessory::q228L || _accessory > accessory::q233F))
@@ -241,6 +245,7 @@ void tKMODCartridgeAIChannelExpert::checkAccessoryRules(const tMeasurement& meas
     require(_excitation.value, required.excitation, 1750);
 }
 
+// The constants of a cold-junction sensor are in the module, and are read when somebody asks for them.
 void tKMODCartridgeAIChannelExpert::offerColdJunctionConstants(tStatus2& status)
 {
     const uint32_t count = coldJunctionConstantCount();

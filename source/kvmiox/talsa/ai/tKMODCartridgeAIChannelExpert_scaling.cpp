@@ -68,6 +68,7 @@ tRangeAndScaling tKMODCartridgeAIChannelExpert::computeRangeAndScaling(tStatus2&
             _interval.codeWidth()};
 }
 
+// Tells by `inverted` whether the order of values is turned round on their way.
 double tKMODCartridgeAIChannelExpert::keepInRange(double value, const tLimits& range, bool clamp, bool& inverted,
                                                   tStatus2& status) const
 {
@@ -119,6 +120,8 @@ void tKMODCartridgeAIChannelExpert::commitInputExpression(double gain, tStatus2&
     if (!status.isError()) buildExpression(raw, gain, status);
 }
 
+// Chains the steps from a raw code to a value, each of which works on the result of the one before: calibration,
+// auto-zeroing, the completion of a quarter bridge, and the excitation.
 void tKMODCartridgeAIChannelExpert::buildExpression(const iInputExpression* raw, double gain, tStatus2& status)
 {
     _expression = raw;

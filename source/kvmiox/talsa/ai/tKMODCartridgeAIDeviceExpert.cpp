@@ -75,7 +75,8 @@ private:
     tModuleBlocks _blocks;
     std::unique_ptr<iCalibrationDataRetriever> _retriever;
     std::unique_ptr<tKMODCartridgeAITimingExpert> _timing;
-    // Goes first: a channel that goes may still have the task disable its companion.
+    // This comes last, so that it is destroyed while the rest still stands: a channel that goes may have the task
+    // disable its companion.
     tKMODCartridgeAIDigitizerSubExpert _digitizer;
 };
 
@@ -97,6 +98,8 @@ void tKMODCartridgeAIDeviceExpert::_setUp(tStatus2& status)
     runProductInstaller(tableColumn::aiDevice, *_context.product, _attributes, status);
 }
 
+// A module that isn't calibrated gets a retriever that works the constants out from the range. That one needs nothing
+// from the store.
 void tKMODCartridgeAIDeviceExpert::createRetriever(tStatus2& status)
 {
     if (status.isError()) return;
@@ -138,7 +141,8 @@ iChannelExpert* tKMODCartridgeAIDeviceExpert::createChannel(const tCaseInsensiti
     return nullptr;
 }
 
-// 0 for none. The number at the end of the channel's name is that of its connector, and is read as a binary one.
+// Answers the product number of the accessory at the channel's connector, or 0 for none. The number at the end of the
+// channel's name is that of its connector, and is read as a binary one.
 uint32_t tKMODCartridgeAIDeviceExpert::accessoryOf(tWideView physicalChannel, tStatus2& status) const
 {
     const size_t stemEnd = physicalChannel.units().find_last_not_of(u"0123456789");
@@ -166,7 +170,7 @@ void tKMODCartridgeAIDeviceExpert::disableChannel(const tCaseInsensitiveWString&
 
 void tKMODCartridgeAIDeviceExpert::_analyzeChannels(tStatus2& status)
 {
-    // Here, and not when the task is made: the module may have been calibrated since.
+    // The constants are read here, and not when the task is made, since the module may have been calibrated in between.
     _retriever->load(status);
     _digitizer.arrangeChannels(status);
 }
@@ -185,6 +189,7 @@ void tKMODCartridgeAIDeviceExpert::_compile(tStatus2& status)
     _digitizer.commitScanningFrontEnd(_timing->usesCartridgeTimer(), rate, status);
     const double gain = _timing->sampleClock().getInputGain();
     _digitizer.scanlist().forEach(status, [&](tChannel& channel) { channel.commitInputExpression(gain, status); });
+    // The clock can only now tell the delay of each channel, which depends on its range and filter.
     _timing->sampleClock().completeCommit(status);
     commitBlocks(status);
     commitFIFO(status);
@@ -236,7 +241,7 @@ bool tKMODCartridgeAIDeviceExpert::_isAvailable(uint32_t id, tStatus2& status)
     return !caps().accessoryPerChannel || isAnyChannelExcited(id == attributes::aiStatus4Channels, status);
 }
 
-// With 2 mA, or else with anything but that.
+// Whether any channel feeds its sensor with 2 mA, or otherwise with anything but that.
 bool tKMODCartridgeAIDeviceExpert::isAnyChannelExcited(bool with2mA, tStatus2& status)
 {
     return std::ranges::any_of(_digitizer.scanlist(), [&](const auto& channel) {

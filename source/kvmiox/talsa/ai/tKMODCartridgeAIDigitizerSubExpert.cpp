@@ -21,11 +21,13 @@ using tChannel = tAIScanlist::tChannel;
 
 constexpr const char* sourceFile = "source\\kvmiox\\talsa\\ai\\tKMODCartridgeAIDigitizerSubExpert";
 
+// A list of faulty channels, and the command that asks the front end for it.
 struct tStatusList
 {
     uint32_t attributeID;
     uint32_t operation;
-    uint32_t lineWithoutHardware = 0; // not 0: can't be asked while the task doesn't hold the hardware
+    // Not 0 means that the list can't be read while the task doesn't hold the hardware. It is the line of that error.
+    uint32_t lineWithoutHardware = 0;
 };
 
 namespace id = attributes;
@@ -132,7 +134,7 @@ void tKMODCartridgeAIDigitizerSubExpert::arrangeChannels(tStatus2& status)
     moveGroundReferenceFirst(status);
 }
 
-// The one that auto-zeroing has added; the user's own stays where it is.
+// Puts the ground reference first that auto-zeroing has added. One that the user has asked for stays where it is.
 void tKMODCartridgeAIDigitizerSubExpert::moveGroundReferenceFirst(tStatus2& status)
 {
     auto& channels = _scanlist.channels;
@@ -154,6 +156,7 @@ double tKMODCartridgeAIDigitizerSubExpert::computeDataRate(uint32_t all, uint32_
     const double asked = valueOfAttribute<double>(_scanlist.front(), id::aiDataRate, status);
     if ((*hsi)[1] > 3) report(status, statuses::unknownValue, sourceFile, 710);
     const tIdlePacing pacing{*caps, (*hsi)[1] + 1, static_cast<uint32_t>(_scanlist.size())};
+    // The user sets one rate for the task. The module has to send as much of it as it has of the channels.
     const double share = static_cast<double>(pacing.channels) / all * asked;
     if (!pacing.reaches(share))
     {
@@ -207,6 +210,7 @@ void tKMODCartridgeAIDigitizerSubExpert::fillConverter(bool usesCartridgeTimer, 
         _scanlist.setADCTimingMode(frontEnd.timingModeCode, _scanlist.getADCTimingModeIndex(status), status);
 }
 
+// Asks the front end for one of the lists of faulty channels.
 void tKMODCartridgeAIDigitizerSubExpert::retrieve(iAttribute& attribute, tStatus2& status)
 {
     const tStatusList* list = std::ranges::find(statusLists, attribute.getID(), &tStatusList::attributeID);

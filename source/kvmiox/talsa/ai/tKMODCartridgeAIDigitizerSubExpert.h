@@ -24,6 +24,7 @@ public:
     tKMODCartridgeAIDigitizerSubExpert& operator=(const tKMODCartridgeAIDigitizerSubExpert&) = delete;
 
     void initialize(const tExpertContext&, tMIOAttributeMap& deviceAttributes, tStatus2&);
+    // Tells the front-end record where to find the module's blocks.
     void setModuleSettingsIDs(const tModuleBlocks&);
     void setSlowMode(bool, tStatus2&);
 
@@ -35,8 +36,12 @@ public:
                                                tStatus2&);
     void removeChannelExpert(const tCaseInsensitiveWString& name);
 
+    // Settles how wide the samples are, and in which order they come.
     void arrangeChannels(tStatus2&);
+    // Answers the samples per second that the module will send. `all` is the number of channels in the task; `fewest`
+    // and `most` are the numbers on the modules with the fewest and the most.
     double computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2&);
+    // Fills the front-end record from the settings of the channels, and hands it over.
     void commitScanningFrontEnd(bool usesCartridgeTimer, double sampleRate, tStatus2&);
 
 private:

@@ -22,7 +22,7 @@ const tAbstractRegistration<iKMODCartridgeAITimingExpert> interface {
     "nKVMEX100::iKMODCartridgeAITimingExpert"
 };
 
-// By these the chassis tells the kinds of module apart, before they have channels.
+// The chassis reads these attributes to tell the kinds of module apart, when they may not have channels yet.
 constexpr uint32_t servedWithoutChannels[] = {attributes::sampleClockTimebaseExportTerminals,
                                               attributes::dsaTimebaseSource, attributes::syncPulseSource,
                                               attributes::convertClockSource, attributes::moduleChannelCount};
@@ -167,6 +167,7 @@ void tKMODCartridgeAITimingExpert::commit(tStatus2& status)
     for (tDeferredRoutes* routes : {clock, triggers, syncPulse, syncPulseExport}) commitIfUsed(*routes, status);
 }
 
+// The cartridge timer makes the sample clock in the module, so a task that runs on it needs no route.
 void tKMODCartridgeAITimingExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
@@ -205,7 +206,8 @@ void tKMODCartridgeAITimingExpert::fillAcquisition(const iKMODCartridgeAITimingP
 // The route to the action bit is deferred, and so has no operations.
 void tKMODCartridgeAITimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
-    // Its comparator is ready before the engine starts, and isn't stopped again.
+    // The comparator of the analog trigger is armed before the engine starts. It is never disarmed, because a stopped
+    // task doesn't heed it, and each start arms it anew.
     if (_analogTrigger && goesUp(step)) _analogTrigger->addControlOperations(outerStepOf(step), list, status);
     _sampleClock->addControlOperations(step, list, status);
     if (_analogTrigger && step == tStep::uncommit) _analogTrigger->addControlOperations(step, list, status);

@@ -22,7 +22,7 @@ public:
     tKMODCartridgeAITimingExpert();
     ~tKMODCartridgeAITimingExpert() override;
 
-    // For the module's device expert, which owns what it passes.
+    // Called by the module's device expert, which owns what it passes.
     void initializeForModule(const tExpertContext&, tAIScanlist&, tStatus2&);
     void setModuleSettingsIDs(const tModuleBlocks&);
     void setChannelCount(uint32_t count, tStatus2& status) { _channelCount.setValueIfChanged(count, status); }
@@ -61,7 +61,8 @@ private:
 
     tSettingsManager<nKVMRX100::tInputTimingControllerSettings> _controller;
     tRoute _actionBitRoute;
-    std::unique_ptr<tKMODCartridgeAnalogTriggerSubExpert> _analogTrigger; // null for a module without one
+    // Null for a module without an analog trigger.
+    std::unique_ptr<tKMODCartridgeAnalogTriggerSubExpert> _analogTrigger;
     std::unique_ptr<tModuleSampleClock> _sampleClock;
     tLentDeferredRoutes _lentRoutes;
     bool _usesCartridgeTimer = false;

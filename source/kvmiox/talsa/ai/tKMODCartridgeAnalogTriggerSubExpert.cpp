@@ -17,8 +17,8 @@ namespace
 const tRegistration<tKMODCartridgeAnalogTriggerSubExpert> registration{
     "nKVMEX100::tKMODCartridgeAnalogTriggerSubExpert"};
 
-// The comparator of a multiplexed module sits behind the multiplexer. That rests on the first channel until the task
-// starts; for a trigger that comes later it must never move.
+// The comparator of a multiplexed module sits behind the multiplexer. Until the task starts, the multiplexer rests on
+// the first channel. A trigger that comes later can only watch a channel that is never switched away.
 struct tSourceRule
 {
     uint32_t sourceID;
@@ -41,7 +41,7 @@ const tSourceRule* ruleOf(uint32_t sourceID)
     return rule != std::end(sourceRules) ? rule : nullptr;
 }
 
-// Of a multiplexed module; null when it can watch none.
+// Answers the one channel that the comparator of a multiplexed module can watch, or null when there is none.
 const tKMODCartridgeAIChannelExpert* watchableChannel(const tAIScanlist& scanlist, const tSourceRule* rule)
 {
     if (!rule || scanlist.empty() || (rule->needsOnlyChannel && scanlist.size() > 1)) return nullptr;
@@ -53,6 +53,7 @@ namespace comparatorMode
 constexpr int32_t below = 0, above = 1, window = 2, aboveWithHysteresis = 3, belowWithHysteresis = 4;
 }
 
+// A comparator that has both thresholds at one code needs no hysteresis.
 void setLevel(nKVMRX100::tAnalogTriggerSettings& comparator, const tCoercedLevel& level)
 {
     comparator.upperCode = level.above ? level.comparatorCode : level.hysteresisCode;

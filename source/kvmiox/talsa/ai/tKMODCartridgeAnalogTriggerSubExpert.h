@@ -23,14 +23,14 @@ public:
         return castByKey<iKMODCartridgeAnalogTriggerSubExpert>(this, key);
     }
 
-    // For the module's timing expert, if the module has an analog trigger.
+    // Called by the module's timing expert, if the module has an analog trigger.
     void initialize(const tExpertContext&, const tAIScanlist&, tStatus2&);
     void setLinkedSettingsIDs(uint32_t miscID, uint32_t processorID, uint32_t spiID);
-    // Coerces the levels. Samples can be compared only in a finite acquisition.
+    // Coerces the levels of all triggers that have registered. Samples can be compared only in a finite acquisition.
     void analyzeTriggers(bool isFinite, tStatus2&);
     void commitSettings(tStatus2&);
     void fillTriggerChannelEntries(tVector<nKVMRX100::tTriggerChannelEntry>&, tStatus2&) const;
-    // The code is commit, prepareStart or uncommit.
+    // Adds the command for the comparator, which knows only commit, prepareStart and uncommit.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     bool isTriggerSourceServed(const tTextAttribute& source, tStatus2&) override;
@@ -56,7 +56,7 @@ private:
     bool areMultiEdgeSourcesServed(const tTextAttribute& sources, tStatus2&) const;
     uint32_t scanCodeOf(const tCaseInsensitiveWString& channel, tStatus2&) const;
 
-    // In ..._analysis.cpp.
+    // From here on, the functions are in tKMODCartridgeAnalogTriggerSubExpert_analysis.cpp.
     tVector<tCaseInsensitiveWString> multiEdgeSources(tStatus2&) const;
     void checkCoupling(uint32_t id, int32_t coupling, tStatus2&) const;
     void shareComparator(tTriggers, tStatus2&);
@@ -73,7 +73,7 @@ private:
     tAnalogTriggerRegistration _latestEdge;
     tMultiEdgeRegistration _multiEdge;
 
-    // What the last analysis found.
+    // The rest is what the last analysis has found.
     tKind _kind = tKind::none;
     bool _isACCoupled = false;
     tCoercedLevel _level;

@@ -1,4 +1,4 @@
-// Whether the triggers that watch a module can share its one trigger, and at which levels.
+// Finds out whether the triggers that watch a module can share its one trigger, and at which levels.
 #include "kvmiox/talsa/ai/tKMODCartridgeAnalogTriggerSubExpert.h"
 
 #include "kvaqxfu/channelNames.h"

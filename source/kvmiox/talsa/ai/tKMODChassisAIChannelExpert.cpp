@@ -58,7 +58,7 @@ void tKMODChassisAIChannelExpert::mergeTransferAttributes(tAITransferWishes& tas
     {
         const bool isFirst = !task.hasValues;
         _agree(mechanism, task.mechanism, isFirst, status);
-        // Only the cartridge timer paces data.
+        // The data rate only matters to the cartridge timer. So the channels of any other task needn't agree on it.
         if (isFirst || task.condition == values::inputDataTransferCondition::cartridgeTimer)
             _agree(dataRate, task.dataRate, isFirst, status);
         _agree(requestCount, task.requestCount, isFirst, status);

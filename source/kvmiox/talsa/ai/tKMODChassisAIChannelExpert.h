@@ -11,12 +11,14 @@ struct tChannelCaps;
 namespace nKVMEX100
 {
 
+// What the channels ask of the transfer that takes their samples to the host.
 struct tAITransferWishes : tTransferWishes
 {
     double dataRate = 0;
     uint32_t requestCount = 0;
     bool requestCountIsSet = false;
-    uint32_t requestResult = 0; // the transfer's answer
+    // The answer of the transfer to requestCount.
+    uint32_t requestResult = 0;
 };
 
 // Where the next channel's sample goes.
@@ -42,16 +44,19 @@ public:
 
     const nKVMRX100::tChannelCaps& getChannelCaps() const { return *_caps; }
 
-    // The steps of a compile, in their order. The first channel that takes part gives the values, the others have to
-    // agree.
+    // The rest are the steps of a compile, in their order. In this one the first channel that takes part gives the
+    // values, and the others have to agree.
     void mergeTransferAttributes(tAITransferWishes&, tStatus2&);
-    // The bytes that a sample needs; 0 for a format that isn't known.
+    // Answers the bytes that a sample needs, or 0 for a format that isn't known.
     uint32_t getRawSampleBytes(tStatus2&);
-    // The bytes that it gets: narrow samples are widened to the widest of the scan.
+    // Answers the bytes that a sample gets. Narrow samples are widened to the widest of the scan.
     uint32_t computeTransferWidth(bool buffered, int32_t chosenMechanism, uint32_t commonWidth, tStatus2&);
-    // Answers its offset, and moves on. Each segment's samples begin at a word.
+    // Answers where the channel's sample begins in the scan, and moves the place behind it. The samples of each segment
+    // begin at a word.
     uint64_t takePlace(tPlaceInScan&, tStatus2&);
+    // Shows the user what the task has settled on.
     void applyTransferValues(const tAITransferWishes&, tStatus2&);
+    // Tells the framework where in the stream the channel's samples are.
     void layOutInScan(uint32_t dataID, tPlaceInScan&, tStatus2&);
 
     tDoubleAttribute dataRate{attributes::aiDataRate};

@@ -112,6 +112,7 @@ tObject* tKMODChassisAIDeviceExpert::queryExpertInterface(const tClass& wanted, 
 void tKMODChassisAIDeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     tChassisInputDeviceExpert::addControlOperations(step, list, status);
+    // The cartridge timer is connected when all else is set up.
     if (step == tStep::commit) _timing.addTimerRoutes(list, status);
 }
 

@@ -21,7 +21,7 @@ public:
 
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
 
-    // A second call gives back all that the first took. Modules and channels stay.
+    // A second call gives back all that the first took, but modules and channels stay.
     void initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     nKVEXL200::iChannelExpert* createChannel(const tCaseInsensitiveWString& name,
                                              const nKVEXL200::tPhysicalChannelConfigurationItr&, tStatus2&) override;

@@ -19,7 +19,7 @@ namespace mechanism = values::dataTransferActiveTransferMode;
 namespace timingType = values::sampleTimingType;
 namespace waitMode = values::waitMode;
 
-// A module that paces its own data may send that many scans beyond a reference trigger's.
+// A module that holds its data rate by idling may send so many scans more than a reference trigger asks for.
 constexpr uint64_t scansBeyondTrigger = 4;
 
 }
@@ -33,6 +33,7 @@ public:
     void run();
 
 private:
+    // Finds out whether any module holds its data rate by idling.
     void findPacingModule();
     double computeDataRate();
     void readTiming();
@@ -45,6 +46,7 @@ private:
     void activateTransfer();
 
     void describeSubsystem();
+    // Tells the modules that may be slower than the task at whose pace they convert.
     void setSlowModules();
 
     bool isOnDemand() const { return _timingType == timingType::onDemand; }
@@ -73,6 +75,7 @@ void tKMODChassisAIDeviceExpert::compile(tStatus2& status)
     tCompilation(*this, status).run();
 }
 
+// All steps write into the subsystem's record, so that is handed over near the end.
 void tKMODChassisAIDeviceExpert::tCompilation::run()
 {
     e._beginCompile(_record.data, resourceNames::aiSubsystem, _context.chassisCaps().inputEngines,
@@ -297,7 +300,8 @@ void tKMODChassisAIDeviceExpert::tCompilation::setSlowModules()
         auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status);
         if (status.isError()) return;
         tDoubleAttribute* scanRate = optionalAttribute<double>(*timing, id::moduleScanRate, status);
-        // One that keeps up converts once for each clock. A slower one runs freely, where the chassis allows that.
+        // A module that keeps up converts once for each clock. A slower one converts at its own pace, where the chassis
+        // allows that.
         if (!scanRate || !(rate > scanRate->getValue(status)))
             proxy->setSlowMode(true, status);
         else if (!e._timing.allowsSlowModules())

@@ -17,9 +17,9 @@ namespace id = attributes;
 
 // Ends the negotiation between modules that never agree.
 constexpr uint32_t mostPasses = 10000;
-// A conversion gets at most so many seconds beyond the least that it needs.
+// The most time that a conversion gets beyond the least that it needs, in seconds.
 constexpr double mostExtraConvertTime = 1e-5;
-// The search for the extra time ends when it is known to so many seconds, which is half a tick of 80 MHz.
+// How exactly the extra time is found, in seconds. It is half a tick of 80 MHz.
 constexpr double extraConvertTimeResolution = 6.25e-9;
 
 // Tells a module a value, unless the user has set the attribute on that module.

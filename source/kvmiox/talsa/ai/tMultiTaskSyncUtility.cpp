@@ -58,16 +58,17 @@ uint32_t ticksOfScan(const tModuleScan& scan, tStatus2& status)
     return ai.leastConvertTicks.severalChannels * (ai.multiplexed ? scan.channelCount : 1);
 }
 
-// The divisors that make a sample period of at least so many ticks of 80 MHz, without exceeding the highest sample
-// rate. An undivided timebase is never offered.
+// The divisors that make a sample period of at least these ticks of 80 MHz, without exceeding the highest sample rate.
+// An undivided timebase is never offered.
 tDivisorRange divisorsThatLast(uint32_t ticks, uint32_t rate, double maximumSampleRate)
 {
     const double seconds = static_cast<double>(ticks) / clockRate::timebase80MHz;
     return {std::max({ceilToUInt32(seconds * rate), ceilToUInt32(rate / maximumSampleRate), 2u}), noUpperLimit};
 }
 
-// For modules that aren't delta-sigma. They take any clock that leaves them time for a scan, so each timebase has a
-// least divisor. The framework also wants to know the divisors that leave time for the module's replicationTicks.
+// Adds the timebases for a module that isn't delta-sigma. It takes any clock that leaves it time for a scan, so each
+// timebase has a least divisor. The framework also wants to know the divisors that leave time for the module's
+// replicationTicks.
 void addRangeDivisorTimebases(tVector<tRangeDivisorTimebase>& list, const tChassisClock& chassis,
                               const tModuleScan& scan, tStatus2& status)
 {
@@ -116,7 +117,8 @@ tVector<uint32_t> selectDiscreteDivisors(const tProductDescriptor& module, doubl
     return divisors;
 }
 
-// For delta-sigma modules that take their timebase from outside. They can run from the reference clocks of the chassis.
+// Adds the timebases for a delta-sigma module that takes its own from outside. It can run from the reference clocks of
+// the chassis.
 void addDiscreteDivisorTimebases(tVector<tDiscreteDivisorTimebase>& list, const tChassisClock& chassis,
                                  const tModuleScan& scan, tStatus2& status)
 {
@@ -130,8 +132,8 @@ void addDiscreteDivisorTimebases(tVector<tDiscreteDivisorTimebase>& list, const 
     std::ranges::sort(list, {}, &tDiscreteDivisorTimebase::rate);
 }
 
-// For delta-sigma modules that make their timebase from a reference clock. Each oversample mode offers the highest rate
-// that it gives as a timebase, and a module with ADC timing modes has only the one that fits its present mode.
+// Adds the timebases that a delta-sigma module makes from a reference clock. Each oversample mode offers the highest
+// rate that it gives as a timebase, and a module with ADC timing modes has only the one that fits its present mode.
 void addSingleRefClkTimebases(tVector<tRangeDivisorSingleRefClkTimebase>& list, const tChassisClock& chassis,
                               const tModuleScan& scan, tStatus2& status)
 {

@@ -11,7 +11,7 @@ namespace nKVMEX100
 
 using nKVMRX100::tLimits;
 
-// For computeScaling: a value that is neither end of a range.
+// Tells computeScaling that a value is neither end of a range.
 static constexpr uint32_t noBound = 1;
 
 tTriggerThresholds::tTriggerThresholds(const tExpertContext& module, tKMODCartridgeAIChannelExpert* channel,
@@ -58,7 +58,7 @@ tLimits tTriggerThresholds::reachInChannelUnits(tStatus2& status) const
     return {std::min(ofLow, ofHigh), std::max(ofLow, ofHigh)};
 }
 
-// A value that seems within reach in the channel's units, and isn't at the module's input, is the fault of the scale.
+// Blames the user's scale for a value that is within reach in the channel's units, but not at the module's input.
 void tTriggerThresholds::blameScale(const tRequest& request, tStatus2& status) const
 {
     if (!_channel || std::isnan(request.desired)) return;
@@ -89,7 +89,7 @@ double tTriggerThresholds::checkedLevel(const tRequest& level, bool& inverted, t
     return atInput;
 }
 
-// The level at the module's input that a signal has to get back to before it can trigger again.
+// Answers the level at the module's input to which a signal has to get back before it can trigger again.
 double tTriggerThresholds::checkedHysteresisLevel(bool above, const tRequest& level, const tRequest& hysteresis,
                                                   double inputLevel, bool aboveAtInput, tStatus2& status) const
 {
@@ -116,7 +116,8 @@ double tTriggerThresholds::checkedHysteresisLevel(bool above, const tRequest& le
     return atInput;
 }
 
-// The comparator sees the signal before calibration, so its thresholds take the channel's errors on.
+// Finds the code next to a value. The comparator sees the signal before it is corrected, so its thresholds are given
+// the same errors as the signal.
 tTriggerThresholds::tStep tTriggerThresholds::nearestComparatorStep(double value, tStatus2& status) const
 {
     if (!_channel) report(status, statuses::wrongInterface);
@@ -138,6 +139,8 @@ tTriggerThresholds::tStep tTriggerThresholds::nearestComparatorStep(double value
     return {code, (interpolate(code, _codes, span, status) + offset) * gain / weight};
 }
 
+// Finds the codes of both levels for a module that compares samples, and changes the levels to those that the codes
+// stand for.
 void tTriggerThresholds::toSampleCodes(double& level, double& hysteresisLevel, tCoercedLevel& coerced,
                                        tStatus2& status) const
 {

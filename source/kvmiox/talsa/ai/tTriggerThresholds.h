@@ -19,11 +19,15 @@ struct tExpertContext;
 
 struct tCoercedLevel
 {
-    bool above = true; // as the module sees it: a falling scale turns the condition round
+    // Whether the module watches for a rising signal. A scale that turns values round turns this round too.
+    bool above = true;
     uint16_t comparatorCode = 0;
     int16_t sampleCode = 0;
-    uint16_t hysteresisCode = 0; // a comparator's second threshold, or a distance in sample codes
+    // The second threshold of a comparator. A module that compares samples has the distance from sampleCode here.
+    uint16_t hysteresisCode = 0;
+    // The level that the codes stand for, in the unit of the channel.
     double level = 0;
+    // The hysteresis that the codes stand for, in the unit of the channel.
     double hysteresis = 0;
 };
 
@@ -36,7 +40,7 @@ struct tCoercedWindow
     double bottom = 0;
 };
 
-// The thresholds on one source.
+// Converts the levels of a trigger on one source.
 class tTriggerThresholds
 {
 public:
@@ -49,7 +53,7 @@ public:
         bool isSetByUser;
     };
 
-    // The channel is null for a source that is none of the task's.
+    // The channel is null for a source that isn't a channel of the task.
     tTriggerThresholds(const tExpertContext& module, tKMODCartridgeAIChannelExpert*, tStatus2&);
 
     tCoercedLevel coerceLevel(bool above, const tRequest& level, const tRequest& hysteresis, tStatus2&) const;
@@ -84,7 +88,8 @@ private:
     const nKVMRX100::tKFPXScaledRange* _chosenRange = nullptr;
     tF64kRange _codes;
     tF64kRange _sourceRange;
-    nKVMRX100::tLimits _reach; // the levels that have a code
+    // The levels at the module's input that have a code.
+    nKVMRX100::tLimits _reach;
 };
 
 }

@@ -218,6 +218,7 @@ void tChassisAOBulkTransferSubExpert::addTerminals(tTerminalList& terminals, boo
     _dma->addTerminals(terminals, handled, status);
 }
 
+// The link and the merger can take samples before the host's stream sends any, and until it has stopped.
 void tChassisAOBulkTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     const auto addMerger = [&] { _merger.addControlOperations(step, list, status); };

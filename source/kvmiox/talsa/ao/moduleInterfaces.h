@@ -7,13 +7,13 @@
 namespace nKVMEX100
 {
 
-// The number by which records know an output. The slot is the physical one.
+// Answers the number by which records know an output. The slot is the physical one.
 constexpr uint32_t outputAddress(uint32_t slotIndex, uint32_t channelIndex)
 {
     return slotIndex << 5 | channelIndex % 32;
 }
 
-// What the chassis's device expert asks of a module's.
+// What the device expert of the chassis asks of that of a module.
 class iKMODCartridgeAODeviceExpert : public virtual nKVEXL200::iDeviceExpert
 {
 public:

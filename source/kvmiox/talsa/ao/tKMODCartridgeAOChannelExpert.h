@@ -26,7 +26,7 @@ public:
         return castByKey<tScalingChannelExpert, iOutputProviderExpert>(this, key);
     }
 
-    // Comes first. The context and the retriever have to outlive the channel.
+    // Called before all else. The context and the retriever have to outlive the channel.
     void setUp(const tExpertContext&, iChannelExpert* parent, const tCaseInsensitiveWString& name,
                tWideView physicalName, uint32_t index, iCalibrationDataRetriever&, uint32_t dacSettingsID, tStatus2&);
     uint32_t getIndex() const { return _index; }

@@ -121,6 +121,8 @@ tObject* tKMODChassisAODeviceExpert::queryExpertInterface(const tClass& wanted, 
     return tChassisDeviceExpert::queryExpertInterface(wanted, status);
 }
 
+// The modules' FIFOs can take samples before the transfer sends any. The engine is made ready before the transfer
+// starts, because in a controller a stream sets its engine off itself.
 void tKMODChassisAODeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (status.isError() || !_transfer) return;

@@ -95,8 +95,10 @@ void tKMODChassisAOTimingExpert::addControlOperations(tStep step, tControlList& 
         return _filterLines.addControlOperations(step, list, status);
     case tStep::prepareStart:
         _startTrigger.addControlOperations(step, list, status);
+        // A timestamp tells the first event since it was made ready, so it comes before the engine.
         _timeSync.addControlOperations(step, list, status);
         addController();
+        // This sends the sync pulse. When the modules have settled, the engine may start, so it is ready by now.
         return _syncPulse.addControlOperations(step, list, status);
     case tStep::start:
         if (!isSlave()) _syncPulse.addControlOperations(step, list, status);

@@ -20,19 +20,18 @@ public:
 
     // May be called only once, and before all else but the framework's interfaces. The context outlives the expert.
     void initialize(const tExpertContext&, tStatus2&);
-    // Takes a module into the task.
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
     // The first step of a verification. It comes before the strategy of a task over several chassis has its turn.
     void chooseSegment(uint32_t slotsWithChannels, tStatus2&);
 
-    // Called before the modules' device experts analyse their timing: gives them the task's clock.
+    // Gives the modules the task's clock, before their device experts analyse their timing.
     void analyzeOutputTimingEngine(bool onboardOnly, tStatus2&);
-    // Called after the modules' device experts have analysed their timing: brings the timing of all modules to agree.
+    // Brings the timing of all modules to agree, after their device experts have analysed it.
     void analyzeModuleTiming(tStatus2&);
 
-    // Called before the transfer compiles, which has its share in the engine's record.
+    // Fills the engine's record, before the transfer adds its share to it.
     void compile(uint32_t channelCount, bool buffered, tStatus2&);
-    // Called after the transfer has compiled: hands over the engine's record.
+    // Hands over the engine's record, after the transfer has compiled.
     void commitAfterTransfer(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&);

@@ -20,13 +20,14 @@ struct tOutputSubsystem
     {
         return valueOfAttribute<T>(*timing, id, status);
     }
-    // A value that only controllers have. Other chassis answer specialValue::none.
+    // Answers a word for the transfer's record that only controllers have, and specialValue::none for any other
+    // chassis.
     uint32_t controllerTransferValue(tStatus2&) const;
 
     // Gives each channel that many bytes of a scan, and lists the channels in the controller's record. The samples of
     // another segment begin at a multiple of the alignment.
     void layOutScan(uint32_t streamID, uint32_t sampleBytes, uint32_t alignment, tStatus2&);
-    // Sets on all channels when the chassis asks for more samples.
+    // Tells all channels when the chassis asks for more samples.
     void setTransferCondition(int32_t, tStatus2&);
     // For a transfer that never waits for room in a buffer.
     void refuseWaitModeIfSet(tStatus2&) const;

@@ -97,6 +97,7 @@ void tOutputSyncPulse::addControlOperations(tStep step, tControlList& list, tSta
     switch (step)
     {
     case tStep::commit: addRecords(_settling, generator, routesOfChassis, routesToModules); return addTimeTrigger(step);
+    // The generator sends the pulse as soon as it is made ready, so whoever watches the modules settle has to be first.
     case tStep::prepareStart: addTimeTrigger(step); return addRecords(_settling, generator);
     case tStep::start: addTimeTrigger(step); return addRecords(_settling);
     case tStep::stop:

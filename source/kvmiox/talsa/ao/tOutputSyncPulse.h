@@ -28,10 +28,10 @@ public:
     // Tells a module on which line the pulse comes, and the delay of the task.
     void tellModule(iKMODCartridgeAOTimingExpert&, tStatus2&);
 
-    // Called before the transfer compiles: fills the records and routes the pulse.
+    // Fills the records and routes the pulse, before the transfer compiles.
     void compile(uint32_t segment, tStatus2&);
-    // Called after the transfer: hands the records over. Without a start trigger the engine starts when the modules
-    // have settled.
+    // Hands the records over, after the transfer has compiled. Without a start trigger the engine starts when the
+    // modules have settled.
     void commit(bool hasStartTrigger, tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&);

@@ -116,6 +116,7 @@ void tChassisAOImmedDataTransferSubExpert::compile(tStatus2& status)
 
 void tChassisAOImmedDataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
+    // The transfer writes whenever it is told to, and needs no start.
     if (step == tStep::stop) addOperation(list, _transfer, step, status);
 }
 

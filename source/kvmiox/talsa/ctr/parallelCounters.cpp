@@ -234,7 +234,7 @@ void tKMODCartridgeParallelCtrChannelExpert::pullTerminalOverrides(tStatus2& sta
         if (each->ofCounter) each->own.setValueIfChanged(each->ofCounter->getValue(status), status);
 }
 
-// The expert of such a module. The chassis's counters are its parent's.
+// The expert of a parallel digital module that lends its lines. The chassis's counters are its parent's.
 class tKMODCartridgeParallelCtrDeviceExpert final : public tModuleDeviceExpert
 {
 public:

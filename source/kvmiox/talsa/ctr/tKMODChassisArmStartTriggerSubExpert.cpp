@@ -13,7 +13,7 @@ namespace id = attributes;
 
 constexpr char sourceFile[] = "source\\kvmiox\\talsa\\ctr\\tKMODChassisArmStartTriggerSubExpert";
 
-// A module's filter counts steps of so many ticks of its timebase, in 16 bits.
+// A module's filter counts steps of this many ticks of its timebase, in 16 bits.
 constexpr double ticksPerFilterStep = 8;
 constexpr double mostFilterSteps = 65535;
 

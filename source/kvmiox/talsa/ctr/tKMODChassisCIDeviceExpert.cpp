@@ -93,7 +93,6 @@ private:
     void chooseMechanism();
     void refuseBufferConflicts();
     void settleBuffer();
-    // Finds the order of the samples in a scan.
     void orderScan();
     void activateTransfer();
 

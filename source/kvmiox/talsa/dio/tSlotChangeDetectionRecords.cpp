@@ -86,6 +86,7 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
     _parts.node->changeDetectionID = event.getSettingsID();
 }
 
+// The event is made of what the slots detect. So it is there before their detectors, and stops after them.
 void tSlotChangeDetectionRecords::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
     const bool goesBackwards = !goesUp(step) && !_use->programmedIO;

@@ -263,6 +263,7 @@ uint32_t tVardoChassisCDIODeviceExpert::_getOutputTimingSettingsReference(tStatu
     return enginePrimes ? _priming.getDynamicID() : noRuntimePrimitiveID;
 }
 
+// Serial modules get their first values at the start. In a controller the engine sees to that itself.
 void tVardoChassisCDIODeviceExpert::_addPrimingStartOperations(tControlList& list, tStatus2& status)
 {
     if (_correlated.node->serial && _ports->streamDirection == tPortRecord::streamedOut && !_context().numbersEngines())

@@ -70,7 +70,8 @@ void tVardoChassisDOPrimingSubExpert::listLines(tRecord::tPrimingRecord& priming
     checkAllocation(priming.slotLines, status);
 }
 
-// Serial modules are primed at the start.
+// All this happens at commit, before the engine can tick. Only serial modules get their first values later, by a
+// command that the device expert adds to the start list.
 void tVardoChassisDOPrimingSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (step != tStep::commit) return;

@@ -34,7 +34,8 @@ public:
 
     uint32_t getDynamicID() const { return _dynamic.getSettingsID(); }
 
-    // Asked after the modules have compiled.
+    // Adds the commands that bring the first values to the lines. It is asked for them after the modules have compiled,
+    // since it needs their FIFOs.
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:

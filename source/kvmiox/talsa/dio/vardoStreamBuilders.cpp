@@ -88,6 +88,8 @@ void tVardoChassisCDIOInputStreamSettingsBuilder::_applyChangeDetectionMasks(tEd
     _changes.commit(std::move(masks), _timing->getSegment(), status);
 }
 
+// The events of the change detection clock the samples. So it starts when the way of the samples is open, and stops
+// before that is closed.
 void tVardoChassisCDIOInputStreamSettingsBuilder::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     const auto addTransfer = [&] { tTMX5CDIOInputStreamSettingsBuilder::addControlOperations(step, list, status); };

@@ -26,7 +26,7 @@ public:
     virtual double computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2&) = 0;
 };
 
-// The module's timing expert.
+// What the chassis asks of a module's timing expert.
 class iKMODCartridgeAITimingExpert : public virtual iTimingExpertWithQueryInterface, public iModuleTimingExpert
 {
 public:

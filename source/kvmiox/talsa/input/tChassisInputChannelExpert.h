@@ -37,7 +37,7 @@ public:
     void exportChannelAttributes(iObjectWriter&, tStatus2&) override;
     const nKVEXS200::iInputExpression* getInputExpression(bool& changed, tStatus2&) override;
 
-    // Tells the channel that its samples lie at that offset in each scan of the primitive with that ID.
+    // Tells the channel where its samples lie: in the scans of the primitive with that ID, at that offset.
     void placeSamples(uint32_t dataID, uint64_t byteOffset, tStatus2&);
 
 protected:
@@ -45,7 +45,7 @@ protected:
 
     tObject* _queryOwnInterface(const tClass&, tStatus2&) override;
 
-    // Comes before the installer, which needs the attributes that are added here.
+    // Called before the installer, which needs the attributes that are added here.
     void _setUp(const tExpertContext&, tAttributeHash, const tCaseInsensitiveWString& name,
                 const nKVEXL200::tPhysicalChannelConfiguration&, iChannelExpert* parent, tStatus2&);
 

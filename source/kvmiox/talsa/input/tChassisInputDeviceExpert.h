@@ -43,7 +43,7 @@ protected:
     virtual void _addArmingOperations(tControlList&, tStatus2&) {}
 
     void _addAttributes(tAttributeHash, std::span<const tStatusIDs>, tStatus2&);
-    // Comes once the subsystem's record has its ID, because the records that accompany it refer to it by that.
+    // Called once the subsystem's record has its ID, because the records that accompany it refer to it by that.
     void _initializeSubsystem(nKVMRX100::tTalsaAISubsystemData&, uint32_t engineMask, tStatus2&);
 
     // The first step of a compile. It claims the engine, lists the records that the modules name in the attribute

@@ -46,9 +46,9 @@ private:
     };
 
     void initialize(const tTriggerServices&, tStatus2&);
-    // Selects the type that was asked for, and coerces its settings. Part of verifying.
+    // A step of a verification: selects the type that was asked for, and coerces its settings.
     void resolveSelectedTrigger(tStatus2&);
-    // Compiles the routes and the filter of that type. Part of committing.
+    // A step of a compile: routes the trigger as its type needs it, and sets up its filter.
     void configureSelectedTrigger(tStatus2&);
 
     bool isStart() const;
@@ -86,7 +86,7 @@ public:
     tChassisTriggers();
 
     void initialize(const tTriggerServices&, tStatus2&);
-    // Comes before each verification, on a chassis with several segments.
+    // Called before each verification, on a chassis with several segments.
     void setSegment(uint32_t index, bool spansBothSegments);
     void verify(tStatus2&);
     void commit(tStatus2&);

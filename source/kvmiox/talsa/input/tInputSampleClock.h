@@ -39,7 +39,7 @@ public:
 
     virtual ~tInputSampleClock() = default;
 
-    // Tells the timebase of the segment, too.
+    // Also tells the timebase the segment.
     void setSegment(uint32_t segment, bool bothSegments);
 
     // The rate that was asked for, by itself or as a divisor of the timebase. Unknown when neither was.
@@ -49,7 +49,7 @@ public:
 
     // Unknown on demand, and with an external clock whose rate wasn't told.
     f64k getCoercedRate(tStatus2&);
-    // Unknown when the delay is in a unit whose rate is unknown.
+    // Answers the start delay that was asked for. It is unknown in a unit whose rate is unknown.
     f64k getDelayInTimebaseTicks(tStatus2&);
     // Whether a source stands for the timebase of an input engine. The engine then divides the clock itself, and any
     // other source is an external clock.

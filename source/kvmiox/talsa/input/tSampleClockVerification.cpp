@@ -71,8 +71,8 @@ void tSampleClockVerification::_chooseTimebase(f64k sampleRate)
     tInputSampleTimebase& timebase = _around.timebase;
     timebase.resetCandidates();
     timebase.narrowCandidates(sampleRate, _limits.divisors, status);
-    // A delay of so many ticks is a period of the timebase divided by that number. So it narrows the choice like a
-    // rate.
+    // The engine also counts the start delay in whole ticks. So the delay narrows the choice like a rate whose period
+    // is as long.
     timebase.narrowCandidates(1.0 / clock.getRequestedDelay(status), _limits.delayTicks, status);
     timebase.verify(status);
     _timebaseRate = timebase.getCoercedRate(status);

@@ -85,8 +85,8 @@ private:
     tTextAttribute _source{_row.source};
 };
 
-// The chassis can't watch an analog signal. So this lends its attributes to the module that has the source, and routes
-// the digital signal by which that module tells the result of its comparison.
+// The chassis can't watch an analog signal itself. This lends its attributes to the module that has the source, and
+// routes the digital signal by which that module tells the result of its comparison.
 class tAnalogTrigger : public tTriggerType
 {
 public:

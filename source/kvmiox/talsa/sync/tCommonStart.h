@@ -17,7 +17,7 @@ public:
         : _strategy(strategy), _domain(domain), _hasSyncPulse(hasSyncPulse)
     {}
 
-    // Comes first, and only once.
+    // Called once, before all else.
     void initialize(tStatus2&);
     // Makes the start trigger and the sync pulse of these chassis ones at a time, before they analyse them. The group
     // is the chassis that keep time, with the master first.

@@ -12,8 +12,8 @@ namespace
 
 using tText = tCaseInsensitiveWString;
 
-// The master waits so many ticks of its timebase from its start to its first sample. Meanwhile the others hear of the
-// start, so that they are ready for the first tick of its sample clock.
+// How long the master waits from its start to its first sample, in ticks of its timebase. Meanwhile the others hear of
+// the start, so that they are ready for the first tick of its sample clock.
 constexpr double masterStartDelayTicks = 22;
 
 bool isOutput(int32_t type)

@@ -53,7 +53,8 @@ tCaseInsensitiveWString deviceOf(tWideView channel, tStatus2& status)
     return device;
 }
 
-// Keeps the list in the order of the names. After a failure the list is still good, and only lacks the item.
+// Puts the item into a list that is in the order of the names. After a failure the list is still good, and only lacks
+// the item.
 template <class T, class Name> void insertByName(tVector<T>& list, T item, Name nameOf, tStatus2& status)
 {
     if (status.isError()) return;

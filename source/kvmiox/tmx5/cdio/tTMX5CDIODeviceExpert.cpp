@@ -88,13 +88,15 @@ void tTMX5CDIODeviceExpert::addStreamOperations(tStep step, tControlList& list, 
     if (_timedBuilder && !status.isError()) _timedBuilder->addControlOperations(step, list, status);
 }
 
-// Those of one direction at most are in the task.
+// A task only goes one way, so at most one of the two adds something.
 void tTMX5CDIODeviceExpert::addSinglePointOperations(tStep step, tControlList& list, tStatus2& status) const
 {
     _inputPoint.addControlOperations(step, list, status);
     _outputPoint.addControlOperations(step, list, status);
 }
 
+// The stream of a controller starts the engine by itself, so the engine has to be ready before it. Only an input over
+// USB has its stream started before the engine is made ready, and there the engine waits for a start of its own.
 void tTMX5CDIODeviceExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     if (!_isReady(status)) return;
@@ -112,6 +114,7 @@ void tTMX5CDIODeviceExpert::addControlOperations(tStep step, tControlList& list,
         if (streamStartsFirst) addStream();
         addTiming(tStep::prepareStart);
         if (!streamStartsFirst) addStream();
+        // The first values take the way that the stream has just opened, and are on the lines before the engine ticks.
         if (_isOutput()) _addPrimingStartOperations(list, status);
         addSinglePointOperations(step, list, status);
         addTiming(step);

@@ -58,6 +58,8 @@ void tTMX5CDIOTimingExpert::addControlOperations(tStep step, tControlList& list,
     if (step == tStep::commit) _filterLines.addControlOperations(step, list, status);
 }
 
+// A timestamp tells the first event since it was made ready, so it comes before the engine. An input arms its trigger
+// at a time before it starts the engine, and an output afterwards. No reason is known for that difference.
 void tTMX5CDIOTimingExpert::addEngineOperations(tStep step, tControlList& list, tStatus2& status)
 {
     const auto addController = [&] { addOperation(list, _controllerRecord(), step, status); };

@@ -162,6 +162,7 @@ void tTMX5CounterDeviceExpert::addStartControlOperations(tControlList& list, tSt
 {
     tCounterDeviceExpert::addStartControlOperations(list, status);
     if (status.isError() || !keepsTime()) return;
+    // A trigger at a time is armed only now, so that it can't fire before the counter is ready.
     timeAwareTiming().addStartOfTimeTriggers(list, status);
     _syncMonitor.addControlOperations(tStep::start, list, status);
 }

@@ -152,6 +152,7 @@ void tTMX5CounterTimingExpert::addCommitControlOperations(tControlList& list, tS
     tCounterTimingExpert::addCommitControlOperations(list, status);
 }
 
+// A timestamp tells the first event since it was made ready. So it has to be ready before the counter starts.
 void tTMX5CounterTimingExpert::addStartControlOperations(tControlList& list, tStatus2& status)
 {
     for (tRoutedTimeTrigger* trigger : {&_start, &_armStart})

@@ -8,8 +8,8 @@
 namespace nKVMEX100
 {
 
-// What all delta-sigma modules have in common: the sync pulse, the delays, and a rate that is the timebase divided by a
-// factor and a divisor.
+// The part of the clock that all delta-sigma modules have in common: the sync pulse, the delays, and a rate that is the
+// timebase divided by a factor and a divisor.
 class tKMOD_DSABaseCartridgeAISampleClockSubExpert : public tModuleSampleClock
 {
 public:
@@ -22,7 +22,7 @@ public:
     void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 protected:
-    // Everything here is in ticks of the chassis's timebase, in which the module counts its delay.
+    // The delay of the module. It is all in ticks of the chassis's timebase, by which the module counts.
     struct tDelayCounts
     {
         int32_t timebasePeriod = 0; // one period of the module's timebase, rounded up
@@ -38,8 +38,8 @@ protected:
     double _chassisRate() const { return _module.context->chassisProduct->timebaseCaps->baseRate; }
     void _updateRateLimits(double lowest, double highest, tStatus2&);
     void _finalizeClock(tStatus2&);
-    // Counts the delay of a converter that needs so many periods of its timebase to settle. An error names the place of
-    // the caller.
+    // Counts the delay of a converter that takes `settlingPeriods` of its timebase to settle. An error names the place
+    // of the caller.
     tDelayCounts _countDelay(double settlingPeriods, const char* sourceFile, uint32_t line, tStatus2&);
     // Tells the chassis what the module needs after the sync pulse. The delay of the converter is in seconds.
     void _updateInputDelays(double converterDelay, const tDelayCounts&, tStatus2&);

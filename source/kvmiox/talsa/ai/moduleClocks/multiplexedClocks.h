@@ -52,7 +52,8 @@ private:
     tU32Attribute _divisor{attributes::convertDivisor};
 };
 
-// The sample clock of such a module. A scan takes as many conversions as it has channels, and that limits the rate.
+// The sample clock of a module with one converter. A scan takes as many conversions as it has channels, and that limits
+// the rate.
 class tKMOD_MIOCartridgeAISampleClockSubExpert final : public tTriggeredConverterClock
 {
 public:

@@ -47,7 +47,7 @@ void tKMOD_MIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     double highest = scanRateAt(_convertClock.getHighestConvertRate(status));
     _scanMilliseconds = ceilToUInt32(1000 / present);
     if (_module.caps().isSlow) setCurrentValue<double>(_module.attributes, attributes::moduleScanRate, present, status);
-    // At its own pace the module stands in no clock's way.
+    // A module that converts at its own pace doesn't limit the sample clock.
     if (_runsAtOwnPace(status)) present = highest = _highestRate.defaultValue;
 
     _highestRate.setValueIfChanged(highest, status);
@@ -70,8 +70,8 @@ double tKMOD_MIOCartridgeAISampleClockSubExpert::conversionDelay(tStatus2& statu
     return ticks / _module.timebase().baseRate;
 }
 
-// Tells each channel its place in time within the scan. With auto-zeroing once, channels that only serve others have
-// none, and at its own pace the module's channels have none at all.
+// Tells each channel when it is converted within the scan. Channels that only serve others have no time of their own
+// when the ground is read only once, and those of a module that runs at its own pace never have.
 void tKMOD_MIOCartridgeAISampleClockSubExpert::placeChannels(tStatus2& status)
 {
     const bool zeroesOnce = _module.scanlist->autoZeroesOnce(status);

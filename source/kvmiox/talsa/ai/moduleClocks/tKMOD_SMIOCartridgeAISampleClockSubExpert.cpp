@@ -76,7 +76,7 @@ void tKMOD_SMIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     _delay.setValueIfChanged(std::ceil(timebase * _delay.userDesiredValue - defaultTolerance) / timebase, status);
 }
 
-// Some temperatures need a second conversion.
+// Answers the ticks that a scan takes longer because one of its temperatures needs a second conversion.
 uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::addedTicks(tStatus2& status) const
 {
     const auto takesLonger = [&](const auto& channel) {
@@ -129,8 +129,8 @@ tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISamp
             .highestRate = timebase / (limiting->divisor + extra)};
 }
 
-// The delay and highest rate of a module whose conversions always take that many ticks. On demand, the chassis and its
-// overhead limit the rate.
+// Answers the delay and highest rate of a module whose conversions always take these ticks. On demand, the chassis and
+// its overhead limit the rate.
 tKMOD_SMIOCartridgeAISampleClockSubExpert::tConversion tKMOD_SMIOCartridgeAISampleClockSubExpert::conversionOf(
     uint32_t ticks) const
 {
@@ -165,7 +165,7 @@ void tKMOD_SMIOCartridgeAISampleClockSubExpert::sortChannelsByPhysicalChannel(tS
         }
 }
 
-// Answers by how much the slot's timer divides its 80 MHz, for a module that paces itself. 0 for one that doesn't.
+// Answers by how much the slot's timer divides its 80 MHz for a module that paces itself, or 0 for any other.
 uint32_t tKMOD_SMIOCartridgeAISampleClockSubExpert::timerDivisor(tStatus2& status)
 {
     const tADCTimingModes modes(_module);

@@ -41,19 +41,20 @@ public:
     virtual ~tModuleSampleClock() = default;
 
     virtual void initialize(tStatus2&);
-    // Comes before the analog trigger is analysed, at every round of the negotiation with the chassis.
+    // Chooses the ADC timing mode. It is called at every round of the negotiation with the chassis, before the analog
+    // trigger is analysed.
     virtual void chooseADCTimingMode(tStatus2&) {}
-    // Coerces the rate that the chassis has proposed, and works out the limits and delays that go with it. Comes after
-    // the analog trigger is analysed, at every round of that negotiation.
+    // Coerces the rate that the chassis has proposed, and works out the limits and delays that go with it. It is called
+    // at every round of that negotiation, after the analog trigger is analysed.
     virtual void coerce(tStatus2&) = 0;
     // The clock enters its deferred routes in these records, which the chassis has lent to the module.
     virtual void setCollectors(nKVMRX100::tDeferredRoutingSettings& clock,
                                nKVMRX100::tDeferredRoutingSettings& syncPulse);
     // Fills the timing record, and compiles the routes.
     virtual void commit(tStatus2&) = 0;
-    // The factor by which the converter scales its input at the chosen rate.
+    // The factor by which the value of a code changes at the chosen rate.
     virtual double getInputGain() const { return 1; }
-    // Comes after commit, when the channels have their ranges and filters.
+    // Called after commit, when the channels have their ranges and filters.
     virtual void completeCommit(tStatus2&) {}
 
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
@@ -77,8 +78,8 @@ protected:
     // Tells the chassis how many seconds after the sample clock the channel is converted, unless the user has set the
     // offset.
     static void _setChannelOffset(tChannel&, double seconds, tStatus2&);
-    // Ticks of the module's timebase, for a module that gets its channels' results one after the other. 0 for any other
-    // module, and for an internal channel.
+    // Answers when the channel is converted, in ticks of the module's timebase, if the module converts its channels one
+    // after the other. It is 0 for any other module, and for an internal channel.
     uint32_t _ticksUntilConverted(tChannel&) const;
 
     tModuleTiming& _module;
@@ -111,7 +112,7 @@ public:
     const tMode* find(int32_t code, tStatus2&) const;
     const tMode* current(tStatus2& status) const { return find(currentCode(status), status); }
     const tMode* fastest(tStatus2&) const;
-    // Answers the slowest mode that can keep up when a conversion may take so many ticks, or the fastest if none can.
+    // Answers the slowest mode that can keep up when `ticks` are left for a conversion, or the fastest if none can.
     // `leastTicks` is what the module needs anyway, and the mode rounds that up to its own ticks.
     const tMode* slowestWithin(uint32_t ticks, uint32_t leastTicks, tStatus2&) const;
     // Sets the mode of all channels, which have to share one.
@@ -122,7 +123,7 @@ private:
     const tAIScanlist& _scanlist;
 };
 
-// The clock of converters that convert when they are told to, whether the module has one for all channels or one for
+// The clock of converters that wait for a signal to convert, whether the module has one for all channels or one for
 // each. A slow module can instead convert at its own pace, which is called "single convert", and each sample clock then
 // takes its latest results.
 class tTriggeredConverterClock : public tModuleSampleClock
@@ -136,7 +137,7 @@ protected:
     bool _wantsSingleConvert() const;
     // Whether the module wants single convert, and the chassis lets it lag behind the clock.
     bool _runsAtOwnPace(tStatus2&) const;
-    // Chooses the mode of a module that has modes. At the rate that is asked for, a conversion may take so many ticks.
+    // Chooses the ADC timing mode of a module that has some. `ticks` are what the rate leaves for a conversion.
     void _selectADCTimingMode(uint32_t ticks, tStatus2&);
     void _warnOfRateAboveSingleConvert(const char* sourceFile, uint32_t line, tStatus2&) const;
 
