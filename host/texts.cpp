@@ -151,7 +151,7 @@ std::string explain(const tStatus2& status, const std::string& rowOfSubject)
             if (!std::holds_alternative<tNewline>(item) && !std::holds_alternative<tHeader>(item))
                 text += row(labelOf(kind, item), std::visit(tToText(), item));
     if (status.code() == statuses::sampleClockRateMissing)
-        text += row("advice", "a delta-sigma module doesn't convert on demand: give --rate and --samples");
+        text += row("advice", "give --rate and --samples");
     if (description && description->findMatchingUsageType(reportItem::timeout))
         text += row("advice", "KVMRX_DEBUG_OUTPUT=1 in the environment tells what the devices wait for");
     if (status.line() == 0) return text;

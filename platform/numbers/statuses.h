@@ -208,7 +208,8 @@ inline constexpr int32_t exportOfExternalSyncPulse = -201092;
 inline constexpr int32_t timebaseRateNotPossible = -201089;
 // The modules of the task can't all use this timebase source, or it is unknown.
 inline constexpr int32_t timebaseSourceNotPossible = -201088;
-// Nobody has given the rate of the sample clock.
+// The sample clock needs a rate. Of several chassis, each with delta-sigma modules does, so one that was set on another
+// chassis alone doesn't count.
 inline constexpr int32_t sampleClockRateMissing = -201087;
 // A port of the task can't be clocked.
 inline constexpr int32_t portWithoutHardwareTiming = -201062;

@@ -80,7 +80,7 @@ bool readsBack(const std::string& name, const tMeasurement& measurement)
     const double low = valueToDouble(measurement.range.low), high = valueToDouble(measurement.range.high);
     const std::u16string channel = u"mod1/" + std::u16string(measurement.channel.name);
     tTestTask task(channel.c_str(), {.usage = measurementTypes[measurement.usage].usageType});
-    configure(task.clock(400, 5), measurement, ai);
+    configure(task.clock(ai.mostScansPerSecond == 0 ? 400 : ai.mostScansPerSecond, 5), measurement, ai);
     if (task.verify().takeStatus().isError()) return false;
     if (task.get<double>(attributes::aiRangeHigh) != high || task.get<double>(attributes::aiRangeLow) != low)
         return false;

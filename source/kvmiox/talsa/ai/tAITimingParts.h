@@ -23,6 +23,7 @@ struct tModuleTimingExperts
 {
     void add(iKMODCartridgeAITimingExpert&, tStatus2&);
 
+    // Also those whose channels were all taken back.
     tModuleTimingList all;
     tModuleTimingList deltaSigma;
     tModuleTimingList withReferenceClock; // those delta-sigma modules that make their timebase from a reference clock
