@@ -1,5 +1,6 @@
 #include "kvmiox/accessories/accessoryTable.h"
 
+#include "kvkiwano/format.h"
 #include "kvkiwano/textConversions.h"
 #include "kvmiop/tKFPXQ158Enums.h"
 #include "kvmiox/accessories/sensorCurves.h"
@@ -119,6 +120,13 @@ const char16_t* tAccessory::labelOf(int32_t pin) const
 {
     const auto found = std::ranges::find(pinLabels, pin, &tPinLabel::pin);
     return found == pinLabels.end() ? nullptr : found->label;
+}
+
+tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)
+{
+    char16_t text[16] = {};
+    if (terminal) nKVKIWANO_1_0::formatWide(text, "%d", terminal->pin);
+    return text;
 }
 
 const tAccessory* findAccessoryTableRow(uint32_t productKey, const tProductDescriptor* module,
