@@ -138,7 +138,7 @@ const tAccessory* findAccessoryTableRow(uint32_t productKey, const tProductDescr
     const uint32_t variantClass = connector ? connector->variantClass : 0;
     const tAccessory* byKey =
         firstThatFits(variantClass, [&](const tAccessory& row) { return row.productKey == productKey; });
-    if (byKey || !connector || !connector->nameFlag) return byKey;
+    if (byKey || !connector || !connector->countsAsAccessory) return byKey;
 
     tCaseInsensitiveWString name;
     convertMultiByteToWide(connector->name, name, status);
