@@ -873,9 +873,9 @@ inline constexpr uint32_t digitalFilterCutoff = 12660;
 inline constexpr uint32_t digitalFilterResponse = 12661;
 inline constexpr uint32_t digitalFilterOrder = 12662;
 // Whether the device has a module that isn't slow. A controller lets slow modules lag only beside one.
-inline constexpr uint32_t slowModuleAllowance = 12670;
+inline constexpr uint32_t hasFastModule = 12670;
 // Whether any device of the task has a module that isn't slow.
-inline constexpr uint32_t sharedSlowModuleAllowance = 12671;
+inline constexpr uint32_t anyDeviceHasFastModule = 12671;
 // Whether any device of the task is a controller.
 inline constexpr uint32_t anyDeviceIsController = 12672;
 // The time of the first sample, as the user wants it.

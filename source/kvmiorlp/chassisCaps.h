@@ -50,9 +50,9 @@ struct tSlotCaps
     // or detect changes.
     uint32_t chassisPort = 0;
     // Which group of eight lines within `chassisPort` the module has.
-    uint32_t secondLineGroup = 0;
+    uint32_t chassisLineGroup = 0;
     // A digital module in this slot may borrow the chassis's counters.
-    bool counterFlag = false;
+    bool lendsCounters = false;
 };
 
 // A clock that a chassis can take in place of its own timebases.
@@ -103,14 +103,14 @@ struct tChassisCaps : tBackplaneCaps
     double firstConversionOffset = 0;
     // What a scan takes besides its conversions, in seconds. It limits the sample rate.
     double conversionOverhead = 0;
-    // The size of the FIFO through which the modules' digital lines are streamed. Experts divide it by what a sample
-    // takes there.
-    uint32_t fifoWord = 0;
+    // The size of the FIFO through which analog outputs and the modules' digital lines are streamed.
+    uint32_t streamFIFOBytes = 0;
     uint32_t temperatureSensors = 0;
     // How many ticks a module can be held back to start in step with slower ones.
     uint32_t largestDelayCount = 0;
-    // The source that a user gives for an oversample timebase isn't checked.
-    bool validationFlag = false;
+    // An oversample timebase is routed just as the user names it: without a check, and without the paths that the
+    // backplane has for fast clocks.
+    bool routesOversampleAsNamed = false;
     // How many slow modules one task may have.
     uint32_t slowModuleAllowance = 0;
     // How many input tasks and how many output tasks can run at a time.
@@ -119,8 +119,6 @@ struct tChassisCaps : tBackplaneCaps
     bool loopback = false;
     // The driver must be told before a reserved chassis is given back.
     bool unreserveOperation = false;
-    // Output timing engines can take notice of the watchdog.
-    bool extension = false;
     const char* dmaAdaptorSupervisor = nullptr;
     const char* changeDetectionSupervisor = nullptr;
     const tWatchdogCaps* watchdog = nullptr;
@@ -158,7 +156,7 @@ struct tChassisAICaps
 {
     uint32_t maxChannels = 0;
     // The width of a sample on its way to the host, in bytes.
-    uint32_t sampleWords = 0;
+    uint32_t sampleBytes = 0;
     tInputTriggers triggers{};
     // Scans can be handled one by one, each as it comes.
     bool singlePoint = false;
@@ -204,8 +202,8 @@ struct tChassisAOCaps
     uint32_t fifoDepth = 0;
     // The most channels that can repeat their samples from the chassis's memory.
     uint32_t regenerationChannels = 0;
-    // Times the bytes of the widest sample, this is the least amount that a DMA stream moves.
-    uint32_t perSampleWord = 0;
+    // The fewest samples that a DMA stream moves at a time. Each takes as many bytes as the widest.
+    uint32_t leastSamplesPerTransfer = 0;
     // Which way samples take to the chassis unless the user chooses one.
     uint32_t defaultMechanism = 0;
     // Scans can be handled one by one, each when it is due.
@@ -220,8 +218,8 @@ struct tChassisAOCaps
     tUpdateDivisors leastUpdateDivisors{};
     uint32_t largestUpdateDivisor = 0;
     tLoopLimits loopLimits{};
-    // The least and the most timebase ticks by which the start can be delayed after its trigger.
-    std::array<uint32_t, 2> startTriggerWords{};
+    // By how many timebase ticks the start can be delayed after its trigger.
+    tCountLimits startDelayTicks{};
     // The update rate may change while the task runs.
     bool rateCommittal = false;
 };
@@ -268,7 +266,7 @@ struct tChassisCounterCaps
     // The chassis's buffer for counter samples, in bytes.
     uint32_t onboardMemory = 0;
     // The fewest timebase ticks that a scan takes for each channel.
-    uint32_t channelDivisor = 0;
+    uint32_t leastTicksPerChannel = 0;
     // How long the first tick of the sample clock can be held back after the start trigger, in timebase ticks.
     tCountLimits delayTicks{};
     // How long it is held back when the user asks for no delay.

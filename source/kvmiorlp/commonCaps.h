@@ -94,17 +94,17 @@ struct tBusCaps
     // One of `busKind`.
     uint32_t kind = 0;
     // Outputs can take their samples by DMA.
-    bool flag = false;
+    bool outputByDMA = false;
     // The answer to the attribute `deviceBusValue`.
     uint32_t value = 0;
     // Handed on to the record of a DMA stream.
     uint32_t linkVariant = 0;
     // The packet size to which a DMA stream is aligned, in bytes.
-    uint16_t linkWord = 0;
+    uint16_t packetBytes = 0;
     // The size of a batch of messages to the chassis.
     uint32_t batchSize = 0;
     // Input goes by bulk transfers, and not by DMA proper.
-    bool streamEntry = false;
+    bool streamsByBulk = false;
     // Tells the framework's connection library what kind of network chassis this is.
     std::optional<uint32_t> networkKind{};
 };

@@ -10,14 +10,6 @@
 namespace nKVMRX100
 {
 
-// A range of values with one more fact, which depends on where the record is used.
-struct tFlaggedLimits
-{
-    bool flag = false;
-    double low = 0;
-    double high = 0;
-};
-
 // A voltage from outside that an output can take as its reference or as its offset.
 struct tExternalSourceCaps
 {
@@ -77,7 +69,7 @@ struct tModuleAOCaps
     // A module without this has `currentOutput`.
     bool voltageOutput = false;
     // The range of a current output, in amperes.
-    std::optional<tFlaggedLimits> currentOutput{};
+    std::optional<tLimits> currentOutput{};
     // The range of a converter with all its codes, in volts or amperes.
     tLimits outputLimits{};
     // The range that the output can have when the user gives an offset.
@@ -122,10 +114,10 @@ struct tModuleAOCaps
 // What a serial digital module has beyond its lines.
 struct tSerialLineCaps
 {
-    // 1 means that the module tells which channels are faulty.
-    uint32_t flagWord = 0;
-    // Not 0 means that each line has a period of its own.
-    uint32_t statusField = 0;
+    // The module tells which channels are faulty.
+    bool tellsFaultyChannels = false;
+    // Each line has a period of its own.
+    bool linePeriods = false;
 };
 
 // Digital lines.
@@ -172,10 +164,12 @@ struct tModuleCounterCaps
     double timebaseRate = 0;
     // The module's timebase divided by this is the highest sample rate.
     uint32_t sampleClockDivisor = 0;
-    // The range of the input thresholds, in volts. The flag means that every input has a threshold of its own.
-    tFlaggedLimits firstThreshold{};
+    // Every input has a threshold of its own.
+    bool thresholdPerInput = false;
+    // The range of the input thresholds, in volts.
+    tLimits firstThreshold{};
     // The range of the hysteresis below the threshold, in volts.
-    std::optional<tFlaggedLimits> secondThreshold{};
+    std::optional<tLimits> secondThreshold{};
     const tFilterCaps* filter = nullptr;
     const char* counterSupervisor = nullptr;
     const char* subsystemSupervisor = nullptr;
@@ -206,8 +200,8 @@ struct tOutputConstantsFormat
 {
     int32_t gainExponent = 0;
     int32_t offsetExponent = 0;
-    // 0 means that the code for zero is minus offset over gain; otherwise it is plus offset over gain.
-    uint32_t signFlag = 0;
+    // The offset is stored with the opposite sign, so the code for zero is offset over gain.
+    bool offsetIsNegated = false;
     uint32_t gainStorageType = 0;
     uint32_t offsetStorageType = 0;
 };

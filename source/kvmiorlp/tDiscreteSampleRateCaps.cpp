@@ -10,7 +10,7 @@ namespace nKVMRXLP100
 using nKVMRX100::tKFPXScaledRange;
 
 double tDiscreteSampleRateCaps::getRate(const tDiscreteSampleRateCaps* caps, const tKFPXScaledRange* range,
-                                        int32_t mode, uint32_t setting, bool flag, tStatus2& status)
+                                        int32_t measurement, uint32_t setting, bool isFiltered, tStatus2& status)
 {
     if (status.isError()) return 0;
     const auto entries = caps ? caps->entries : std::span<const tEntry>();
@@ -21,11 +21,11 @@ double tDiscreteSampleRateCaps::getRate(const tDiscreteSampleRateCaps* caps, con
     if (status.isError()) return 0;
 
     double sum = entry->base;
-    const auto ofMode = std::ranges::find(entry->modes, mode, &tModeAddend::mode);
-    if (ofMode != entry->modes.end()) sum += ofMode->addend;
+    const auto ofMeasurement = std::ranges::find(entry->measurements, measurement, &tMeasurementAddend::measurement);
+    if (ofMeasurement != entry->measurements.end()) sum += ofMeasurement->addend;
     const auto ofSetting = std::ranges::find(entry->settings, setting, &tSettingAddends::setting);
     if (ofSetting == entry->settings.end()) return sum;
-    return sum + ofSetting->always + (flag ? ofSetting->withFlag : 0);
+    return sum + ofSetting->always + (isFiltered ? ofSetting->withFilter : 0);
 }
 
 }

@@ -14,19 +14,20 @@ namespace nKVMRXLP100
 
 struct tDiscreteSampleRateCaps
 {
-    // What a mode of the channel adds to its delay.
-    struct tModeAddend
+    // What the kind of measurement adds to a channel's delay.
+    struct tMeasurementAddend
     {
-        int32_t mode = 0;
+        // One of `usagePosition`.
+        int32_t measurement = 0;
         double addend = 0;
     };
 
-    // What a setting of the channel adds to its delay: one part always, another only together with a flag.
+    // What a setting of the channel adds to its delay: one part always, another only together with its filter.
     struct tSettingAddends
     {
         uint32_t setting = 0;
         double always = 0;
-        double withFlag = 0;
+        double withFilter = 0;
     };
 
     // The delays of channels on one range.
@@ -35,14 +36,14 @@ struct tDiscreteSampleRateCaps
         // Null stands for all ranges that have no entry of their own.
         const nKVMRX100::tKFPXScaledRange* range = nullptr;
         double base = 0;
-        std::span<const tModeAddend> modes{};
+        std::span<const tMeasurementAddend> measurements{};
         std::span<const tSettingAddends> settings{};
     };
 
     // Answers the delay for a channel on a range, in seconds, whatever its name says: the base of the range's entry,
-    // and what the mode and the setting add to it.
-    static double getRate(const tDiscreteSampleRateCaps*, const nKVMRX100::tKFPXScaledRange*, int32_t mode,
-                          uint32_t setting, bool flag, tStatus2&);
+    // and what the measurement and the setting add to it.
+    static double getRate(const tDiscreteSampleRateCaps*, const nKVMRX100::tKFPXScaledRange*, int32_t measurement,
+                          uint32_t setting, bool isFiltered, tStatus2&);
 
     double sampleRate = 0;
     // The last entry has no range, so one always fits.

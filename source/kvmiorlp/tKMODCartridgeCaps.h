@@ -58,9 +58,9 @@ struct tConnectorCaps
     // Which terminal blocks fit: those of the same class. 0 fits all.
     uint32_t variantClass = 0;
     // A connector that counts as a terminal block of its own when none is plugged in.
-    bool nameFlag = false;
+    bool countsAsAccessory = false;
     // Non-referenced inputs are measured against the common ground terminal.
-    bool nrseTerminalFlag = false;
+    bool nrseAgainstGround = false;
     // The terminals by ascending key, since `findSortedCapsEntry` searches them by halves.
     std::span<const tConnectorTerminal> terminals{};
 };

@@ -87,7 +87,7 @@ TEST(CalRanges, sixteenBitsOverTwentyVoltsAreScaledAlikeInBothDirections)
     const tCalibrationCaps& output = *productNamed("kMOD-Q190").calibrationCaps;
     EXPECT_EQ(output.outputFormat->gainExponent, -12);
     EXPECT_EQ(output.outputFormat->offsetExponent, -7);
-    EXPECT_EQ(output.outputFormat->signFlag, 0u);
+    EXPECT_FALSE(output.outputFormat->offsetIsNegated);
     EXPECT_NEAR(output.ranges->outputLimits[0].limits.gain.nominal, 305175781, 1);
 }
 

@@ -29,13 +29,13 @@ TEST(ResistanceCaps, offerTheirWireCountsToResistanceMeasurementsOnly)
     }
 }
 
-TEST(DiscreteSampleRateCaps, addWhatModeAndSettingSelectToTheEntryOfTheRange)
+TEST(DiscreteSampleRateCaps, addWhatMeasurementAndSettingSelectToTheEntryOfTheRange)
 {
     const tKFPXScaledRange listed = plusMinus(10, rangeUnit::volts), same = listed,
                            other = plusMinus(5, rangeUnit::volts);
-    const tDiscreteSampleRateCaps::tModeAddend modes[] = {{1, 100}, {2, 24}};
+    const tDiscreteSampleRateCaps::tMeasurementAddend measurements[] = {{1, 100}, {2, 24}};
     const tDiscreteSampleRateCaps::tSettingAddends settings[] = {{3, 10, 5}};
-    const tDiscreteSampleRateCaps::tEntry entries[] = {{&listed, 1000, modes, settings}, {nullptr, 7}};
+    const tDiscreteSampleRateCaps::tEntry entries[] = {{&listed, 1000, measurements, settings}, {nullptr, 7}};
     const tDiscreteSampleRateCaps caps{.entries = entries};
     const auto getRate = tDiscreteSampleRateCaps::getRate;
 

@@ -108,7 +108,7 @@ bool transferMechanisms(const tQuestion& q)
     namespace mode = values::dataTransferActiveTransferMode;
     const bool streams = q.device.aoCaps.chassis;
     const bool overUSB = isOnUSB(q.device);
-    const bool byDMA = !overUSB && q.device.busCaps && q.device.busCaps->flag;
+    const bool byDMA = !overUSB && q.device.busCaps && q.device.busCaps->outputByDMA;
     return q.sendChoices({{mode::programmedIO, true},
                           {mode::byRequests, streams},
                           {mode::usbBulk, streams && overUSB},

@@ -17,7 +17,7 @@ const tModuleCounterCaps* ownCounters(const tQuestion& q)
 // A module without counters can feed those of its chassis, if its slot is wired to them.
 bool moduleReachesCounters(const tQuestion& q, tPortDirection direction)
 {
-    if (!q.slotCaps() || !q.slotCaps()->counterFlag || !q.device.counterCaps) return false;
+    if (!q.slotCaps() || !q.slotCaps()->lendsCounters || !q.device.counterCaps) return false;
     const auto goesThatWay = [=](const tPort& port) { return port.direction == direction || port.direction >= both; };
     if (const tModuleDIOCaps* dio = q.device.dioCaps.module) return std::ranges::any_of(dio->ports, goesThatWay);
     // Counters of a module's own only measure.

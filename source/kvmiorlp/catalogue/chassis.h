@@ -33,7 +33,7 @@ constexpr void setChassisOutput(tChassisAOCaps& ao)
     ao.triggers = {.start = true, .pause = true};
     ao.fifoDepth = 8191;
     ao.regenerationChannels = 16;
-    ao.perSampleWord = 1;
+    ao.leastSamplesPerTransfer = 1;
     ao.defaultMechanism = 2;
     ao.dacSupervisor = "nKVMRX100::tMultiAO_DACSupervisor";
     ao.immediateSupervisor = "nKVMRX100::tAOImmedTransferSupervisor";
@@ -63,7 +63,7 @@ constexpr void setChassisCounters(tChassisCounterCaps& counter)
     counter.counters = 4;
     counter.subsystemSupervisor = "nKVMRX100::tTalsaCISubsystemSupervisor";
     counter.sampleLimits.fewest = 2;
-    counter.channelDivisor = 3;
+    counter.leastTicksPerChannel = 3;
     counter.delayTicks = {2, noLimit};
     counter.defaultDelayTicks = 4;
     counter.sampleClockDivisors = {2, noLimit};
@@ -74,7 +74,7 @@ constexpr tChassisDraft chassisOn(uint32_t bus)
 {
     tChassisDraft c = placeholder::chassis();
     c.bus.kind = bus;
-    c.bus.streamEntry = bus == busKind::usb || bus == busKind::network;
+    c.bus.streamsByBulk = bus == busKind::usb || bus == busKind::network;
     c.bus.batchSize = 1024;
     c.driver = {.kernelDriver = "nKVMRX100::tVardoDriver",
                 .initializer = "nKVMRX100::tKMODChassisDriverInitializer",
@@ -86,7 +86,7 @@ constexpr tChassisDraft chassisOn(uint32_t bus)
     c.chassis.counterCount = 4;
     c.chassis.firstConversionOffset = 75e-9;
     c.chassis.conversionOverhead = 75e-9;
-    c.chassis.fifoWord = 1023;
+    c.chassis.streamFIFOBytes = 1023;
     c.chassis.dmaAdaptorSupervisor = "nKVMRX100::tKMOD_DMAAdaptorSupervisor";
     c.chassis.changeDetectionSupervisor = "nKVMRX100::tKMODCartridgeChangeDetectionSupervisor";
     c.channels.analogInput = chassisChannels<run(u"_ai0-_ai63", inputTypes::chassisSide)>;
@@ -157,7 +157,7 @@ constexpr tChassisDraft controller = [] {
     c.chassis.inputEngines = 8;
     c.chassis.outputEngines = 8;
     c.chassis.counterCount = 8;
-    c.chassis.fifoWord = 2047;
+    c.chassis.streamFIFOBytes = 2047;
     c.chassis.referenceClocks = controllerClocks;
     c.chassis.watchdog = &watchdog;
     c.chassis.timeSync = &placeholder::timeSync;

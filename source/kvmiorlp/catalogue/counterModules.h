@@ -39,8 +39,9 @@ constexpr auto q195 = [] {
     m.counter->second = pfi<3, 4, 5, 0, 1, 2>;
     m.counter->third = pfi<5, 2, 4, 1, 3, 0>;
     m.counter->pause = pfi<4, 5, 1, 2, 0, 3>;
-    m.counter->firstThreshold = {true, -9.5, 9.5};
-    m.counter->secondThreshold = {true, 0, 5};
+    m.counter->thresholdPerInput = true;
+    m.counter->firstThreshold = {-9.5, 9.5};
+    m.counter->secondThreshold = {0, 5};
     m.counter->filter = &q195Filter;
     m.module.firmware = placeholder::firmwareOfQ197;
     return m;
@@ -54,7 +55,7 @@ constexpr auto q197 = [] {
     m.counter->second = pfi<4, 5, 6, 7, 0, 1, 2, 3>;
     m.counter->third = pfi<7, 6, 5, 4, 3, 2, 1, 0>;
     m.counter->pause = pfi<3, 2, 1, 0, 7, 6, 5, 4>;
-    m.counter->firstThreshold = {false, 1, 4};
+    m.counter->firstThreshold = {1, 4};
     m.module.connector = tConnectorCaps{}; // which tells neither its name nor its pins
     m.module.firmware = sameInControllers("kvQ197talsa2firmware");
     return m;

@@ -34,7 +34,7 @@ constexpr tModuleDraft serialModule(const char* name, uint32_t productID, tPort 
 {
     tModuleDraft m = digitalModule(name, productID, port, firmware);
     placeholder::makeSerial(m);
-    m.dio->serial = {.flagWord = 1, .statusField = 0};
+    m.dio->serial = {.tellsFaultyChannels = true, .linePeriods = false};
     return m;
 }
 
@@ -75,7 +75,7 @@ constexpr auto q216 = serialModule("kMOD-Q216", 0x72C2, placeholder::serialOutpu
 constexpr auto q217 = [] {
     auto m = serialModule("kMOD-Q217", 0x73E5, placeholder::serialOutputs,
                           sameInControllers("kvQ217timedtalsa2firmware", "kvQ217talsafirmware"));
-    m.dio->serial = {.flagWord = placeholder::q217SerialFlagWord, .statusField = 1};
+    m.dio->serial = {.tellsFaultyChannels = placeholder::q217TellsFaultyChannels, .linePeriods = true};
     m.dio->channelOutputAttributes = true;
     return m;
 }();

@@ -47,7 +47,7 @@ constexpr tModuleDraft currentOutputModule(const char* name, uint32_t productID,
     tModuleDraft m = voltageOutputModule(name, productID, updateTicks, firmware);
     m.channels.analogOutput = placeholder::fourOutputs<currentOutput>;
     m.ao->voltageOutput = false;
-    m.ao->currentOutput = {true, 0, 0.02};
+    m.ao->currentOutput = {0, 0.02};
     m.ao->outputLimits = {0, 0.02};
     placeholder::makeCurrentOutput(*m.ao);
     return m;

@@ -20,7 +20,7 @@ constexpr auto slotTable = [] {
     for (uint32_t slot = 0; slot < slots.size(); ++slot)
         slots[slot] = {.portName = slotPortName(slot, 0).view(),
                        .chassisPort = backplane.digitalPorts + slot,
-                       .counterFlag = true};
+                       .lendsCounters = true};
     return slots;
 }();
 
@@ -63,25 +63,24 @@ inline constexpr uint32_t mostSamplesAroundTrigger = 0x7FFFFFFF;
 constexpr tChassisDraft chassis()
 {
     tChassisDraft c;
-    c.bus = {.flag = true, .value = 0, .linkVariant = 0, .linkWord = 0};
+    c.bus = {.outputByDMA = true, .value = 0, .linkVariant = 0, .packetBytes = 0};
     c.firmware = {.fpgaFile = "", .firmwareFile = "", .firmwareVersion = 0x01000000};
     c.timingChip = {.busType = 1, .triggerFilterLines = 4};
     c.chassis.counterScheme = 1;
     c.chassis.syncPulseLines = 2;
     c.chassis.temperatureSensors = 1;
     c.chassis.largestDelayCount = 65535;
-    c.chassis.validationFlag = false;
+    c.chassis.routesOversampleAsNamed = false;
     c.chassis.slowModuleAllowance = 4;
     c.chassis.taskLimits = {3, 3};
     c.chassis.loopback = false;
     c.chassis.unreserveOperation = false;
-    c.chassis.extension = false;
     c.ai = {.maxChannels = 64,
-            .sampleWords = 4,
+            .sampleBytes = 4,
             .onboardMemory = {2047, 0},
             .sampleLimits = {.mostPretrigger = mostSamplesAroundTrigger, .mostPosttrigger = mostSamplesAroundTrigger},
             .firstConversionTicks = 2};
-    c.ao = {.loopLimits = {16777215, 2, 4096}, .startTriggerWords = {2, noLimit}, .rateCommittal = true};
+    c.ao = {.loopLimits = {16777215, 2, 4096}, .startDelayTicks = {2, noLimit}, .rateCommittal = true};
     c.dio = {.ports = {widePort, widePort}, .slotPorts = {eightLines, widePort}};
     c.cdio.externalTimebaseRate = 20e6;
     c.counter = {.sampleLimits = c.ai.sampleLimits, .onboardMemory = 8188};
@@ -127,7 +126,6 @@ constexpr void makeController(tChassisDraft& c)
     c.chassis.syncPulseLines = 8;
     c.chassis.slowModuleAllowance = 8;
     c.chassis.taskLimits = {8, 8};
-    c.chassis.extension = true;
     c.ao.defaultMechanism = 0;
     c.counter.subsystemSupervisor = "nKVMRX100::tBaseCISubsystemSupervisor";
     c.channels.counter = chassisCounters<run(u"_ctr0-_ctr7", chassisCounter), run(u"_freqout", frequencyOutput)>;

@@ -42,7 +42,7 @@ inline constexpr tPort eightLinesWithoutTristate{8, tPortDirection::bothWithoutT
 inline constexpr tPort serialInputs{32, tPortDirection::input};
 inline constexpr tPort serialOutputs{32, tPortDirection::output};
 inline constexpr tPortDirection bothWays = tPortDirection::both;
-inline constexpr uint32_t q217SerialFlagWord = 0;
+inline constexpr bool q217TellsFaultyChannels = false;
 
 // It is inferred which digital modules are parallel, and that each of those borrows counters.
 constexpr void makeParallel(tModuleDraft& m)

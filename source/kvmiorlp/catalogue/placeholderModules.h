@@ -132,7 +132,7 @@ inline constexpr tConnectorModel connectorModels[] = {
 // A connector while its terminals are gathered.
 struct tPinout
 {
-    tConnectorCaps connector{.variantClass = 0, .nameFlag = true, .nrseTerminalFlag = false};
+    tConnectorCaps connector{.variantClass = 0, .countsAsAccessory = true, .nrseAgainstGround = false};
     tShortList<tConnectorTerminal, 50> terminals{};
     int32_t nextPin = 0;
 
@@ -186,7 +186,7 @@ constexpr tPinout pinoutOf(const tModuleDraft& m)
     if (std::ranges::count(m.channels.analogInput, senseTerminal, &tChannelCaps::nrseTerminalCode) != 0)
         pinout.add(senseTerminal, u"SENSE");
     // A line with a threshold of its own has two pins, and needs no common one.
-    const bool hasPairs = m.counter && m.counter->firstThreshold.flag;
+    const bool hasPairs = m.counter && m.counter->thresholdPerInput;
     for (uint32_t i = 0; hasPairs && i < m.counter->counters; ++i)
     {
         pinout.add(i, u"");

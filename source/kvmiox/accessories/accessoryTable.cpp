@@ -1,5 +1,6 @@
 #include "kvmiox/accessories/accessoryTable.h"
 
+#include "kvkiwano/format.h"
 #include "kvkiwano/textConversions.h"
 #include "kvmiop/tKFPXQ158Enums.h"
 #include "kvmiox/accessories/sensorCurves.h"
@@ -121,6 +122,13 @@ const char16_t* tAccessory::labelOf(int32_t pin) const
     return found == pinLabels.end() ? nullptr : found->label;
 }
 
+tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)
+{
+    char16_t text[16] = {};
+    if (terminal) nKVKIWANO_1_0::formatWide(text, "%d", terminal->pin);
+    return text;
+}
+
 const tAccessory* findAccessoryTableRow(uint32_t productKey, const tProductDescriptor* module,
                                         const tConnectorCaps* connector, tStatus2& status)
 {
@@ -130,7 +138,7 @@ const tAccessory* findAccessoryTableRow(uint32_t productKey, const tProductDescr
     const uint32_t variantClass = connector ? connector->variantClass : 0;
     const tAccessory* byKey =
         firstThatFits(variantClass, [&](const tAccessory& row) { return row.productKey == productKey; });
-    if (byKey || !connector || !connector->nameFlag) return byKey;
+    if (byKey || !connector || !connector->countsAsAccessory) return byKey;
 
     tCaseInsensitiveWString name;
     convertMultiByteToWide(connector->name, name, status);

@@ -60,6 +60,9 @@ const tAccessoryChannel* findAccessoryChannelEntry(uint32_t productKey, tWideVie
                                                    const nKVMRX100::tProductDescriptor* module,
                                                    const nKVMRX100::tConnectorCaps*, tStatus2&);
 
+// The number of a terminal's pin, as users read it. Without a terminal it is empty.
+tCaseInsensitiveWString pinOf(const nKVMRX100::tConnectorTerminal*);
+
 // Whether each channel of the module has an accessory of its own.
 bool hasAccessoryPerChannel(const nKVMRX100::tProductDescriptor& module);
 // Answers which connector of such a module a channel has. It is the number at the end of the name, read in base 2 as

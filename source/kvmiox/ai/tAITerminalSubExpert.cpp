@@ -119,7 +119,7 @@ int32_t tAITerminalSubExpert::negativeTerminal(tStatus2& status)
     {
         if (_caps->nrseTerminalCode == -1) return -1;
         const auto& connector = _context->product->moduleCaps->connector;
-        return connector && connector->nrseTerminalFlag ? int32_t{terminalCode::ground} : _caps->nrseTerminalCode;
+        return connector && connector->nrseAgainstGround ? int32_t{terminalCode::ground} : _caps->nrseTerminalCode;
     }
     default: return -1;
     }

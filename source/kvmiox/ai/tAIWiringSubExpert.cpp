@@ -79,11 +79,6 @@ template <class... Numbers> tCaseInsensitiveWString formatted(const char* format
     return text;
 }
 
-tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)
-{
-    return terminal ? formatted("%d", terminal->pin) : u"";
-}
-
 int32_t desired(const tWiredChannel& channel, uint32_t id, tStatus2& status)
 {
     return desiredValueOfAttribute<int32_t>(channel.attributes, id, status);

@@ -33,7 +33,7 @@ tNames chassisNamesOf(const tExpertContext& context, tWideView name, const tEdge
     const tGUID device =
         context.hardware->getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(parsed.device, lookUp);
     if (rules.hidesUnknownDevice && lookUp.code() == statuses::deviceNotFound)
-        report(status, statuses::noChangeDetectionLines, rules.sourceFile, 0);
+        report(status, statuses::noChangeDetectionLines, rules.sourceFile, rules.lineOfForeignChannel);
     status.merge(lookUp);
 
     for (nKVDVC100::tComponentInfo& component :

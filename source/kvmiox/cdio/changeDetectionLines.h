@@ -8,13 +8,14 @@
 namespace nKVMEX100
 {
 
-// How the device experts differ in what they refuse, and in the places by which users know the errors.
+// How the device experts differ in what they refuse, and in the places by which users know the errors. Without places
+// of the driver's own numbering, errors tell the line that makes the rules.
 struct tEdgeListRules
 {
-    const char* sourceFile;
-    uint32_t lineOfEmptyLists = 0;
-    uint32_t lineOfForeignChannel = 0;
-    uint32_t lineOfUnknownLine = 0;
+    const char* sourceFile = __builtin_FILE();
+    uint32_t lineOfEmptyLists = __builtin_LINE();
+    uint32_t lineOfForeignChannel = __builtin_LINE();
+    uint32_t lineOfUnknownLine = __builtin_LINE();
     // For an unknown device, noChangeDetectionLines is reported in place of deviceNotFound.
     bool hidesUnknownDevice = false;
     // This may refuse a line that the device has. It gets the line's name on the chassis.

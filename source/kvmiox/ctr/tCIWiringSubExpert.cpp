@@ -1,8 +1,8 @@
 #include "kvmiox/ctr/tCIWiringSubExpert.h"
 
 #include "kvkiwano/configurationStore.h"
-#include "kvkiwano/format.h"
 #include "kvkiwano/textConversions.h"
+#include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/capabilityRecords.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/tExpertContext.h"
@@ -21,13 +21,6 @@ using tCIWiringSubExpertAttributeHash =
 // The module has so many lines, each with two pins. The connector's terminals are found by key: the first pin of a line
 // has the line's number, and the second comes after those of all lines.
 constexpr uint32_t lines = 8;
-
-tCaseInsensitiveWString pinOf(const tConnectorTerminal* terminal)
-{
-    char16_t text[16] = {};
-    if (terminal) nKVKIWANO_1_0::formatWide(text, "%d", terminal->pin);
-    return text;
-}
 
 }
 

@@ -120,8 +120,8 @@ tCounterInputLevels tCounterInputAttributes::coerceLevels(const tModuleCounterCa
 {
     using namespace counterInput;
     tCounterInputLevels levels{.filterState = filterOff};
-    if (_row.threshold != 0 && caps.firstThreshold.flag) levels.threshold = quantize(threshold, status);
-    if (_row.hysteresis != 0 && caps.secondThreshold && caps.secondThreshold->flag)
+    if (_row.threshold != 0 && caps.thresholdPerInput) levels.threshold = quantize(threshold, status);
+    if (_row.hysteresis != 0 && caps.secondThreshold)
         levels.hysteresis = static_cast<uint32_t>(quantize(hysteresis, status));
     if (_filterEnable.getValue(status) == 0) return levels;
 

@@ -59,7 +59,7 @@ const nKVMRX100::tModuleCounterCaps& tKMODCounterBaseMeasurementExpert::_caps() 
 
 bool tKMODCounterBaseMeasurementExpert::_checkOwnThreshold(uint32_t id, tStatus2& status) const
 {
-    if (!_caps().firstThreshold.flag)
+    if (!_caps().thresholdPerInput)
         report(status, statuses::attributeNotSupported, sourceFile, 408)
             .attribute(reportItem::unsupportedAttributeID, id)
             .attribute(reportItem::attributeToUseInstead, attributes::sharedThreshold);

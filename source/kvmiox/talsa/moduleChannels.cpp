@@ -100,7 +100,7 @@ void mapChassisLineToModuleLine(const tProductDescriptor& chassis, tWideView cha
     for (uint32_t slot = 0; slot < slots; ++slot)
     {
         const tSlotCaps& wiring = caps->slotTable[slot];
-        if (wiring.chassisPort == record->port && wiring.secondLineGroup == record->line / linesPerGroup)
+        if (wiring.chassisPort == record->port && wiring.chassisLineGroup == record->line / linesPerGroup)
             return answer(slot, 0, record->line % linesPerGroup);
     }
     report(status, statuses::physicalChannelNotFound, mapperSourceFile, 549);

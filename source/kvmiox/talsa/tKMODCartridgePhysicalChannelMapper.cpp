@@ -68,7 +68,7 @@ tAccessories findAccessories(const tDVHConfiguration& configuration, const tGUID
     getCapabilityRecord(entry, &module, status);
     if (status.isError()) return {};
     const tConnectorCaps* connector = module.moduleCaps->connector ? &*module.moduleCaps->connector : nullptr;
-    if (plugged.empty()) return {connector && connector->nameFlag ? guid : tGUID()};
+    if (plugged.empty()) return {connector && connector->countsAsAccessory ? guid : tGUID()};
 
     tGUID accessory = plugged.front();
     uint32_t productKey = 0;

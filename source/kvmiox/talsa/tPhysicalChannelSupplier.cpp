@@ -106,7 +106,7 @@ private:
     tChannelList _countersOf(const tProductDescriptor& module) const override
     {
         const bool hasItsOwn = module.moduleCaps && module.moduleCaps->functionType == moduleFunction::counter;
-        return hasItsOwn || _place.slot().counterFlag ? countersOf(module, *_place.chassisProduct) : tChannelList();
+        return hasItsOwn || _place.slot().lendsCounters ? countersOf(module, *_place.chassisProduct) : tChannelList();
     }
 
     // A line also has names that count the lines through all ports.

@@ -22,12 +22,12 @@ int32_t defaultMechanism(const tExpertContext& context, bool onDemand)
 {
     using namespace values::dataTransferActiveTransferMode;
     if (onDemand) return programmedIO;
-    return busOf(context).streamEntry ? usbBulk : dma;
+    return busOf(context).streamsByBulk ? usbBulk : dma;
 }
 
 int32_t streamedTransferKind(const tExpertContext& context)
 {
-    return busOf(context).streamEntry ? dataTransfer::bulkDMA : dataTransfer::dma;
+    return busOf(context).streamsByBulk ? dataTransfer::bulkDMA : dataTransfer::dma;
 }
 
 void refuseRequestSettingOffUsb(const tExpertContext& context, uint32_t attributeID, tStatus2& status)

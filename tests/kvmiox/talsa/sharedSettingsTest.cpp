@@ -135,7 +135,7 @@ TEST(SharedSettings, followFromThoseOfTheUser)
          "Time",
          {controller, slow, timed, "kMOD-Q155"},
          {},
-         {{master, sharedSlowModuleAllowance, 1.0}, {second, anyDeviceIsController, 1.0}}},
+         {{master, anyDeviceHasFastModule, 1.0}, {second, anyDeviceIsController, 1.0}}},
     };
     for (const auto& c : cases)
     {

@@ -132,7 +132,7 @@ uint16_t tKMODCartridgeAORuntimeManager::_zeroCode(uint64_t address, std::span<c
     const tOutputConstantsFormat& format = _constantsFormat();
     // The output is zero at the code -offset / gain. Some products store the offset with the opposite sign.
     const double offset = static_cast<int32_t>(_constantAt(address, 4, image, status)) *
-                          std::pow(10.0, format.offsetExponent) * (format.signFlag == 0 ? -1 : 1);
+                          std::pow(10.0, format.offsetExponent) * (format.offsetIsNegated ? 1 : -1);
     const double gain = _constantAt(address + 4, 4, image, status) * std::pow(10.0, format.gainExponent);
     const double code = std::round(offset / gain);
     if (!(code >= INT32_MIN && code <= INT32_MAX))

@@ -105,7 +105,7 @@ void directParallelLines(tModuleRuntime& runtime, tStatus2& status)
         const uint32_t lines = shifted(linesOf(port), std::exchange(firstLine, firstLine + port.lines));
         (port.direction == tPortDirection::output ? direction.outputLines : direction.inputLines) |= lines;
         tKMODChassisImmedDigSettings record =
-            portRecord(runtime, port, shifted(lines, uint64_t{8} * slot.secondLineGroup), status);
+            portRecord(runtime, port, shifted(lines, uint64_t{8} * slot.chassisLineGroup), status);
         record.resource.assign(place.chassis, nKVDGR100::kImmedDigPrimName, static_cast<int32_t>(slot.chassisPort),
                                status);
         record.getLinesBySlot(status).append({place.slotIndex, lines});

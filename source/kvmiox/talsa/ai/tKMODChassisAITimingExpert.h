@@ -102,8 +102,8 @@ private:
     // Through these the strategy of a task over several chassis learns of slow modules and controllers, and tells each
     // chassis its role and what the others have.
     tEnumAttribute _syncRole{attributes::syncRole};
-    tU32Attribute _hasFastModule{attributes::slowModuleAllowance};
-    tU32Attribute _anyChassisHasFastModule{attributes::sharedSlowModuleAllowance};
+    tU32Attribute _hasFastModule{attributes::hasFastModule};
+    tU32Attribute _anyChassisHasFastModule{attributes::anyDeviceHasFastModule};
     tU32Attribute _anyDeviceIsController{attributes::anyDeviceIsController};
 
     // Collects the routes of the timebase into the engine, and of the sample clock out of it. It is declared before the

@@ -138,7 +138,7 @@ void tChassisAOBulkTransferSubExpert::compileOverLink(uint32_t bytes, tStatus2& 
     if (!fromMemory) tellProgressQuery(*_dma, _subsystem.controller->getSettingsID(), status);
     _dma->set({{writeOffset, 0}, {channelCount, 1}}, status);
     tellOnboardBytes(*_dma, context, fifoBytes(status), status);
-    _dma->set({{leastBytes, context.product->aoCaps.chassis->perSampleWord * widest}}, status);
+    _dma->set({{leastBytes, context.product->aoCaps.chassis->leastSamplesPerTransfer * widest}}, status);
     tellBursts(*_dma, status);
     _dma->set({{sampleBytes, widest}}, status);
     tellLinkVariant(*_dma, context, status);
@@ -174,7 +174,7 @@ void tChassisAOBulkTransferSubExpert::compileOnTimingChip(uint32_t bytes, tStatu
                {packetSampleBytes, 2},
                {packetAlignment, 2},
                {mappedIntoUser, first.mappedIntoUser.currentValue},
-               {linkAlignment, context.product->busCaps->linkWord},
+               {linkAlignment, context.product->busCaps->packetBytes},
                {largestPacket, chipPacketBytes}},
               status);
     _dma->compile(status);

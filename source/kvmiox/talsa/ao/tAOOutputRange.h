@@ -79,7 +79,7 @@ private:
     // The converter's range with the offset added.
     tLimits coercedSpan() const;
     // Whether the module puts out a current. Then it has one range, whatever its reference.
-    bool isCurrent() const { return _caps->currentOutput && _caps->currentOutput->flag; }
+    bool isCurrent() const { return _caps->currentOutput.has_value(); }
     double lowOr(double volts) const { return isCurrent() ? _caps->currentOutput->low : volts; }
     double highOr(double volts) const { return isCurrent() ? _caps->currentOutput->high : volts; }
 

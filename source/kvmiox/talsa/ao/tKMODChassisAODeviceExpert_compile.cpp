@@ -257,7 +257,7 @@ void tKMODChassisAODeviceExpert::selectTransfer(tStatus2& status)
     // The other two pass through the chassis's stream memory, of which output has half.
     const bool hasOwnMemory = _transfer == &_immediate || _transfer == &_onboard;
     const uint32_t samples =
-        hasOwnMemory ? caps().fifoDepth : _context.chassisCaps().fifoWord / _output.widestSampleBytes / 2;
+        hasOwnMemory ? caps().fifoDepth : _context.chassisCaps().streamFIFOBytes / _output.widestSampleBytes / 2;
     settleOnboardBufferSize(samples / _output.channelCount(), status);
 }
 

@@ -28,7 +28,7 @@ void tKMODChassisAOTimingExpert::initialize(const tExpertContext& context, tStat
     _controller.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
                            context.product->aoCaps.chassis->controllerSupervisor, status);
     _controller.settings.controller.simulated = context.simulated;
-    _controller.settings.controller.hasWatchdog = context.chassisCaps().extension && context.numbersEngines();
+    _controller.settings.controller.hasWatchdog = context.chassisCaps().watchdog && context.numbersEngines();
     const uint32_t controllerID = _controller.getSettingsID();
 
     _initialize(context, hashes::tKMODChassisAOTimingExpertAttributeHash{}, controllerID, status);

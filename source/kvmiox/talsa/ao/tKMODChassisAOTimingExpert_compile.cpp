@@ -129,7 +129,7 @@ void tKMODChassisAOTimingExpert::compileTriggers(tStatus2& status)
                                               .timebaseRate = _timebase.getCoercedRate(status),
                                               .routedSource =
                                                   _clockIsExternal && !isOnDemand() ? &_clock.source : nullptr,
-                                              .delayTicks = {caps().startTriggerWords[0], caps().startTriggerWords[1]}};
+                                              .delayTicks = caps().startDelayTicks};
     _controller.settings.output.startDelayTicks = _startTrigger.configure(timingType, clocks, start, status);
     _pauseTrigger.configure(timingType, pause, status);
     _startRoutes.commit(status);

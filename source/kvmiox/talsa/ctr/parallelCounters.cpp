@@ -132,10 +132,10 @@ void tKMODCartridgeParallelCtrChannelExpert::checkSlot(const tExpertContext& con
                                                        tStatus2& status) const
 {
     const auto slots = context.chassisCaps().slotTable;
-    if (context.slotIndex >= slots.size() || slots[context.slotIndex].counterFlag) return;
+    if (context.slotIndex >= slots.size() || slots[context.slotIndex].lendsCounters) return;
     tVector<uint32_t> others;
     for (uint32_t slot = 0; slot < slots.size(); ++slot)
-        if (slots[slot].counterFlag) others.append(slot + 1);
+        if (slots[slot].lendsCounters) others.append(slot + 1);
     report(status, statuses::slotWithoutCounters, sourceFile, 286)
         .item(reportItem::deviceGUID, context.device)
         .item(reportItem::physicalChannelName, physicalName)

@@ -119,7 +119,7 @@ void tKMODCartridgeCIChannelExpert::refuseWhatIsNotServed(uint32_t attributeID, 
                           attributeID == id::measurementTimeout))
         report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, attributeID);
 
-    if (attributeID != id::sharedThreshold || !_context->product->counterCaps.module->firstThreshold.flag) return;
+    if (attributeID != id::sharedThreshold || !_context->product->counterCaps.module->thresholdPerInput) return;
     auto error = report(status, statuses::attributeNotSupported);
     error.attribute(reportItem::unsupportedAttributeID, attributeID);
     for (const auto& [itsKind, instead] : thresholdsOfInputs)

@@ -25,7 +25,7 @@ public:
     tVerification(tKMODChassisCISampleClockSubExpert& itsClock, const nKVMRX100::tChassisCounterCaps& caps,
                   int32_t timingType, tStatus2& itsStatus)
         : tSampleClockVerification(itsClock,
-                                   {caps.channelDivisor, caps.delayTicks.least, caps.sampleClockDivisors,
+                                   {caps.leastTicksPerChannel, caps.delayTicks.least, caps.sampleClockDivisors,
                                     caps.delayTicks, caps.defaultDelayTicks},
                                    timingType, itsClock.rate.userDesiredValue, itsStatus),
           _modules(*itsClock._modules)

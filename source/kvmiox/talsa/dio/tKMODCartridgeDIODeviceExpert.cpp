@@ -267,7 +267,8 @@ iAttribute* tKMODCartridgeDIODeviceExpert::getAttributePtr(uint32_t id, tStatus2
 iAttribute* tKMODCartridgeDIODeviceExpert::_queryAttribute(uint32_t id, tStatus2& status)
 {
     const bool isInUse = !_channels.empty();
-    if (id == _faultyChannels.getID() && !(isInUse && caps().serial && caps().serial->flagWord == 1)) return nullptr;
+    if (id == _faultyChannels.getID() && !(isInUse && caps().serial && caps().serial->tellsFaultyChannels))
+        return nullptr;
     if (id == _status.getID() && !(isInUse && hasLinePeriods())) return nullptr;
     return getAttributePtr(id, status);
 }

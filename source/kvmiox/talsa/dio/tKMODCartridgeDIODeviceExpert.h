@@ -47,7 +47,7 @@ private:
 
     const nKVMRX100::tModuleDIOCaps& caps() const { return *_context.product->dioCaps.module; }
     bool isSerial() const { return caps().portKind == portKind::serialModule; }
-    bool hasLinePeriods() const { return caps().serial && caps().serial->statusField != 0; }
+    bool hasLinePeriods() const { return caps().serial && caps().serial->linePeriods; }
     // Answers false, with an error, until the expert of the chassis is known.
     bool hasParent(tStatus2&) const;
     auto ownAttributes()

@@ -217,9 +217,9 @@ void tVardoChassisCDIODeviceExpert::tellOnboardBufferSize(tStatus2& status)
         return port->kind == portKind::ownPort && port->number % 2 == 0;
     };
     if (_correlated.node->serial)
-        samples = caps().fifoWord / 16;
+        samples = caps().streamFIFOBytes / 16;
     else if (_context().numbersEngines() && !_ports->usesOnlyOnboardMemory)
-        samples = caps().fifoWord / 8;
+        samples = caps().streamFIFOBytes / 8;
     else if (_isOutput() && std::ranges::any_of(_correlated.lineTree->subdevices(), takesTwoWords))
         samples /= 2;
     _buffer().onboardSize.setValueIfChanged(samples, status);

@@ -154,7 +154,7 @@ uint32_t tVardoChassisCDIOOutputStreamSettingsBuilder::getRawDataWidth() const
 
 uint32_t tVardoChassisCDIOOutputStreamSettingsBuilder::_fifoSizeInBytes() const
 {
-    if (needsAdaptors()) return _context().chassisCaps().fifoWord / (_parts.node->serial ? 4 : 2);
+    if (needsAdaptors()) return _context().chassisCaps().streamFIFOBytes / (_parts.node->serial ? 4 : 2);
     const uint32_t words = _parts.capabilities->streamCaps().outputFIFO;
     return _wordBytes() * (usesUpperOwnPort(0) || usesUpperOwnPort(1) ? words / 2 : words);
 }

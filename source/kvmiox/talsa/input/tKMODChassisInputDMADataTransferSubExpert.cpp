@@ -103,7 +103,7 @@ void tKMODChassisInputDMADataTransferSubExpert::compileOverLink(tStatus2& status
     _subsystem.data.dmaBufferID = _dma->getBufferID();
     _subsystem.data.dmaChannelID = _dma->getChannelID();
     _subsystem.data.endpoint.assign(context.chassis, nKVMRX100::resourceNames::tandemEndpointManager, 0, status);
-    _subsystem.endpoint = {.isUsed = 1, .widthBits = context.product->aiCaps.chassis->sampleWords * 8};
+    _subsystem.endpoint = {.isUsed = 1, .widthBits = context.product->aiCaps.chassis->sampleBytes * 8};
 }
 
 // The host can't know how many scans will come before a reference trigger, or for a start trigger that fires again. So

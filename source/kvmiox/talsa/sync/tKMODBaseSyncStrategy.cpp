@@ -181,25 +181,26 @@ void tKMODBaseSyncStrategy::_errorIfTransfersDiffer(int32_t type, tStatus2& stat
     }
 }
 
-// Every chassis has to treat its slow modules as the others do. One that allows them is enough to have all allow them.
+// Every chassis has to treat its slow modules as the others do. How it may treat them depends on whether any chassis
+// has a module that isn't slow, and on whether any is a controller.
 void tKMODBaseSyncStrategy::_setMultiTaskSyncAttributes(int32_t type, tStatus2& status)
 {
     if (type != channelType::analogInput) return;
     bool anyController = false;
-    bool anyAllowsSlowModules = false;
+    bool anyHasFastModule = false;
     for (const tSyncDevice& device : devices())
     {
         const nKVMRX100::tProductDescriptor* product = productOf(device, status);
-        auto* allowance = typedAttribute<uint32_t>(*device.timing, attributes::slowModuleAllowance, status);
+        auto* hasFastModule = typedAttribute<uint32_t>(*device.timing, attributes::hasFastModule, status);
         if (status.isError()) return;
         anyController |= product->chassisCaps->engineScheme == chassisKind::controller;
-        if (anyAllowsSlowModules) continue;
-        if (!isSet(*allowance)) report(status, statuses::internalFault);
-        anyAllowsSlowModules = allowance->getValue(status) != 0;
+        if (anyHasFastModule) continue;
+        if (!isSet(*hasFastModule)) report(status, statuses::internalFault);
+        anyHasFastModule = hasFastModule->getValue(status) != 0;
     }
     for (const tSyncDevice& device : devices())
     {
-        setForDriver<uint32_t>(device, attributes::sharedSlowModuleAllowance, anyAllowsSlowModules, status);
+        setForDriver<uint32_t>(device, attributes::anyDeviceHasFastModule, anyHasFastModule, status);
         setForDriver<uint32_t>(device, attributes::anyDeviceIsController, anyController, status);
     }
 }

@@ -105,7 +105,7 @@ void tTMX5CDIOStreamSettingsBuilder::_tellBlockSize(uint64_t blockSize, tStatus2
                   _direction->blockSizeLine);
 }
 
-// Nothing on the far side of a link can interrupt the host, so that wait mode is refused.
+// One of the wait modes is only for transfers without a buffer, so a stream refuses it.
 void tTMX5CDIOStreamSettingsBuilder::_tellLinkWaitMode(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
@@ -204,7 +204,7 @@ void tTMX5CDIOInputStreamSettingsBuilder::_configureLink(tStatus2& status)
 void tTMX5CDIOInputStreamSettingsBuilder::_configureTimingChip(tStatus2& status)
 {
     const tCDIODeviceNode& node = *_parts.node;
-    const uint32_t packetBytes = _context().product->busCaps->linkWord;
+    const uint32_t packetBytes = _context().product->busCaps->packetBytes;
     _tellChipAcquisition(status);
     _dma->set(
         {{linkAlignment, 0},
@@ -298,7 +298,7 @@ void tTMX5CDIOOutputStreamSettingsBuilder::_configureTimingChip(tStatus2& status
               status);
     _tellChipAcquisition(status);
     _dma->set(
-        {{linkAlignment, _context().product->busCaps->linkWord},
+        {{linkAlignment, _context().product->busCaps->packetBytes},
          {largestPacket, chipPacketBytes},
          {preferredPacket, chipPacketBytes},
          {blockScans, node.outputBlockSize},

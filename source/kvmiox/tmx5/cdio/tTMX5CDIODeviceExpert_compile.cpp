@@ -19,8 +19,6 @@ namespace id = attributes;
 namespace timingTypes = values::sampleTimingType;
 namespace waitModes = values::waitMode;
 
-constexpr char sourceFile[] = "source\\kvmiox\\tmx5\\cdio\\tTMX5CDIODeviceExpert";
-
 bool isStreamed(int32_t mechanism)
 {
     return mechanism == dma || mechanism == usbBulk;
@@ -112,7 +110,7 @@ uint32_t tTMX5CDIODeviceExpert::chooseChangeDetectionTransfer(tStatus2& status)
     takeExportedSignal(values::signal::changeDetection, status);
     node.claimsOutsideLines = _inputTiming.changeDetectionFlag.currentValue;
     node.samplesPerChannel = static_cast<uint32_t>(_inputTiming.samplesPerChannel.currentValue);
-    setUpChangeDetection(_correlated, _inputTiming, {.sourceFile = sourceFile, .hidesUnknownDevice = true}, status);
+    setUpChangeDetection(_correlated, _inputTiming, {.hidesUnknownDevice = true}, status);
     node.acquisitionType = _inputTiming.acquisitionType.currentValue;
 
     if (!node.isSinglePoint())

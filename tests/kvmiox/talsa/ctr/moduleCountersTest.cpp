@@ -362,7 +362,7 @@ TEST(CounterModuleExperts, refuseWhatAnAlteredProductLacks)
 
     tAltered altered({"kMOD-Q123", "", lender}, usage::countEdges);
     std::vector<tSlotCaps> slots(altered.chassis.slotTable.begin(), altered.chassis.slotTable.end());
-    for (size_t i = 0; i < slots.size(); ++i) slots[i].counterFlag = i == 4 || i == 5;
+    for (size_t i = 0; i < slots.size(); ++i) slots[i].lendsCounters = i == 4 || i == 5;
     altered.chassis.slotTable = slots;
     const tStatus2 status = altered.task.add(u"mod1/ctr1").takeStatus();
     EXPECT_EQ(status.code(), -201106);

@@ -105,6 +105,7 @@ inline void expectRefusals(const char* chassis, const nKVEXL200::tChannelOptions
         const tStatus2 status = task.verify().takeStatus();
         EXPECT_EQ(status.code(), refusal.code);
         EXPECT_EQ(descriptionText(status).substr(0, refusal.description.size()), refusal.description);
+        EXPECT_EQ(status.line() == 0, refusal.code == 0);
         EXPECT_TRUE(refusal.line == 0 || status.line() == refusal.line) << status.line();
     }
 }

@@ -83,7 +83,8 @@ void tKMOD_DSACartridgeAISampleTimebaseSubExpert::commit(tStatus2& status)
     const tExpertContext& context = *_module.context;
     tCaseInsensitiveWString source = fullTerminalName(context, context.chassis, sourceInUse().getValue(status), status);
     tCaseInsensitiveWString destination = slotTerminal(context, u"ExportOversample", status);
-    if (!source.empty() && !context.chassisCaps().validationFlag) chooseHighFrequencyPath(source, destination, status);
+    if (!source.empty() && !context.chassisCaps().routesOversampleAsNamed)
+        chooseHighFrequencyPath(source, destination, status);
     const auto [device, local] = split(source, status);
     if (status.isError()) return;
 
@@ -174,7 +175,7 @@ void tKMOD_DSACartridgeAISampleTimebaseSubExpert::passOn(tWideView source, tStat
         const bool isFast = local.endsWith(highFrequency);
         if (!isOneOf(isFast ? local.substr(0, local.size() - highFrequency.size()) : local, {port1line3, port2line3}))
             return refuseExport(662, status);
-        if (!isFast && !_module.context->chassisCaps().validationFlag) terminal.append(highFrequency);
+        if (!isFast && !_module.context->chassisCaps().routesOversampleAsNamed) terminal.append(highFrequency);
     }
     if (!checkAllocation(terminals, status)) return;
     _routes[exportRoute].setSource(source, status);
