@@ -120,9 +120,9 @@ enum class tDMASetting : uint32_t
 // What a thread does while it waits for samples or for room.
 namespace dmaWaitKind
 {
-inline constexpr uint32_t yield = 2;
+inline constexpr uint32_t waitMode2 = 2;
 inline constexpr uint32_t sleep = 3;
-inline constexpr uint32_t poll = 4;
+inline constexpr uint32_t waitMode1 = 4;
 }
 
 // The record. It keeps what it was told as a list, because each kind of chassis tells other settings.

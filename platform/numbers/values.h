@@ -508,9 +508,8 @@ namespace values::waitMode
 {
 // Only transfers without a buffer can wait like this.
 inline constexpr int32_t waitMode0 = 12523;
-// Looks again at once.
+// How these two wait is up to the driver.
 inline constexpr int32_t waitMode1 = 12524;
-// Lets other threads run, then looks again.
 inline constexpr int32_t waitMode2 = 12525;
 // Sleeps for inputWaitTime or outputWaitTime, then looks again.
 inline constexpr int32_t sleep = 12547;

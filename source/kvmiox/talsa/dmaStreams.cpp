@@ -20,8 +20,8 @@ uint32_t wholeMilliseconds(double seconds)
 void tellWaitMode(tDMAExpert& dma, int32_t waitMode, uint32_t milliseconds, tStatus2& status)
 {
     namespace kind = nKVUKPRL100::dmaWaitKind;
-    if (waitMode == values::waitMode::waitMode1) dma.set({{tDMASetting::waitKind, kind::poll}}, status);
-    if (waitMode == values::waitMode::waitMode2) dma.set({{tDMASetting::waitKind, kind::yield}}, status);
+    if (waitMode == values::waitMode::waitMode1) dma.set({{tDMASetting::waitKind, kind::waitMode1}}, status);
+    if (waitMode == values::waitMode::waitMode2) dma.set({{tDMASetting::waitKind, kind::waitMode2}}, status);
     if (waitMode != values::waitMode::sleep) return;
     dma.set({{tDMASetting::waitKind, kind::sleep}, {tDMASetting::sleepMilliseconds, milliseconds}}, status);
 }
