@@ -299,8 +299,8 @@ struct tModuleAICaps
     bool isSlow = true;
     // Selects the mode flags of the Misc record.
     uint32_t modeWord = 0;
-    // 0 means that a task with this module can't have a pause trigger.
-    uint32_t pauseTriggerWord = 0;
+    // A task with this module can have a pause trigger.
+    bool canPause = false;
     tConvertTicks leastConvertTicks{};
     // By what the timebase can be divided to make the convert clock of a multiplexed module.
     tCountLimits convertDivisors{};
@@ -349,9 +349,9 @@ struct tModuleAICaps
     // Each channel can have a filter of its own. Otherwise all have to agree.
     bool filterPerChannel = false;
     const tAnalogTriggerCaps* analogTrigger = nullptr;
-    // 0 means that a differential input is measured against the terminal of channel + 8, as if that were an input.
-    uint32_t frontEndKind = 0;
-    // With any other frontEndKind, a differential input is measured against the terminal of channel + this.
+    // Inputs come in banks of eight. A differential input is measured against that of the next bank.
+    bool inputsInBanks = true;
+    // Without banks, a differential input is measured against the terminal of channel + this.
     uint32_t differentialOffset = 0;
     std::span<const tInputSource> inputSources{};
     // What a user gets who asks for differential terminals. Without it, the wish is taken as it is.

@@ -10,7 +10,7 @@ namespace nKVMRX100::catalogue::placeholder
 // What is made up for all analog-input modules alike.
 inline constexpr tModuleAICaps analogInput{.autoZeroCount = 0,
                                            .modeWord = 0,
-                                           .pauseTriggerWord = 1,
+                                           .canPause = true,
                                            .delayTicks = {0, noLimit},
                                            .convertSource = 1,
                                            .singleConvertDivisor = 800,
@@ -21,7 +21,7 @@ inline constexpr tModuleAICaps analogInput{.autoZeroCount = 0,
                                            .idleTiming = nullptr,
                                            .timerLimits = nullptr,
                                            .rangeRules = {},
-                                           .frontEndKind = 0,
+                                           .inputsInBanks = true,
                                            .differentialOffset = 8};
 
 inline constexpr std::array<uint32_t, 4> highSpeedLink{0, 1, 16, 1};
@@ -84,7 +84,7 @@ inline constexpr int32_t secondSourceChannel = 281;
 // Puts the negative terminals behind all inputs. With sixteen differential inputs, channel + 8 is an input itself.
 constexpr void moveNegativeTerminals(tModuleAICaps& ai)
 {
-    ai.frontEndKind = 1;
+    ai.inputsInBanks = false;
     ai.differentialOffset = 16;
 }
 

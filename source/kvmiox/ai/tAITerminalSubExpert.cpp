@@ -99,7 +99,7 @@ tScanlistCodes tAITerminalSubExpert::getScanlistChannelCodes(tStatus2& status)
 {
     if (status.isError()) return {};
     tScanlistCodes codes{_caps->index, negativeTerminal(status)};
-    if (_context->product->aiCaps.module->frontEndKind == 0) codes.compressedIndex = compressedIndexOf(_caps->index);
+    if (_context->product->aiCaps.module->inputsInBanks) codes.compressedIndex = compressedIndexOf(_caps->index);
     applyInputSource(codes, status);
     return codes;
 }
@@ -114,7 +114,7 @@ int32_t tAITerminalSubExpert::negativeTerminal(tStatus2& status)
     case terminals::referencedSingleEnded: return terminalCode::ground;
     case terminals::differential:
     case terminals::differential2:
-        return _caps->index + (ai.frontEndKind == 0 ? bankSize : static_cast<int32_t>(ai.differentialOffset));
+        return _caps->index + (ai.inputsInBanks ? bankSize : static_cast<int32_t>(ai.differentialOffset));
     case terminals::nonReferencedSingleEnded:
     {
         if (_caps->nrseTerminalCode == -1) return -1;

@@ -146,7 +146,7 @@ void tKMODChassisAITimingExpert::checkModulesCanPause(tStatus2& status)
     const int32_t type = desiredValueOfAttribute<int32_t>(_attributes, attributes::pauseTriggerType, status);
     if (type == triggerType::none) return;
     for (const auto* module : _modules.all)
-        if (aiCapsOf(*module).pauseTriggerWord == 0)
+        if (!aiCapsOf(*module).canPause)
             report(status, statuses::attributeNotSupported)
                 .item(reportItem::deviceGUID, module->getContext().device)
                 .setting(attributes::pauseTriggerType, type);

@@ -342,7 +342,7 @@ TEST(ChassisTiming, letsSlowModulesLagOnAControllerOnlyBesideAFastOne)
 TEST(ChassisTiming, namesTheModuleThatCannotPause)
 {
     tAlteredInputModule module("kMOD-Q155");
-    module.ai.pauseTriggerWord = 0;
+    module.ai.canPause = false;
     tTestTask& task = module.task.clock(1e3).set(id::pauseTriggerDigitalSource, u"PFI0");
     EXPECT_EQ(task.verify().takeCode(), 0);
     const tStatus2 status = task.set(id::pauseTriggerType, triggerType::digitalLevel).verify().takeStatus();
