@@ -55,15 +55,17 @@ TEST(Tasks, workOneOnEachOfSixteenThreadsAtOnce)
 {
     constexpr void (*kinds[])(tTestBench&, const std::string&) = {measure, putOut, readLines, count};
     tTestBench bench{benchOfRacks()};
+    const auto nameOf = [](size_t i) { return "mod" + std::to_string(i + 1); };
+    // All signals are there before the first task runs: once threads use the devices, they are theirs.
+    for (size_t i = 0; i < racks * std::size(kinds); i += std::size(kinds))
+    {
+        setSignal(bench.device(nameOf(i)), "ai1", constant(2));
+        linesOf(bench, nameOf(i + 2)).apply(5);
+    }
     std::vector<std::thread> threads;
     for (size_t i = 0; i < racks * std::size(kinds); ++i)
-    {
-        const std::string module = "mod" + std::to_string(i + 1);
-        if (i % std::size(kinds) == 0) setSignal(bench.device(module), "ai1", constant(2));
-        if (i % std::size(kinds) == 2) linesOf(bench, module).apply(5);
-        threads.emplace_back([&bench, module, use = kinds[i % std::size(kinds)]] {
+        threads.emplace_back([&bench, module = nameOf(i), use = kinds[i % std::size(kinds)]] {
             for (int round = 0; round < 5; ++round) use(bench, module);
         });
-    }
     for (std::thread& thread : threads) thread.join();
 }
