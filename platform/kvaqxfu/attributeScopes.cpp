@@ -243,6 +243,11 @@ bool setAttributeByUser(iAttribute& attribute, const iValue& value, tStatus2& st
     return changed;
 }
 
+void resetAttributeToDefault(iAttribute& attribute, tStatus2& status)
+{
+    visitTyped(attribute, status, [&](auto& typed) { typed.resetToDefault(status); });
+}
+
 iValue getAttributeValue(iAttribute& attribute, tStatus2& status)
 {
     iValue value = 0;

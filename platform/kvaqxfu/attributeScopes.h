@@ -70,6 +70,8 @@ void forEachAttribute(const tAttributeScope&, uint32_t id, const tExpertTree&, c
 // Sets an attribute of any type. Answers whether anything was changed. A fraction, or a number that the type can't
 // hold, is valueOutOfRange.
 bool setAttributeByUser(iAttribute&, const nKVVLU100::iValue&, tStatus2&);
+// Forgets what was asked of an attribute of any type.
+void resetAttributeToDefault(iAttribute&, tStatus2&);
 // Reads an attribute of any type.
 nKVVLU100::iValue getAttributeValue(iAttribute&, tStatus2&);
 

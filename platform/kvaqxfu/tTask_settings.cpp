@@ -14,7 +14,7 @@ namespace nKVEXL200
 // Has all wishes said to experts that were used no further than that.
 void tTask::provideExperts(tExpertUse most, tStatus2& status)
 {
-    if (status.isError() || _expertUse <= most) return;
+    if (status.isError() || _expertUse <= most || (_keepsExperts() && _expertUse != tExpertUse::gone)) return;
     forgetExperts();
     withConfiguration(status,
                       [&](const tDVHConfiguration& configuration) { _channels.createExperts(configuration, status); });
@@ -80,11 +80,13 @@ void tTask::resetAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& 
     if (isRunning()) report(status, statuses::attributeReadOnly).attribute(reportItem::attributeID, id);
     unreserve(status);
     provideExperts(tExpertUse::verified, status);
-    forEachAttribute(scope, id, status, [&](iAttribute&, const tAttributeScope& holder) {
+    forEachAttribute(scope, id, status, [&](iAttribute& attribute, const tAttributeScope& holder) {
         _wishes.forget(holder, id);
+        if (_keepsExperts()) resetAttributeToDefault(attribute, status);
         return true;
     });
-    if (!status.isError()) forgetExperts();
+    _verified = false;
+    if (!status.isError() && !_keepsExperts()) forgetExperts();
 }
 
 bool tTask::canSetOnHardware(const tAttributeScope& scope, uint32_t id, tStatus2& status)

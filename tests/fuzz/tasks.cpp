@@ -1,10 +1,10 @@
 // Any bytes, as a bench of products, as what a user does to two tasks and a watchdog on it, and as what goes wrong
 // meanwhile. Every step succeeds or is refused; verifying again changes nothing; each task ends like a new one with the
 // same wishes; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the steps.
+#include "fixtures/taskComparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvtmx5ru/counterExperts.h"
 #include "os/allocationScript.h"
-#include "tasks/comparison.h"
 #include "tasks/scene.h"
 
 #include <cmath>

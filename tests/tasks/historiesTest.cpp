@@ -1,8 +1,8 @@
 // Analog-input tasks whose users change their minds. Each has to end like a new task with the same settings.
 #include "analogSignals.h"
 #include "fixtures/storedConstants.h"
+#include "fixtures/taskComparison.h"
 #include "fixtures/tasks.h"
-#include "fuzz/tasks/comparison.h"
 #include "kvmior/records/analogInputRecords.h"
 
 using namespace nSimulation;

@@ -2,7 +2,7 @@
 #include "fixtures/chassisKinds.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/everyProduct.h"
-#include "fuzz/tasks/comparison.h"
+#include "fixtures/taskComparison.h"
 
 #include <sstream>
 

@@ -1,5 +1,5 @@
 // What a user sets and asks: timing and triggers as they are meant to be used, and any attribute in any way.
-#include "fuzz/tasks/comparison.h"
+#include "fixtures/taskComparison.h"
 #include "numberNames.h"
 #include "scene.h"
 

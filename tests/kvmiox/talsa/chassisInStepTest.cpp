@@ -2,10 +2,10 @@
 // task is refused, or its chassis take every scan together. Another --gtest_random_seed makes other tasks.
 #include "fixtures/digitalTasks.h"
 #include "fixtures/tCabledBench.h"
+#include "fixtures/taskComparison.h"
 #include "fixtures/taskSettings.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
-#include "fuzz/tasks/comparison.h"
 #include "numberNames.h"
 #include "oscillators.h"
 #include "sim/terminals.h"

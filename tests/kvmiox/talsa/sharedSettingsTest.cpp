@@ -1,9 +1,9 @@
 // What the strategies set on the chassis of a task. Ideal converters and cables would stay in step without much of it.
 #include "fixtures/tCabledBench.h"
+#include "fixtures/taskComparison.h"
 #include "fixtures/taskRecords.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
-#include "fuzz/tasks/comparison.h"
 #include "kvmior/records/syncRecords.h"
 
 using namespace attributes;

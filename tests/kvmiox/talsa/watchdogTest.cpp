@@ -3,7 +3,7 @@
 #include "fixtures/digitalTasks.h"
 #include "fixtures/everyProduct.h"
 #include "fixtures/tScratchRegistry.h"
-#include "fuzz/tasks/comparison.h"
+#include "fixtures/taskComparison.h"
 #include "kvaqxfu/tWatchdogTask.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvfwku/iPrimitiveSupervisor.h"

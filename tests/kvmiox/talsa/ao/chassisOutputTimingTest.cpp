@@ -1,7 +1,7 @@
 // When the samples of an analog-output task come out: its clock and its engine.
+#include "fixtures/taskComparison.h"
 #include "fixtures/taskRecords.h"
 #include "fixtures/traces.h"
-#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/timingRecords.h"

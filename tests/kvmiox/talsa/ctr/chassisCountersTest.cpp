@@ -1,8 +1,8 @@
 // What the chassis adds to tasks on counter modules: clock, triggers, transfer and the order of the scan.
+#include "fixtures/taskComparison.h"
 #include "fixtures/taskRecords.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
-#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/syncRecords.h"

@@ -1,7 +1,7 @@
 // When the lines of a digital task are sampled or change: rates, timebases, triggers, engines and timestamps.
 #include "digitalCases.h"
+#include "fixtures/taskComparison.h"
 #include "fixtures/taskRecords.h"
-#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvmior/records/syncRecords.h"

@@ -1,8 +1,8 @@
 // The ways that the samples of a digital task take, and what is left when a task changes from one to another.
 #include "digitalCases.h"
+#include "fixtures/taskComparison.h"
 #include "fixtures/taskRecords.h"
 #include "fixtures/typedStreams.h"
-#include "fuzz/tasks/comparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvaqxfu/physicalChannels.h"
 #include "kvdvcu/physicalChannels.h"

@@ -1,9 +1,9 @@
 // Tasks on a chassis's own counters.
 #include "fixtures/everyProduct.h"
 #include "fixtures/genericDigital.h"
+#include "fixtures/taskComparison.h"
 #include "fixtures/traces.h"
 #include "fixtures/triggeredTasks.h"
-#include "fuzz/tasks/comparison.h"
 #include "kvmior/records/syncRecords.h"
 #include "kvmior/records/userSideRecords.h"
 #include "kvmiorlp/measurementTypes.h"
