@@ -60,6 +60,7 @@ tFilterLineManager::~tFilterLineManager()
 // Without the first flag, but with the second, the line brings its signal into step with the clock and filters nothing.
 void tFilterLineManager::addFilterLine(const tTriggerFilterLineSpecification& wanted, tStatus2& status)
 {
+    releaseFilterLine(wanted.line, status);
     const bool filters = wanted.enable.getValue(status) != 0;
     if (status.isError() || (!filters && wanted.secondEnable.getValue(status) == 0)) return;
 
@@ -78,12 +79,26 @@ void tFilterLineManager::addFilterLine(const tTriggerFilterLineSpecification& wa
         report(status, statuses::outOfMemory);
 }
 
+void tFilterLineManager::releaseFilterLine(uint32_t line, tStatus2& status)
+{
+    if (status.isError()) return;
+    tVector<tFilterLine>& lines = _record.lines;
+    const auto held = std::find_if(lines.begin(), lines.end(), [&](const auto& each) { return each.line == line; });
+    if (held != lines.end()) lines.erase(held);
+}
+
 void tFilterLineManager::compile(tStatus2& status)
 {
     if (_record.lines.size() > _filterCount) report(status, statuses::deviceTaken);
-    if (status.isError() || _record.lines.empty()) return;
-    _task.addPrimitiveSettings(_record, filterLineSupervisorClassName, tEnvironmentID::kernelMode(), status);
-    _added = !status.isError();
+    if (status.isError()) return;
+    const bool needed = !_record.lines.empty();
+    if (needed && _added)
+        _task.updatePrimitiveSettings(_record, tEnvironmentID::kernelMode(), 1, status);
+    else if (needed)
+        _task.addPrimitiveSettings(_record, filterLineSupervisorClassName, tEnvironmentID::kernelMode(), status);
+    else if (_added)
+        _task.removePrimitiveSettings(getPrimitiveID(), tEnvironmentID::kernelMode(), status);
+    if (!status.isError()) _added = needed;
 }
 
 void tFilterLineManager::addCommitControlOperations(tControlList& list, tStatus2& status) const

@@ -87,10 +87,11 @@ public:
     uint32_t newFilterLine() { return _nextLine++; }
     uint32_t getPrimitiveID() const { return _id; }
 
-    // Adds a filter, unless it is off. The pulse width is coerced up to whole periods of the timebase; one that is
-    // negative or not finite is valueOutOfRange.
+    // Adds a filter in place of what its line held, or releases the line when the filter is off. The pulse width is
+    // coerced up to whole periods of the timebase; one that is negative or not finite is valueOutOfRange.
     void addFilterLine(const tTriggerFilterLineSpecification&, tStatus2&);
-    // Hands the record to the task, unless no filter is on.
+    void releaseFilterLine(uint32_t line, tStatus2&);
+    // Hands the record to the task, or withdraws it when no filter is on.
     void compile(tStatus2&);
 
     void addCommitControlOperations(tControlList&, tStatus2&) const;

@@ -132,10 +132,17 @@ void tDMAExpert::compile(tStatus2& status)
     if (status.isError()) return;
 
     _terminal.rawDataWidth = _record.scanBytes();
+    if (_added) return _task.updatePrimitiveSettings(_record, _terminal.environment, 1, status);
     const std::string_view supervisor = _terminal.isInput() ? nKVUKPRL100::inputStreamSupervisorClassName
                                                             : nKVUKPRL100::outputStreamSupervisorClassName;
     _task.addPrimitiveSettings(_record, supervisor, _terminal.environment, status);
     _added = !status.isError();
+}
+
+void tDMAExpert::release(tStatus2& status)
+{
+    if (status.isError() || !std::exchange(_added, false)) return;
+    _task.removePrimitiveSettings(getStreamID(), _terminal.environment, status);
 }
 
 void tDMAExpert::addTerminals(nKVEXL200::iItemAdder<const nKVEXS200::tTerminal*>& terminals, bool& handled,

@@ -48,8 +48,9 @@ public:
     // Tells the address of a network chassis.
     void setAddress(const tNarrowString&, tStatus2&);
 
-    // Hands the record to the task, once. A stream without room for a scan is refused.
+    // Adds the record or updates it. A stream without room for a scan is refused.
     void compile(tStatus2&);
+    void release(tStatus2&);
 
     uint32_t getStreamID() const { return _terminal.primitiveID; }
     // The primitive by which the driver reaches the stream's buffer. Here the stream's own plays it.

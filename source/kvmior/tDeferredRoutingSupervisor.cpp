@@ -129,6 +129,11 @@ private:
     {
         tPlacedRoute* placed = entryOf(route, status);
         if (!placed) return;
+        if (route->isReleaseRequested())
+        {
+            route->releaseRoute(status);
+            placed->operations = {};
+        }
         if (!route->isCommitRequested()) return;
         route->resolveWildcardTerminals(names.source, names.destination, status);
         placed->operations = route->compileRoute(_private.manager(), status);

@@ -102,4 +102,16 @@ iAttribute* attributeWithID(tAttributeList list, uint32_t id, const tStatus2& st
     return nullptr;
 }
 
+bool areAllVerified(tAttributeList list)
+{
+    return std::all_of(list.begin(), list.end(), [](const iAttribute* each) { return !each || each->verified; });
+}
+
+void markVerified(tAttributeList list, tStatus2& status)
+{
+    if (status.isError()) return;
+    for (iAttribute* attribute : list)
+        if (attribute) attribute->verified = true;
+}
+
 }

@@ -89,5 +89,8 @@ template <class... Attributes> std::array<iAttribute*, sizeof...(Attributes)> li
 
 // Answers null when the list has no such attribute, and under an error.
 iAttribute* attributeWithID(tAttributeList, uint32_t id, const tStatus2&);
+bool areAllVerified(tAttributeList);
+// Not under an error.
+void markVerified(tAttributeList, tStatus2&);
 
 }

@@ -114,6 +114,10 @@ void tOutputRouteExpert::initialize(const tExpertContext& context, tMIOAttribute
 {
     initializeRoute(*this, context, {.destination = chosenBy(terminals.getID())}, collector, status);
     map.addAttribute(terminals, status);
+    if (status.isError()) return;
+    _terminalOperation.initialize(*context.task, status);
+    _terminalOperation.setDefaultDevice(context.device, status);
+    _terminalOperation.setWhatToDo(nKVRTE230::tTerminalOperationSpecifier::keepAsItIs, status);
 }
 
 void tOutputRouteExpert::specifyExport(tWideView from, const tVector<tCaseInsensitiveWString>& to,
@@ -133,7 +137,17 @@ void tOutputRouteExpert::exportToTerminals(tWideView from, uint32_t signalModifi
         if (!name.empty()) named.append(fullTerminalName(context, context.device, name, status));
     if (!checkAllocation(named, status)) return;
     terminals.setValueIfChanged(named, status);
+    _terminalOperation.release(status);
     specifyExport(from, named, signalModifiers, status);
+}
+
+void tOutputRouteExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
+{
+    if (step == tStep::commit && _terminalOperation.expectsCommitControlOperation(status))
+        list.add(_terminalOperation.getCommitControlOperation(status), status);
+    if (step == tStep::uncommit && _terminalOperation.expectsUncommitControlOperation(status))
+        list.add(_terminalOperation.getUncommitControlOperation(status), status);
+    tRoute::addControlOperations(step, list, status);
 }
 
 }

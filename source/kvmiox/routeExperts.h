@@ -5,6 +5,7 @@
 
 #include "kvmiox/tMIOAttributeMap.h"
 #include "kvmiox/tRoute.h"
+#include "kvrte2u/tTerminalOperationSpecifier.h"
 
 namespace nKVMEX100
 {
@@ -90,7 +91,12 @@ public:
     // empty ones.
     void exportToTerminals(tWideView from, uint32_t signalModifiers, tStatus2&);
 
+    void addControlOperations(tStep, tControlList&, tStatus2&) const;
+
     tTextListAttribute terminals;
+
+private:
+    nKVRTE230::tTerminalOperationSpecifier _terminalOperation;
 };
 
 }

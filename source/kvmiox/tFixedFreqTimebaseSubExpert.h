@@ -33,6 +33,7 @@ public:
     void specifyTimebaseRoute(uint32_t divisor, tWideView destination, tStatus2&);
     // Takes the undivided clock of the chassis, whatever the user has set, and compiles its route.
     void specifyMasterTimebaseRoute(tWideView destination, tStatus2&);
+    void releaseRoute(tStatus2& status) { _route.release(status); }
 
     double getBaseRate() const { return _context->product->timebaseCaps->baseRate; }
     // Answers the rate, or an unknown one for a terminal of the user who didn't tell its rate.

@@ -64,6 +64,11 @@ const iAttribute* tMIOAttributeMap::firstSetByUser() const
     return nullptr;
 }
 
+void tMIOAttributeMap::markAllAttributes(tStatus2& status)
+{
+    markVerified(_attributes, status);
+}
+
 int32_t readSyncRole(nKVEXL200::iAttributeProvider& provider, tStatus2& status)
 {
     auto* role = optionalAttribute<int32_t>(provider, attributes::syncRole, status);

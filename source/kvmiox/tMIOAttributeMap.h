@@ -28,6 +28,8 @@ public:
     void exportUserDesiredValues(iObjectWriter&, tStatus2&) const;
     // Answers the first attribute that exportUserDesiredValues would write, or null when the user has set none.
     const nKVEXL200::iAttribute* firstSetByUser() const;
+    // Marks all as verified.
+    void markAllAttributes(tStatus2&);
 
 private:
     nKVEXL200::iTaskFacade* _owner = nullptr;

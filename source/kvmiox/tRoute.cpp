@@ -138,6 +138,27 @@ void tRoute::compile(tWideView source, tWideView destination, tStatus2& status)
     compile(status);
 }
 
+void tRoute::release(tStatus2& status)
+{
+    if (!isInitialized()) return;
+    releaseLeg(_primary, status);
+    if (_bridgeIsUsed) releaseLeg(_bridge, status);
+}
+
+void tRoute::forgetPolarityAndAttributes(tStatus2& status)
+{
+    if (!_checkInitialized(status)) return;
+    nKVMRX100::tRouteOptions& options = _primary->options;
+    options.signalModifiers.takeBack();
+    options.polarityAttribute.takeBack(options.noAttribute);
+    options.sourceAttribute.takeBack(options.noAttribute);
+}
+
+void tRoute::forgetPassthroughGroup(tStatus2& status)
+{
+    if (_checkInitialized(status)) _primary->options.passthroughGroup.takeBack();
+}
+
 void tRoute::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
     const auto add = [&](const auto& route, auto operation) { addOperationOf(route, operation, list, status); };
@@ -221,6 +242,7 @@ void tRoute::compileBridge(tStatus2& status)
     }
     if (!checkAllocation(destinations, status)) return;
 
+    if (_bridgeIsUsed && destinations.empty()) releaseLeg(_bridge, status);
     _bridgeIsUsed = !destinations.empty();
     if (!_bridgeIsUsed) return;
     _bridge->setSource(source, status);
@@ -237,11 +259,22 @@ void tRoute::compileLeg(const tSharedRoute& leg, tStatus2& status)
         leg->compileRoute(*_context->task, status);
         return;
     }
+    if (!_collector) report(status, statuses::missingObject);
     leg->requestCommit();
-    if (_collector)
-        _collector->addRouteSpecifier(leg, status);
-    else
-        report(status, statuses::missingObject);
+    collect(leg, status);
+}
+
+void tRoute::releaseLeg(const tSharedRoute& leg, tStatus2& status)
+{
+    if (status.isError()) return;
+    if (leg->liveSpecifier()) return leg->releaseRoute(status);
+    leg->requestRelease();
+    if (leg->isReleaseRequested()) collect(leg, status);
+}
+
+void tRoute::collect(const tSharedRoute& leg, tStatus2& status)
+{
+    if (_collector) _collector->addRouteSpecifier(leg, status);
 }
 
 void tRouteSet::initialize(const tExpertContext& context, std::span<const tRouteRow> rows,
@@ -274,9 +307,19 @@ void tRouteSet::compile(tIndexes indexes, tStatus2& status)
     for (const size_t index : indexes) (*this)[index].compile(status);
 }
 
+void tRouteSet::release(tIndexes indexes, tStatus2& status)
+{
+    for (const size_t index : indexes) (*this)[index].release(status);
+}
+
 void tRouteSet::compile(tStatus2& status)
 {
     for (tRoute& route : _routes) route.compile(status);
+}
+
+void tRouteSet::release(tStatus2& status)
+{
+    for (size_t i = _routes.size(); i-- > 0;) _routes[i].release(status);
 }
 
 void tRouteSet::addControlOperations(tStep step, tControlList& list, tStatus2& status) const

@@ -118,8 +118,8 @@ struct tRouteRow
 // One connection between terminals. On a backplane of two segments it may also connect the same signal in the other
 // segment, by a second route, its *bridge*.
 //
-// Context, attributes and collector have to outlive the route. Before it is initialized it has no control operations,
-// and any other call reports missingObject.
+// Context, attributes and collector have to outlive the route. Before it is initialized it has nothing to release and
+// no control operations, and any other call reports missingObject.
 class tRoute
 {
 public:
@@ -136,7 +136,7 @@ public:
     }
     bool isInitialized() const { return _context != nullptr; }
 
-    // Names the record into which a deferred route enters itself when it is compiled.
+    // Names the record into which a deferred route enters itself when it is compiled or released.
     void setCollector(nKVMRX100::tDeferredRoutingSettings& collector) { _collector = &collector; }
     // Puts the terminals that are set from now on into this segment. Those that were set before stay where they are.
     void setSegment(uint32_t segment) { _segment = segment; }
@@ -173,6 +173,10 @@ public:
     void compile(tStatus2&);
     // Sets both ends, and compiles.
     void compile(tWideView source, tWideView destination, tStatus2&);
+    void release(tStatus2&);
+    // These take back what was set beside the terminals, for a signal of another kind, or one without a filter.
+    void forgetPolarityAndAttributes(tStatus2&);
+    void forgetPassthroughGroup(tStatus2&);
 
     // A deferred route has none: its record's operations make it and take it down.
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
@@ -192,6 +196,8 @@ private:
     void applyRow(tStatus2&);
     void compileBridge(tStatus2&);
     void compileLeg(const tSharedRoute&, tStatus2&);
+    void releaseLeg(const tSharedRoute&, tStatus2&);
+    void collect(const tSharedRoute&, tStatus2&);
 
     const tExpertContext* _context = nullptr;
     nKVEXL200::iAttributeProvider* _attributes = nullptr;
@@ -234,8 +240,11 @@ public:
 
     // Compiles the listed routes, in the order of the list.
     void compile(tIndexes, tStatus2&);
+    // Releases the listed routes.
+    void release(tIndexes, tStatus2&);
     // Compiles all routes, from the first row to the last.
     void compile(tStatus2&);
+    void release(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 

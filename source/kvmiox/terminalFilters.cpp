@@ -36,6 +36,13 @@ tNarrowView tFilterLines::passthroughGroup(tStatus2& status) const
     return terminalGroups::filterableInternalTrigger(_context->chassisCaps().segments, _segment, status);
 }
 
+void tFilterLines::clearAttachments(tStatus2& status)
+{
+    if (status.isError() || !isPresent()) return;
+    _attachments.settings.terminalNames.clear();
+    _attachments.settings.filterIDs.clear();
+}
+
 void tFilterLines::compile(tStatus2& status)
 {
     if (isPresent()) _manager->compile(status);
@@ -43,9 +50,12 @@ void tFilterLines::compile(tStatus2& status)
 
 void tFilterLines::commitAttachments(tStatus2& status)
 {
-    if (!isPresent() || _attachments.settings.terminalNames.empty()) return;
+    if (!isPresent()) return;
     _attachments.settings.filterPrimitiveID = _manager->getPrimitiveID();
-    _attachments.commit(status);
+    if (_attachments.settings.terminalNames.empty())
+        _attachments.uncommit(status);
+    else
+        _attachments.commit(status);
 }
 
 void tFilterLines::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
@@ -128,6 +138,11 @@ void tTerminalFilter::specifyForEngine(tTextAttribute& source, const tCaseInsens
     const bool atRunTime = _lines->_context->numbersEngines();
     specify(source, atRunTime, status);
     if (atRunTime) attachAtRunTime(terminal, status);
+}
+
+void tTerminalFilter::release(tStatus2& status)
+{
+    if (hasLine()) _lines->_manager->releaseFilterLine(_line, status);
 }
 
 }

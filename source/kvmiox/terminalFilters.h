@@ -33,10 +33,12 @@ public:
     // it by setPassthroughTerminalGroupName.
     tNarrowView passthroughGroup(tStatus2&) const;
 
+    // A compile begins with this, and then has each clock and trigger specify its filter.
+    void clearAttachments(tStatus2&);
     // Fills the record of all filters. Call it when each clock and trigger has specified its filter.
     void compile(tStatus2&);
-    // Hands the task the record by which filters are attached at run time, unless there are none. This too comes after
-    // the filters are specified.
+    // Hands the task the record by which filters are attached at run time, or withdraws it when there are none. This
+    // too comes after the filters are specified.
     void commitAttachments(tStatus2&);
 
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
@@ -68,14 +70,15 @@ public:
     bool isEnabled(tStatus2&);
     tNarrowView passthroughGroup(tStatus2& status) const { return _lines->passthroughGroup(status); }
 
-    // These two tell the ends of the filtered route.
+    // These two tell the ends of the filtered route. They stay until they are told again.
     void setSource(const tCaseInsensitiveWString& terminal, tStatus2&);
+    void forgetSourceLine() { _from.line = nKVTMX5X100::noLine; }
     void setDestination(const tCaseInsensitiveWString& terminal, tStatus2&);
     // Takes the place of setDestination while the timing engine isn't known: the code says which input of the engine it
     // will be.
     void setDestinationCode(uint32_t code);
 
-    // Adds the filter to the record of the lines, if it is on. The source is the attribute that names the signal.
+    // Tells the record of the lines of the filter, on or off. The source is the attribute that names the signal.
     void specify(tTextAttribute& source, bool attachedAtRunTime, tStatus2&);
     // Has the filter attached to the terminal at run time, if it is on. One whose pulse width is 0, or shorter than a
     // tick of its timebase, would let everything pass and isn't attached.
@@ -83,6 +86,7 @@ public:
     // Specifies the filter, and has it attached at run time where any of the numbered engines may serve the task. Where
     // engines are named, the terminal is final.
     void specifyForEngine(tTextAttribute& source, const tCaseInsensitiveWString& terminal, tStatus2&);
+    void release(tStatus2&);
 
     tU32Attribute enable;
     tDoubleAttribute minimumPulseWidth; // In seconds: shorter pulses are taken for glitches.

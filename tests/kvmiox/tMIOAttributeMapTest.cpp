@@ -89,12 +89,14 @@ TEST(AttributeMap, exportsTheUsersValuesInTheOrderOfTheExpertsList)
             map.addAttribute(*attribute, status);
             attribute->set(attribute == &byExpert ? attributeState::setByExpert : attributeState::setByUser, 7, status);
         }
+        map.markAllAttributes(status);
         tVector<uint8_t> bytes;
         nKVOBX100::tByteWriter out(bytes, std::endian::big);
         map.exportUserDesiredValues(out, status);
         if (status.isError()) return status.code();
 
         EXPECT_TRUE(bytes == expected);
+        EXPECT_TRUE(last.verified && first.verified && byExpert.verified);
         return 0;
     });
 }

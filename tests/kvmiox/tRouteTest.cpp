@@ -6,7 +6,6 @@
 #include "kvmior/records/syncRecords.h"
 #include "kvmiox/routeExperts.h"
 #include "kvrte2u/tRoutingSettings.h"
-#include "kvrte2u/tTerminalOperationSpecifier.h"
 #include "sim/routing.h"
 
 namespace
@@ -119,9 +118,11 @@ TEST_F(Routes, ofAModuleAreMadeInTheOrderOfTheirRowsInItsSlotAndSegment)
     source.setAllValues(u"PFI0", status);
     edge.setAllValues(rising, status);
     routes.compile(status);
+    routes.release({2}, status);
     EXPECT_EQ(connected(routes), (tLines{"/mod2/PFI0 -> /rack1/Segment2/Slot2/Timer",
-                                         "/rack1/80MHzTimebase -> /rack1/Segment2/Slot2/TimerTimebase (2)",
                                          "/rack1/Segment2/Slot2/Timer -> /mod2/ai/SampleClock (2)"}));
+    routes.release(status);
+    EXPECT_TRUE(task.records().empty());
     EXPECT_EQ(takeCode(), 0);
 }
 
@@ -166,6 +167,22 @@ TEST_F(Routes, acrossTwoSegmentsGetABridgeFirst)
     route.setCrossSegmentRouting(false);
     route.compile(u"PFI0", u"ai/StartTrigger", status);
     EXPECT_EQ(connected(route), tLines{"/rack1/PFI0 -> /rack1/Segment2/ai/StartTrigger"});
+    EXPECT_EQ(takeCode(), 0);
+}
+
+TEST_F(Routes, thatAreDeferredTakeABridgeOutOfTheirRecordWhenTheyNoLongerCross)
+{
+    tDeferred deferred(task, wide.chassis, status);
+    tRoute route;
+    route.initialize(wide, {.deferred = true}, status);
+    route.setCollector(deferred.settings);
+    for (const bool crosses : {true, false, true})
+    {
+        route.setCrossSegmentRouting(crosses);
+        route.compile(u"PFI0", u"ai/StartTrigger", status);
+        ASSERT_EQ(deferred.settings.routes.size(), crosses ? 2u : 1u);
+        for (const auto& leg : deferred.settings.routes) EXPECT_TRUE(leg->isCommitRequested());
+    }
     EXPECT_EQ(takeCode(), 0);
 }
 
@@ -220,8 +237,13 @@ TEST_F(Routes, thatAreDeferredUseTheLineThatTheChassisHandedOut)
     EXPECT_EQ(connected(route, &deferred), (tLines{"/rack1/PFI0 -> /rack1/Segment1/SyncPulse1",
                                                    "/rack1/Segment1/SyncPulse1 -> /rack1/Segment2/SyncPulse1"}));
     earlierTask.unreserve(status);
-    EXPECT_EQ(connected(route, &deferred), (tLines{"/rack1/PFI0 -> /rack1/Segment1/SyncPulse0",
-                                                   "/rack1/Segment1/SyncPulse0 -> /rack1/Segment2/SyncPulse0"}));
+    route.setCrossSegmentRouting(false);
+    route.compile(status);
+    EXPECT_EQ(connected(route, &deferred), tLines{"/rack1/PFI0 -> /rack1/Segment1/SyncPulse0"});
+
+    // It stays in the record, and must not come back with later reservations.
+    route.release(status);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(connected(route, &deferred), tLines());
     EXPECT_EQ(takeCode(), 0);
 }
 
@@ -236,7 +258,10 @@ TEST_F(Routes, thatAreDeferredAreMadeAllOrNoneAndWatchTheirModules)
     routes.initialize(narrow, rows, nullptr, status);
     routes.setCollector(deferred.settings);
     routes.compile(status);
+    const nKVMRX100::tSharedRoute unwanted = nKVMRX100::tSharedRoute::create(status);
+    deferred.settings.addRouteSpecifier(unwanted, status);
     routes.compile(status);
+    for (int i = 0; i < 2; ++i) deferred.settings.removeRouteSpecifier(unwanted, status);
     EXPECT_EQ(deferred.settings.routes.size(), 3u);
     for (const char* module : {"mod1", "mod3", "mod1"}) deferred.settings.addDevice(device(module).guid, status);
     deferred.commit(status);

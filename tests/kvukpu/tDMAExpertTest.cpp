@@ -10,12 +10,13 @@ using nKVUKPRL100::tDMAStreamSettings;
 namespace
 {
 
-TEST(DMAExpert, handsOverOneRecordWithWhatItWasLastTold)
+TEST(DMAExpert, handsOverOneRecordWithWhatItWasLastToldAndWithdrawsIt)
 {
     nKVEXL200::tTaskRecords task;
     tStatus2 status;
     auto expert = tDMAExpert::createOutputExpert(task, {}, status);
     expert->set({{tDMASetting::scanBytes, 4}, {tDMASetting::bufferScans, uint64_t{1} << 40}}, status);
+    expert->compile(status);
     expert->set({{tDMASetting::sampleRate, 0.5}, {tDMASetting::scanBytes, 8}}, status);
     expert->compile(status);
 
@@ -27,8 +28,9 @@ TEST(DMAExpert, handsOverOneRecordWithWhatItWasLastTold)
     EXPECT_EQ(record.bufferScans(), uint64_t{1} << 40);
     EXPECT_EQ(record.real(tDMASetting::sampleRate), 0.5);
 
-    expert.reset();
+    expert->release(status);
     EXPECT_TRUE(task.records().empty());
+    expert.reset();
     EXPECT_EQ(task.primitiveIDs().count(), 0u);
     EXPECT_EQ(status.code(), 0);
 }

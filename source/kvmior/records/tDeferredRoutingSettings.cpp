@@ -29,6 +29,19 @@ void tDeferredRoutingSettings::addDevice(const tGUID& device, tStatus2& status)
     appendOnce(devices, device, status);
 }
 
+void tDeferredRoutingSettings::removeRouteSpecifier(const tSharedRoute& route, tStatus2& status)
+{
+    const tSharedRoute* found = std::ranges::find(routes, route);
+    if (!status.isError() && found != routes.end()) routes.erase(found);
+}
+
+void tDeferredRoutingSettings::clear(tStatus2& status)
+{
+    if (status.isError()) return;
+    routes.clear();
+    devices.clear();
+}
+
 void tDeferredRoutingSettings::writeExternal(iObjectWriter& out, tStatus2& status) const
 {
     if (!checkStatus(status)) return;
@@ -44,8 +57,7 @@ void tDeferredRoutingSettings::writeExternal(iObjectWriter& out, tStatus2& statu
 void tDeferredRoutingSettings::readExternal(iObjectReader& in, tStatus2& status)
 {
     if (!checkStatus(status)) return;
-    routes.clear();
-    devices.clear();
+    clear(status);
     sourceDriverID = in.readU32(status);
     destinationDriverID = in.readU32(status);
     for (uint32_t left = readCount(in, smallestRouteBytes, status); left > 0 && !status.isError(); --left)

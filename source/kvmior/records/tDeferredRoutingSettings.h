@@ -18,6 +18,9 @@ struct tDeferredRoutingSettings : tSettingsRecord<tDeferredRoutingSettings>
     void addRouteSpecifier(const tSharedRoute&, tStatus2&);
     // A device that is in the list already isn't added again.
     void addDevice(const tGUID&, tStatus2&);
+    void removeRouteSpecifier(const tSharedRoute&, tStatus2&);
+    // Forgets routes and devices.
+    void clear(tStatus2&);
 
     void writeExternal(iObjectWriter&, tStatus2&) const override;
     void readExternal(iObjectReader&, tStatus2&) override;

@@ -55,13 +55,26 @@ void tRouteSpecifierProxy::restoreWildcardTerminals(tStatus2& status)
     for (tTerminal& destination : _destinations) destination.current = destination.given;
     checkAllocation(_source, status);
     checkAllocation(_destinations, status);
-    _commitRequested = !_created;
+    if (!_withdrawn) _commitRequested = !_created;
 }
 
 void tRouteSpecifierProxy::createRouteSpecifier(iPrimitiveSettingsManager& manager, tStatus2& status)
 {
     makeSpecifier(manager, status);
     if (!status.isError()) _created = true;
+}
+
+void tRouteSpecifierProxy::requestCommit()
+{
+    _commitRequested = true;
+    _releaseRequested = _withdrawn = false;
+}
+
+// What no supervisor could have made needs no release.
+void tRouteSpecifierProxy::requestRelease()
+{
+    if (!std::exchange(_withdrawn, true)) _releaseRequested = _commitRequested || _specifier;
+    _commitRequested = false;
 }
 
 tRouteOperations tRouteSpecifierProxy::compileRoute(iPrimitiveSettingsManager& manager, tStatus2& status)
@@ -86,6 +99,8 @@ tRouteOperations tRouteSpecifierProxy::operations(tStatus2& status) const
 
 void tRouteSpecifierProxy::releaseRoute(tStatus2& status)
 {
+    if (status.isError()) return;
+    _releaseRequested = false;
     if (_specifier) _specifier->release(status);
 }
 
@@ -94,8 +109,8 @@ void tRouteSpecifierProxy::leave(const iPrimitiveSettingsManager& manager)
     if (_manager != &manager) return;
     _specifier.reset();
     _manager = nullptr;
-    _created = false;
-    _commitRequested = true;
+    _created = _releaseRequested = false;
+    _commitRequested = !_withdrawn;
 }
 
 void tRouteSpecifierProxy::writeExternal(iObjectWriter& out, tStatus2& status) const

@@ -18,6 +18,11 @@ template <class T> struct tPendingValue
         value = std::move(given);
         isSet = true;
     }
+    // Tells the default again, unless the route specifier has it still.
+    void takeBack(T byDefault = {})
+    {
+        if (isSet) value = std::move(byDefault);
+    }
     void fields(tFields& f) { f(value, isSet); }
 
     T value{};
@@ -75,9 +80,12 @@ public:
     // The route specifier that createRouteSpecifier has made, else null.
     nKVRTE220::tRouteSpecifier* liveSpecifier() const { return _created ? _specifier.get() : nullptr; }
 
-    // An expert asks by this for the route to be compiled at run time. The supervisor looks whether it was asked.
-    void requestCommit() { _commitRequested = true; }
+    // An expert asks by these for the route to be compiled or released at run time. The supervisor looks what was
+    // asked.
+    void requestCommit();
+    void requestRelease();
     bool isCommitRequested() const { return _commitRequested; }
+    bool isReleaseRequested() const { return _releaseRequested; }
 
     // The manager of the first compile keeps the route: another one can compile it only after leave.
     tRouteOperations compileRoute(nKVRTE220::iPrimitiveSettingsManager&, tStatus2&);
@@ -112,9 +120,13 @@ private:
     tVector<tTerminal> _destinations;
     std::unique_ptr<nKVRTE220::tRouteSpecifier> _specifier;
     const nKVRTE220::iPrimitiveSettingsManager* _manager = nullptr;
-    bool _created = false;         // True if createRouteSpecifier made the specifier.
-    bool _commitRequested = false; // True while the route waits to be compiled at run time.
-    uint32_t _owners = 0;          // The number of tSharedRoutes that refer to this.
+    bool _created = false;          // True if createRouteSpecifier made the specifier.
+    bool _commitRequested = false;  // True while the route waits to be compiled at run time.
+    bool _releaseRequested = false; // True while the route waits to be released at run time.
+    // True once its expert has given the route up. Unlike the request, this outlasts the release: the route doesn't
+    // come back by itself.
+    bool _withdrawn = false;
+    uint32_t _owners = 0; // The number of tSharedRoutes that refer to this.
 };
 
 // Owns a proxy together with its copies. They all belong to one task and its thread, so their count needs no lock.

@@ -34,6 +34,13 @@ void tSettingsRegistration::commit(tUpdateMode mode, tStatus2& status)
     _added = !status.isError();
 }
 
+void tSettingsRegistration::uncommit(tStatus2& status)
+{
+    if (status.isError() || !_added) return;
+    _manager->removePrimitiveSettings(_id, _environment, status);
+    _added = false;
+}
+
 void tSettingsRegistration::endBinding(tStatus2& status)
 {
     if (_added) _manager->removePrimitiveSettings(_id, _environment, status);

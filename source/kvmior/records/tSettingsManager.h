@@ -34,6 +34,8 @@ public:
     // The first successful call adds the record, and all later ones update it.
     void commit(tStatus2& status) { commit(tUpdateMode::usual, status); }
     void commit(tUpdateMode, tStatus2&);
+    // Takes the record back from the task. The ID stays.
+    void uncommit(tStatus2&);
 
     // Other records name this one by its ID, which it has from initialize on.
     uint32_t getSettingsID() const { return _id; }

@@ -106,6 +106,7 @@ void tAIExcitationSubExpert::coerceExcitation(const tMeasurement& measurement, t
     }
 
     checkIdleBehavior(status);
+    markVerified(attributeList(), status);
 }
 
 void tAIExcitationSubExpert::chooseNone(tExcitationScale scale, tStatus2& status)

@@ -77,6 +77,7 @@ void tAIIntervalSubExpert::initialize(const tExpertContext& context, tMIOAttribu
 {
     _context = &context;
     _ai = context.product->aiCaps.module;
+    _map = &map;
     _channel = &channel;
     _inputSource = &inputSource;
     map.addAttributes(attributeList(), status);
@@ -99,6 +100,7 @@ void tAIIntervalSubExpert::coerceInterval(const tIntervalInputs& inputs, tStatus
     const tLimits reached = inOrder(fromFrontEndUnits(intersection(limits, limitsOf(*range)), _inputs.scale.coerced));
     minimum.setValueIfChanged(reached.low, status);
     maximum.setValueIfChanged(reached.high, status);
+    markVerified(listOf(&rangeLow, &rangeHigh, &minimum, &maximum, &units, &lowerLimit, &upperLimit), status);
 }
 
 // Without a committal strategy, the task would give its hardware up to take a new value. For the ends of the range it
@@ -108,6 +110,27 @@ void tAIIntervalSubExpert::commit(iAttribute& attribute, tStatus2& status)
     if (_context->task->isRuntimeAvailable(status))
         report(status, statuses::attributeReadOnly, sourceFile, 392)
             .attribute(reportItem::attributeID, attribute.getID());
+    if (status.isError() || !areOthersVerified(attribute, status)) return;
+
+    tLimits limits = _ai->inputLimits;
+    if (const tKFPXScaledRange* range = selectRange(request(status), limits, status))
+        takeRange(*range, status);
+    else
+        report(status, statuses::optionalValueUnset);
+}
+
+// While other settings are changing too, the ranges to choose from aren't known, and the next verification decides.
+bool tAIIntervalSubExpert::areOthersVerified(const iAttribute& changed, tStatus2& status) const
+{
+    using namespace attributes;
+    constexpr uint32_t others[] = {aiRangeLow,       aiRangeHigh,         aiMinimum,
+                                   aiMaximum,        aiUsageType,         aiTerminalConfiguration,
+                                   aiInputSource,    bridgeConfiguration, quarterBridgeResistance,
+                                   excitationSource, excitationValue,     excitationValueForScaling};
+    return std::ranges::all_of(others, [&](uint32_t id) {
+        const iAttribute* attribute = _map->getAttributePtr(id, status);
+        return !attribute || attribute == &changed || attribute->verified;
+    });
 }
 
 void tAIIntervalSubExpert::takeRange(const tKFPXScaledRange& range, tStatus2& status)

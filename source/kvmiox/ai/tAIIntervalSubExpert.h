@@ -72,6 +72,7 @@ private:
     }
 
     void commit(iAttribute&, tStatus2&) override;
+    bool areOthersVerified(const iAttribute& changed, tStatus2&) const;
 
     double toFrontEndUnits(double) const;
     tLimits fromFrontEndUnits(const tLimits&, double excitation) const;
@@ -89,6 +90,7 @@ private:
 
     const tExpertContext* _context = nullptr;
     const nKVMRX100::tModuleAICaps* _ai = nullptr;
+    tMIOAttributeMap* _map = nullptr;
     tScalingChannelExpert* _channel = nullptr;
     const tTextAttribute* _inputSource = nullptr;
 

@@ -89,6 +89,7 @@ void tAIPowerSubExpert::computePowerSettings(tAIScanningFrontEndSettings::tPower
     output.reset = _reset.userDesiredValue;
     output.readsTemperature = _readsTemperature.userDesiredValue;
 
+    markVerified(listOf(&_voltage, &_current, &_outputSetting, &_idleBehavior, &_sense, &_temperature), status);
     for (iAttribute* attribute : listOf(&_voltage, &_current, &_outputSetting, &_sense, &_codeMode, &_setting4118))
         attribute->committal = this;
 }

@@ -108,6 +108,8 @@ void tCDIOChannelExpert::setCoercedAndMarkVerified(tStatus2& status)
     _input.take(_correlated.node->input, status);
     _output.take(_correlated.node->output, status);
     _usesOnlyOnboardMemory.setValueIfChanged(_correlated.node->usesOnlyOnboardMemory.value, status);
+    markVerified(attributeList(), status);
+    for (size_t line = 0; line < _lines.size(); ++line) markVerified(attributesOf(line).all(), status);
 }
 
 // Exports an attribute of which each line has its own. When the lines agree it is written once, and otherwise for each

@@ -234,6 +234,11 @@ void tCDIODeviceExpert::compileBuffered(tStatus2& status)
     node.outputBlockSize = _outputBlockSize.getValue(status);
 
     compileWaitMode(status);
+    markVerified(listOf(&_timingType, &_acquisitionType, &_samplesPerChannel, &_buffers.input.size,
+                        &_buffers.input.onboardSize, &_buffers.output.size, &_buffers.output.onboardSize,
+                        &_buffers.regenerationMode, &_buffers.overwriteMode, &_rate, &_allowsDefaultRate,
+                        &_inputBlockSize, &_outputBlockSize),
+                 status);
 }
 
 // The engine has no clock of its own, so the user has to name one. It doesn't divide that clock either, so for a

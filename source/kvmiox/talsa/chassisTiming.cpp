@@ -61,7 +61,8 @@ void bindDeferredRoutes(tDeferredRoutes& routes, const tExpertContext& context, 
 
 void commitIfUsed(tDeferredRoutes& routes, tStatus2& status)
 {
-    if (!routes.settings.routes.empty()) routes.commit(status);
+    const auto isMade = [](const nKVMRX100::tSharedRoute& route) { return !route->isReleaseRequested(); };
+    std::ranges::any_of(routes.settings.routes, isMade) ? routes.commit(status) : routes.uncommit(status);
 }
 
 }

@@ -72,7 +72,7 @@ using tDeferredRoutes = nKVMRX100::tSettingsManager<nKVMRX100::tDeferredRoutingS
 // Prepares a record that collects deferred routes. All routes in it have the same two ends to ask.
 void bindDeferredRoutes(tDeferredRoutes&, const tExpertContext&, tDeferredEnd source, tDeferredEnd destination,
                         tStatus2&);
-// Hands the record to the task if it has collected any routes.
+// Hands the record to the task if it has collected any routes to make, and else withdraws it.
 void commitIfUsed(tDeferredRoutes&, tStatus2&);
 
 }

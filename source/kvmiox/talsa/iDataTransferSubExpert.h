@@ -1,5 +1,5 @@
-// One way in which samples travel between a chassis and the host. The chassis's device expert has several, and picks
-// one when it compiles.
+// One way in which samples travel between a chassis and the host. The chassis's device expert has several, picks one at
+// each compile, and has the others release what they hold.
 #pragma once
 
 #include "kvaqxfu/tTerminal.h"
@@ -19,6 +19,7 @@ public:
     virtual void compile(tStatus2&) = 0;
     // Hands its own records to the task.
     virtual void commit(tStatus2&) {}
+    virtual void release(tStatus2&) {}
 
     // Tells the task which primitive has the raw samples. `handled` is raised when there is one.
     virtual void addTerminals(tTerminalList&, bool& handled, tStatus2&) = 0;

@@ -5,6 +5,12 @@
 namespace nKVMEX100
 {
 
+void iKMODChassisTriggerSubExpert::detach(tStatus2& status)
+{
+    _route->release(status);
+    _route->forgetPolarityAndAttributes(status);
+}
+
 void iKMODChassisTriggerSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     _route->addControlOperations(step, list, status);

@@ -1,5 +1,5 @@
 // One way in which a trigger can come about: on a digital edge, in an analog window, at a time. A trigger owns one of
-// these for each type that it offers; the selected one has the route into its timing engine.
+// these for each type that it offers, and they take turns at the route into its timing engine.
 #pragma once
 
 #include "kvmiox/controlLists.h"
@@ -21,6 +21,8 @@ public:
     virtual void attach(tStatus2&) {}
     // Called when the task is compiled: routes the trigger into its engine.
     virtual void configureRoute(tStatus2&) = 0;
+    // Called when another type is selected: gives back what this one holds.
+    virtual void detach(tStatus2&);
     virtual void addControlOperations(tStep, tControlList&, tStatus2&);
 
 protected:

@@ -51,6 +51,14 @@ void tChassisDeviceExpert::_verifySyncMonitor(tStatus2& status)
     _syncMonitor.verify(*_timingExpert(), {values::sampleTimingType::onDemand}, _channels, status);
 }
 
+void tChassisDeviceExpert::_pickTransfer(iDataTransferSubExpert& chosen,
+                                         std::initializer_list<iDataTransferSubExpert*> all, tStatus2& status)
+{
+    _transfer = &chosen;
+    for (iDataTransferSubExpert* other : all)
+        if (other != _transfer) other->release(status);
+}
+
 void tChassisDeviceExpert::_commitWatchers(tStatus2& status)
 {
     tChassisTimingExpert& timing = *_timingExpert();

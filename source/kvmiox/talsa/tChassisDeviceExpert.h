@@ -54,6 +54,8 @@ protected:
     nKVEXL200::iTimingExpert* _addModule(iDeviceExpert&, tStatus2&);
 
     void _verifySyncMonitor(tStatus2&);
+    // Chooses the transfer of this compile. All others give back what they hold.
+    void _pickTransfer(iDataTransferSubExpert&, std::initializer_list<iDataTransferSubExpert*> all, tStatus2&);
     // Hands over the records of the watchdog and the sync monitor. The link has its own commit, for its turn isn't the
     // same in all tasks.
     void _commitWatchers(tStatus2&);

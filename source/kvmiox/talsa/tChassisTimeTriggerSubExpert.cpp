@@ -84,6 +84,13 @@ void tChassisTimeTriggerSubExpert::configureRoute(tStatus2& status)
     _trigger.commit(status);
 }
 
+void tChassisTimeTriggerSubExpert::detach(tStatus2& status)
+{
+    if (!_trigger.isAdded()) return;
+    _route->release(status);
+    _trigger.uncommit(status);
+}
+
 uint64_t tChassisTimeTriggerSubExpert::ticksOfDomainTime(tStatus2& status)
 {
     const tSSTimeAbsolute time = _time.getValue(status);

@@ -49,6 +49,8 @@ public:
     void attach(tStatus2&) override;
     // Works out the tick, compiles the route and hands over the record.
     void configureRoute(tStatus2&) override;
+    // Gives the time trigger back too, since a chassis has few of them.
+    void detach(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:

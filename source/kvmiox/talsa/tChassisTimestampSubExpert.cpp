@@ -95,15 +95,18 @@ void tChassisTimestampSubExpert::chooseSource(tStatus2& status)
     }
 }
 
+// A chassis has few latches, so a task that measures no time must not keep one.
 void tChassisTimestampSubExpert::commit(tStatus2& status)
 {
+    const bool measures = isEnabled(status) && _source == tSource::measured;
+    if (!measures) withdraw(status);
     if (!isEnabled(status)) return;
     const bool isExcluded = valueOfAttribute<uint32_t>(*_attributes, attributes::timeSyncExcluded, status) != 0;
     if (isExcluded && _timescale.getValue(status) == values::timescale::hostTime)
         report(status, statuses::notSupported);
     if (status.isError()) return;
 
-    if (_source == tSource::measured) return commitMeasurement(status);
+    if (measures) return commitMeasurement(status);
     if (_source == tSource::external) return;
     _correlation.settings.timeSeconds = static_cast<uint64_t>(_value.currentValue.seconds);
     _correlation.settings.timeFraction = _value.currentValue.fraction;
@@ -130,6 +133,14 @@ void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
     _latch.commit(status);
     _correlation.commit(status);
     _deferredRoute.commit(status);
+}
+
+void tChassisTimestampSubExpert::withdraw(tStatus2& status)
+{
+    _route.release(status);
+    for (tSettingsRegistration* record :
+         std::initializer_list<tSettingsRegistration*>{&_deferredRoute, &_correlation, &_latch})
+        record->uncommit(status);
 }
 
 void tChassisTimestampSubExpert::addControlOperations(tStep step, tLatchOrder order, tControlList& list,

@@ -96,6 +96,7 @@ private:
 
     void chooseSource(tStatus2&);
     void commitMeasurement(tStatus2&);
+    void withdraw(tStatus2&);
     void retrieve(iAttribute&, tStatus2&) override;
     bool checkReadable(tStatus2&);
     void readTimestamp(double timeoutSeconds, bool needsSync, tSSTimeAbsolute& out, tStatus2&);

@@ -88,6 +88,14 @@ void tModuleBlocks::commit(tStatus2& status)
     batch.commit(status);
 }
 
+void tModuleBlocks::uncommit(tStatus2& status)
+{
+    misc.uncommit(status);
+    processor.uncommit(status);
+    link().uncommit(status);
+    batch.uncommit(status);
+}
+
 void tModuleBlocks::addControlOperations(tStep step, tCommands how, tControlList& list, tStatus2& status) const
 {
     using controls::primitive::beginBatch, controls::primitive::endBatch;

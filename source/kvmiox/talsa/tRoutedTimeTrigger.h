@@ -31,6 +31,14 @@ public:
         _trigger.attach(status);
     }
 
+    // Called when the trigger isn't to come at a time, and gives back what it took for that before.
+    void detach(tStatus2& status)
+    {
+        _isWanted = false;
+        _trigger.detach(status);
+        record.uncommit(status);
+    }
+
     // The owner has to set the route's destinations before this.
     void compile(tStatus2& status)
     {

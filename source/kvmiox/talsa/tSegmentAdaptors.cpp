@@ -7,8 +7,8 @@
 namespace nKVMEX100
 {
 
-void tSegmentAdaptors::build(const tExpertContext& context, uint32_t slotMask, const tAdaptorLink& link,
-                             tStatus2& status)
+void tSegmentAdaptors::rebuild(const tExpertContext& context, uint32_t slotMask, const tAdaptorLink& link,
+                               tStatus2& status)
 {
     if (status.isError()) return;
     const nKVMRX100::tChassisCaps& backplane = context.chassisCaps();
@@ -17,12 +17,15 @@ void tSegmentAdaptors::build(const tExpertContext& context, uint32_t slotMask, c
     for (uint8_t segment = 0; segment < backplane.segments && !status.isError(); ++segment)
     {
         const uint32_t slots = slotsInSegment(slotMask, segment, backplane);
-        if (slots == 0) continue;
-        auto& adaptor = _ofSegment[segment].emplace();
-        adaptor.initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(), backplane.dmaAdaptorSupervisor,
-                           status);
+        auto& adaptor = _ofSegment[segment];
+        if (adaptor) adaptor->uncommit(status);
+        if (slots != 0 && !adaptor)
+            adaptor.emplace().initialize(*context.task, nKVRTL100::tEnvironmentID::kernelMode(),
+                                         backplane.dmaAdaptorSupervisor, status);
+        if (slots == 0 || status.isError()) adaptor.reset();
+        if (!adaptor) continue;
 
-        nKVMRX100::tKMOD_DMAAdaptorSettings& record = adaptor.settings;
+        nKVMRX100::tKMOD_DMAAdaptorSettings& record = adaptor->settings;
         record.stream = {.slotMask = slots,
                          .reserved1 = 0,
                          .transferMode = 2,
@@ -40,6 +43,15 @@ void tSegmentAdaptors::commit(tStatus2& status)
 {
     for (auto& adaptor : _ofSegment)
         if (adaptor) adaptor->commit(status);
+}
+
+void tSegmentAdaptors::release(tStatus2& status)
+{
+    for (auto& adaptor : _ofSegment)
+    {
+        if (adaptor) withOwnStatus(status, [&](tStatus2& own) { adaptor->uncommit(own); });
+        adaptor.reset();
+    }
 }
 
 uint32_t tSegmentAdaptors::getFirstSettingsID() const

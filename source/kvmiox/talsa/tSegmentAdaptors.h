@@ -26,9 +26,12 @@ struct tAdaptorLink
 class tSegmentAdaptors
 {
 public:
-    // Makes an adaptor for each segment that has one of these slots. Bit 0 of the mask is the first physical slot.
-    void build(const tExpertContext&, uint32_t slotMask, const tAdaptorLink&, tStatus2&);
+    // Makes an adaptor for each segment that has one of these slots, and has those of the last compile leave the task.
+    // One that is needed again keeps its ID. Bit 0 of the mask is the first physical slot.
+    void rebuild(const tExpertContext&, uint32_t slotMask, const tAdaptorLink&, tStatus2&);
     void commit(tStatus2&);
+    // Also under an error.
+    void release(tStatus2&);
 
     // The primitive of the first adaptor, or noRuntimePrimitiveID if there is none.
     uint32_t getFirstSettingsID() const;

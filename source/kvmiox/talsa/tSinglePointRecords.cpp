@@ -86,6 +86,13 @@ template <class Controller> void tSinglePointRecords<Controller>::commit(tStatus
     _user.commit(status);
 }
 
+template <class Controller> void tSinglePointRecords<Controller>::release(tStatus2& status)
+{
+    if (status.isError()) return;
+    withOwnStatus(status, [&](tStatus2& own) { controller.uncommit(own); });
+    withOwnStatus(status, [&](tStatus2& own) { _user.uncommit(own); });
+}
+
 template <class Controller>
 void tSinglePointRecords<Controller>::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {

@@ -31,6 +31,7 @@ public:
     void initialize(const tExpertContext&, const char* controllerSupervisor, int32_t resourceIndex,
                     uint32_t timingControllerID, const tNarrowString& waitObjectName, tStatus2&);
     void commit(tStatus2&);
+    void release(tStatus2&);
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     // The primitive that the task reads or writes. It also serves the waits for the sample clock.

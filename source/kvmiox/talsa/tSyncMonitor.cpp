@@ -95,7 +95,7 @@ void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing,
     if (wanted && !takesPart()) report(status, statuses::notSupported);
     if (status.isError()) return;
     timeSync.setSyncUnlockBehavior(wanted ? behavior::monitor : behavior::ignore);
-    if (!wanted) return;
+    if (!wanted) return _monitor.uncommit(status);
     const bool started = valueOfAttribute<uint32_t>(timing, attributes::syncDomainStarted, status) != 0;
     _monitor.settings.isInitiallyCoherent = started && pair.unlocked.getValue(status) == 0;
     _monitor.settings.syncDomainName =

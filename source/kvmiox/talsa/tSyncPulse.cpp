@@ -54,6 +54,12 @@ void tSyncPulse::setSegment(uint32_t segment, bool bothSegments)
     }
 }
 
+void tSyncPulse::clearRoutes(tStatus2& status)
+{
+    routesToModules.settings.clear(status);
+    routesOfChassis.settings.clear(status);
+}
+
 bool tSyncPulse::_isAtATime(tStatus2& status)
 {
     return _type.getValue(status) == values::syncPulseType::time;
@@ -112,12 +118,12 @@ void tSyncPulse::_chooseDeferredSource(tStatus2& status)
     if (status.isError()) return;
     routesOfChassis.settings.sourceDriverID = _sourceGeneratorID.userDesiredValue;
     routesOfChassis.settings.sourceNameKind = deferredRouteSource::syncPulseGenerator;
-    if (usesTimeTrigger(status)) timeTrigger.attach(status);
+    if (_context->keepsTime()) _isAtATime(status) ? timeTrigger.attach(status) : timeTrigger.detach(status);
 }
 
 void tSyncPulse::_exportFrom(tWideView line, tStatus2& status)
 {
-    if (_exportTerminals.getValue(status).empty()) return;
+    if (_exportTerminals.getValue(status).empty()) return _exportRoute.release(status);
     _exportRoute.setSource(line, status);
     _exportRoute.compile(status);
 }

@@ -101,6 +101,12 @@ void tTimingExpert::_aimStartTrigger(tStatus2& status)
                                     {_sourceControllerID.userDesiredValue, _engineEnd.kind}, status);
 }
 
+void tTimingExpert::_clearRoutes(tStatus2& status)
+{
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->settings.clear(status);
+    _filterLines.clearAttachments(status);
+}
+
 double tTimingExpert::_slowestRate(uint32_t mostTicks) const
 {
     const nKVMRX100::tTimebaseCaps& timebases = *_context->product->timebaseCaps;
@@ -132,6 +138,11 @@ void tTimingExpert::_refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&
             .attributeWithValue(timingType.getID(), timingType.currentValue);
 }
 
+void tTimingExpert::_withdrawRoutes(tStatus2& status)
+{
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->uncommit(status);
+}
+
 void tTimingExpert::_specifyTriggerFilters(tStatus2& status)
 {
     _startTrigger.buildFilterLineSpecification(status);
@@ -142,7 +153,10 @@ void tTimingExpert::_compileFilters(tStatus2& status)
 {
     if (status.isError() || !_filterLines.isPresent()) return;
     _specifyTriggerFilters(status);
-    if (_usesEngine) _clockFilter.specifyForEngine(_clock.source, _clock.getDestination(), status);
+    if (_usesEngine)
+        _clockFilter.specifyForEngine(_clock.source, _clock.getDestination(), status);
+    else
+        _clockFilter.release(status);
     _filterLines.compile(status);
     _filterLines.commitAttachments(status);
 }

@@ -69,6 +69,8 @@ protected:
     // Has the start trigger end at the engine's terminal, once the engine is chosen.
     void _aimStartTrigger(tStatus2&);
 
+    // Empties the lists of deferred routes, which each compile fills anew.
+    void _clearRoutes(tStatus2&);
     // The lowest sample rate: that of the slowest timebase, divided by the most ticks that an engine counts in a
     // period.
     double _slowestRate(uint32_t mostTicks) const;
@@ -80,6 +82,8 @@ protected:
     uint32_t _fastestTimebase(f64k rate, nKVMRX100::tCountLimits periodTicks, double leastDelayTicks, tStatus2&);
     // Refuses a trigger for a task without a sample clock, which has no engine to take it.
     void _refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&, tStatus2&);
+    // Withdraws the lists of deferred routes with the engine, for which their supervisors would ask.
+    void _withdrawRoutes(tStatus2&);
     // Hands over the filters of the sample clock and the triggers, whose routes have to be compiled before.
     void _compileFilters(tStatus2&);
     virtual void _specifyTriggerFilters(tStatus2&);

@@ -142,7 +142,9 @@ void tTriggerExpert::buildFilterLineSpecification(tStatus2& status)
     const int32_t type = getType(status);
     if (type == _kind.digitalType)
         _filter.specifyForEngine(_source.source, _source.getDestination(), status);
-    else if (type != triggerType::none && !_startsAtTime())
+    else if (type == triggerType::none || _startsAtTime())
+        _filter.release(status);
+    else
         report(status, statuses::internalFault, _kind.sourceFile, _kind.unknownFilterLine);
 }
 
@@ -194,10 +196,16 @@ void tStartTriggerExpert::setEngineTerminal(tWideView name, tDeferredEnd source,
         _timeTrigger.attach(status);
     else
     {
+        releaseTimeTrigger(status);
         _routes->sourceDriverID = source.settingsID;
         _routes->sourceNameKind = source.kind;
     }
     setTerminalName(name, status);
+}
+
+void tStartTriggerExpert::releaseTimeTrigger(tStatus2& status)
+{
+    if (_context->keepsTime()) _timeTrigger.detach(status);
 }
 
 uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClocks& clocks, tWideView terminal,

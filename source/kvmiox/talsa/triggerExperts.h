@@ -97,6 +97,8 @@ public:
     // Called once the owner has chosen its engine. The source is the engine for which a "?" in the trigger's source
     // stands.
     void setEngineTerminal(tWideView, tDeferredEnd source, tStatus2&);
+    // Gives back the time trigger of a start at a time.
+    void releaseTimeTrigger(tStatus2&);
     // Routes the trigger and coerces the delay, which it answers in ticks of the timebase.
     uint32_t configure(tEnumAttribute& timingType, const tClocks&, tWideView terminal, tStatus2&);
     // The rate of which one period is as long as the delay. It is unknown for a delay in ticks, whose length depends on

@@ -49,6 +49,23 @@ TEST_F(SettingsManager, addsItsRecordOnceAndUpdatesItFromThenOn)
     EXPECT_EQ(castTo<tProbeSettings>(record.settings.get())->label, "changed");
 }
 
+TEST_F(SettingsManager, withdrawsItsOwnRecordAmongThoseOfOneName)
+{
+    tManager first, second;
+    for (tManager* manager : {&first, &second})
+    {
+        bind(*manager);
+        manager->commit(tUpdateMode::plain, status);
+    }
+    second.uncommit(status);
+    ASSERT_EQ(task.records().size(), 1u);
+    EXPECT_EQ(task.records()[0].id, first.getSettingsID());
+
+    second.commit(tUpdateMode::plain, status);
+    EXPECT_EQ(status.code(), 0);
+    EXPECT_EQ(task.records().size(), 2u);
+}
+
 TEST_F(SettingsManager, givesItsIDBackAndTheRecordGoesWithIt)
 {
     {
@@ -104,6 +121,7 @@ TEST_F(SettingsManager, addsAgainAfterAnAddThatFailed)
     status.clear();
     nAllocationScript::refuse(1);
     manager.commit(tUpdateMode::plain, status);
+    manager.uncommit(status);
     EXPECT_EQ(std::exchange(status, {}).code(), statuses::outOfMemory);
     manager.commit(tUpdateMode::plain, status);
     EXPECT_EQ(status.code(), 0);

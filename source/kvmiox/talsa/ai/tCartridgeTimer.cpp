@@ -223,7 +223,10 @@ void tCartridgeTimer::decide(const tAITimingParts& parts, tStatus2& status)
 
 void tCartridgeTimer::verifyRecords(const tAITimingParts& parts, tStatus2& status)
 {
-    if (status.isError() || !_isInUse) return;
+    if (status.isError()) return;
+    _recordCount = 0;
+    _firstDuration = _secondDuration = noDuration;
+    if (!_isInUse) return;
     tMIOAttributeMap& map = parts.attributes;
     const auto samples = desiredValueOfAttribute<uint64_t>(map, attributes::samplesPerChannel, status);
     const uint32_t mostRecords = checkRecordLength(parts.modules.all, samples, status);

@@ -36,7 +36,13 @@ void tCartridgeTimerRouting::chooseModule(const tAITimingParts& parts,
 void tCartridgeTimerRouting::commit(const tAITimingParts& parts, const tDeltaSigmaSyncPulse& syncPulse,
                                     bool hasReferenceTrigger, tStatus2& status)
 {
-    if (status.isError() || !_module) return;
+    if (status.isError()) return;
+    if (!_module)
+    {
+        _timer.uncommit(status);
+        routing.uncommit(status);
+        return timebaseRoute.release(status);
+    }
     const tExpertContext& slot = _module->getContext();
     _timer.settings.runtimeData.resource.assign(parts.context.device, nKVMRX100::resourceNames::cartridgeTimer,
                                                 static_cast<int32_t>(slot.slotIndex), status);

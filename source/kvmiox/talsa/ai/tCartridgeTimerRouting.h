@@ -20,9 +20,10 @@ public:
     // Takes the module that watches for the trigger, or else one in the segment of the engine, or else any that has
     // channels.
     void chooseModule(const tAITimingParts&, const iKMODCartridgeAITimingExpert* withTriggerSource, tStatus2&);
+    void chooseNone() { _module = nullptr; }
     const iKMODCartridgeAITimingExpert* module() const { return _module; }
 
-    // Does nothing when no module was chosen, as in a task without the timer.
+    // Withdraws everything when no module is chosen, as in a task without the timer.
     void commit(const tAITimingParts&, const tDeltaSigmaSyncPulse&, bool hasReferenceTrigger, tStatus2&);
 
     tSettingsManager<nKVMRX100::tSyncPulseAndTriggerRoutingSettings> routing; // switches the input of the timer

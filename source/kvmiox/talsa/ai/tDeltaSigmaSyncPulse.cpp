@@ -104,7 +104,10 @@ void tDeltaSigmaSyncPulse::commit(const tAITimingParts& parts, bool usesTimer, t
         report(status, statuses::exportOfExternalSyncPulse)
             .attribute(reportItem::firstAttributeID, _exportTerminals.getID());
     else
+    {
+        _exportRoute.release(status);
         _sourceRoute.compile(parts.qualified(_source.getValue(status), status), line, status);
+    }
 
     auto& record = generator.settings;
     const bool comesAtStart = _isGenerated && !usesTimeTrigger(status);

@@ -88,6 +88,7 @@ void tKMODCartridgeAIChannelExpert::fillFrontEndRecord(tScanlistContext& module,
     record.excitationIdleBehavior = _excitation.idleBehavior.getValue(status);
 
     offerColdJunctionConstants(status);
+    _map.markAllAttributes(status);
 }
 
 // Has the channel agree with those before it. One that only serves others needn't.
@@ -249,7 +250,7 @@ void tKMODCartridgeAIChannelExpert::checkAccessoryRules(const tMeasurement& meas
 void tKMODCartridgeAIChannelExpert::offerColdJunctionConstants(tStatus2& status)
 {
     const uint32_t count = coldJunctionConstantCount();
-    if (count == 0 || status.isError()) return;
+    if (count == 0 || _coldJunctionReader || status.isError()) return;
     _coldJunctionConstants.retrieval =
         &_coldJunctionReader.emplace(*_channels, _frontEndID, static_cast<uint16_t>(_context->slotIndex), count);
 }

@@ -158,6 +158,7 @@ void tKMODCartridgeAIChannelExpert::calibrate(double gain, tStatus2& status)
     if (!_retriever || status.isError()) return;
 
     tVector<double>& coefficients = _calibrated.coefficients;
+    coefficients.clear();
     _retriever->getScalingCoefficients(coefficients, *this, status);
     if (checkAllocation(coefficients, status) && coefficients.size() < 2) report(status, statuses::internalFault);
     if (status.isError()) return;

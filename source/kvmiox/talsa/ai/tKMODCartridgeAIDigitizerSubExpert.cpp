@@ -181,6 +181,7 @@ void tKMODCartridgeAIDigitizerSubExpert::commitScanningFrontEnd(bool usesCartrid
 void tKMODCartridgeAIDigitizerSubExpert::fillChannels(double sampleRate, tStatus2& status)
 {
     auto& frontEnd = _frontEnd.settings.frontEnd;
+    frontEnd.channels.clear();
     frontEnd.channels.resize(_scanlist.size());
     if (!checkAllocation(frontEnd.channels, status)) return;
     tScanlistContext shared{.scanlist = {_scanlist.begin(), _scanlist.end()}};

@@ -117,6 +117,11 @@ void tKMODCartridgeAITimingExpert::updateTimebaseDivisor(tStatus2& status)
                               floorToUInt32(timebase / rate), status);
 }
 
+void tKMODCartridgeAITimingExpert::forgetTriggers()
+{
+    if (_analogTrigger) _analogTrigger->forgetTriggers();
+}
+
 void tKMODCartridgeAITimingExpert::analyzeTiming(tStatus2& status)
 {
     if (status.isError()) return;
@@ -165,13 +170,14 @@ void tKMODCartridgeAITimingExpert::commit(tStatus2& status)
 
     const auto& [clock, triggers, syncPulse, syncPulseExport] = _lentRoutes;
     for (tDeferredRoutes* routes : {clock, triggers, syncPulse, syncPulseExport}) commitIfUsed(*routes, status);
+    _module.attributes.markAllAttributes(status);
 }
 
 // The cartridge timer makes the sample clock in the module, so a task that runs on it needs no route.
 void tKMODCartridgeAITimingExpert::routeSampleClockToSlot(uint32_t engine, tStatus2& status)
 {
     const tExpertContext& context = *_module.context;
-    if (_usesCartridgeTimer) return;
+    if (_usesCartridgeTimer) return _actionBitRoute.release(status);
     const tWideView clock =
         inputEngineTerminal(tEngineSignal::sampleClock, context.chassisCaps().engineScheme, engine, status);
     _actionBitRoute.compile(clock, slotTerminal(context, u"ActionBitZero", status), status);

@@ -28,6 +28,7 @@ public:
     void setChannelCount(uint32_t count, tStatus2& status) { _channelCount.setValueIfChanged(count, status); }
     bool usesCartridgeTimer() const { return _usesCartridgeTimer; }
     tModuleSampleClock& sampleClock() { return *_sampleClock; }
+    void forgetTriggers();
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     using tContainerlessTimingExpert::queryTimingAttributePtr;

@@ -191,6 +191,14 @@ void tKMODCartridgeAnalogTriggerSubExpert::registerMultiEdgeTrigger(const tMulti
     if (!status.isError()) _multiEdge = trigger;
 }
 
+void tKMODCartridgeAnalogTriggerSubExpert::forgetTriggers()
+{
+    _registrations.clear();
+    _latestEdge = {};
+    _multiEdge = {};
+    _kind = tKind::none;
+}
+
 uint32_t tKMODCartridgeAnalogTriggerSubExpert::getSignalModifiers(bool pauses, tStatus2& status) const
 {
     if (caps().sampleCompare) return caps().signalModifier == 1 ? signalModifier::inverted : 0;
@@ -202,7 +210,7 @@ uint32_t tKMODCartridgeAnalogTriggerSubExpert::getSignalModifiers(bool pauses, t
 void tKMODCartridgeAnalogTriggerSubExpert::commitSettings(tStatus2& status)
 {
     if (status.isError()) return;
-    if (_kind == tKind::none || caps().sampleCompare) return;
+    if (_kind == tKind::none || caps().sampleCompare) return _comparator.uncommit(status);
     _comparator.settings.enabled = 1;
     _comparator.settings.acCoupled = _isACCoupled;
     if (_kind == tKind::level)
@@ -224,6 +232,7 @@ void tKMODCartridgeAnalogTriggerSubExpert::fillTriggerChannelEntries(tVector<nKV
                                                                      tStatus2& status) const
 {
     if (status.isError()) return;
+    entries.clear();
     const auto append = [&](const tCaseInsensitiveWString& source, const tCoercedLevel& level, int32_t slope) {
         entries.append(nKVMRX100::tTriggerChannelEntry{.scanCode = scanCodeOf(source, status),
                                                        .hysteresisCode = level.hysteresisCode,

@@ -26,6 +26,8 @@ public:
     // Called by the module's timing expert, if the module has an analog trigger.
     void initialize(const tExpertContext&, const tAIScanlist&, tStatus2&);
     void setLinkedSettingsIDs(uint32_t miscID, uint32_t processorID, uint32_t spiID);
+    // To be called before the chassis registers the triggers of a verification.
+    void forgetTriggers();
     // Coerces the levels of all triggers that have registered. Samples can be compared only in a finite acquisition.
     void analyzeTriggers(bool isFinite, tStatus2&);
     void commitSettings(tStatus2&);

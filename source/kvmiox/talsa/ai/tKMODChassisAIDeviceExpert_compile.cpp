@@ -84,6 +84,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::run()
     _wishes = e._digitizer.mergeTransferAttributes(status);
     _wishes.dataRate = computeDataRate();
 
+    e._filterLines.clearAttachments(status);
     e._timing.compile(status);
     readTiming();
     readTimestampQuery();
@@ -246,7 +247,7 @@ void tKMODChassisAIDeviceExpert::tCompilation::settleWaitMode()
 void tKMODChassisAIDeviceExpert::tCompilation::activateTransfer()
 {
     const auto pick = [&](iDataTransferSubExpert& transfer, int32_t kind) {
-        e._transfer = &transfer;
+        e._pickTransfer(transfer, {&e._dma, &e._polled, &e._singlePoint}, status);
         _record.subsystem.mode.transferKind = kind;
     };
     if (_singlePoint && e.caps().singlePoint) return pick(e._singlePoint, dataTransfer::dma);

@@ -12,6 +12,8 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     if (!_checkInitialized(status)) return;
     refuseExportsToOneTerminal(_attributes, *_context, status);
     verifyAgainIfRateChanged(status);
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->settings.clear(status);
+    _syncPulse.clearRoutes(status);
 
     // The strategy of a task over several chassis changes this delay after all of them have verified.
     _syncPulse.distributeAddedDelay(parts(), status);
@@ -26,6 +28,7 @@ void tKMODChassisAITimingExpert::compile(tStatus2& status)
     fillSubsystemRecord(status);
     commitSyncPulse(status);
 
+    _attributes.markAllAttributes(status);
     _attachSourceRetrieval(_clock.source, status);
 }
 

@@ -31,6 +31,7 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     if (!_checkInitialized(status)) return;
     // Whether the task can start at a time depends on its sync domain.
     _timeSync.joinSyncDomain(status);
+    _clock.source.retrieval = nullptr;
     // Segment and engine are part of the names of terminals, which most other steps build.
     if (_context->chassisCaps().segments > 1) followSegment(selectSegment(status), status);
 
@@ -171,6 +172,8 @@ void tKMODChassisAITimingExpert::clockDeltaSigmaModules(tWideView engineSampleCl
     _deltaSigma = distributeDeltaSigmaTimebase(parts(), engineSampleClock, status);
     if (_deltaSigma.usesReferenceClock && _timer.isInUse())
         _timerRouting.chooseModule(parts(), findTriggerSourceModule(status), status);
+    else
+        _timerRouting.chooseNone();
     if (_deltaSigma.hasChannels) _syncPulse.resolveSource(parts(), _timerRouting.module(), status);
 }
 

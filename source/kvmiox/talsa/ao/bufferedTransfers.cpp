@@ -265,8 +265,8 @@ void tChassisAOBulkNonRegenTransferSubExpert::compile(tStatus2& status)
     _compile(streamWordBytes, status);
     const uint32_t transferValue = _subsystem.controllerTransferValue(status);
     _chipAdaptor.settings.controllerTransferValue = transferValue;
-    _adaptors.build(_subsystem.context, slotMaskOf(_subsystem.channels, status),
-                    {.transferID = _link.getSettingsID(), .controllerTransferValue = transferValue}, status);
+    _adaptors.rebuild(_subsystem.context, slotMaskOf(_subsystem.channels, status),
+                      {.transferID = _link.getSettingsID(), .controllerTransferValue = transferValue}, status);
 }
 
 void tChassisAOBulkNonRegenTransferSubExpert::commit(tStatus2& status)

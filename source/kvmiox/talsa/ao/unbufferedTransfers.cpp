@@ -61,11 +61,11 @@ void tChassisAOHWTSPDataTransferSubExpert::compile(tStatus2& status)
     engine.usesBulkTransfer = 0;
     _subsystem.layOutScan(_records.getUserID(), widest, widest, status);
 
-    _adaptors.build(_subsystem.context, slotMaskOf(_subsystem.channels, status),
-                    {.singlePoint = true,
-                     .timingControllerID = record.link.timingID,
-                     .controllerTransferValue = record.link.controllerTransferValue},
-                    status);
+    _adaptors.rebuild(_subsystem.context, slotMaskOf(_subsystem.channels, status),
+                      {.singlePoint = true,
+                       .timingControllerID = record.link.timingID,
+                       .controllerTransferValue = record.link.controllerTransferValue},
+                      status);
 }
 
 void tChassisAOHWTSPDataTransferSubExpert::commit(tStatus2& status)

@@ -182,6 +182,7 @@ void tKMODCartridgeCIChannelExpert::compileCounterSettings(tCounterSettingsBlock
         _filter.compile(_context->product->counterCaps.module->filter, clock.rate, _usage.userDesiredValue, status);
     tellFilterWidth(clock, status);
     block.words.index = _counter;
+    _attributes.markAllAttributes(status);
 }
 
 void tKMODCartridgeCIChannelExpert::tellFilterWidth(const tCounterClock& clock, tStatus2& status)

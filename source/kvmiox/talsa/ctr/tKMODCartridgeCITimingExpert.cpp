@@ -145,6 +145,7 @@ void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
     record.engineIndex = engine % 256;
     _controller.commit(tUpdateMode::plain, status);
     commitIfUsed(*_deferredRoutes, status);
+    _attributes.markAllAttributes(status);
 }
 
 bool tKMODCartridgeCITimingExpert::findArmStartSourceOnModule(tStatus2& status)

@@ -68,7 +68,7 @@ void tKMODChassisArmStartTriggerSubExpert::verify(tStatus2& status)
     if (_type.isSetByUser() && _type.userDesiredValue == values::triggerType::digitalEdge && !comesFromTerminal())
         report(status, statuses::triggerSourceEmpty).attribute(reportItem::attributeID, _source.getID());
     if (status.isError()) return;
-    if (isTimed()) _timeTrigger.attach(status);
+    if (_context->keepsTime()) isTimed() ? _timeTrigger.attach(status) : _timeTrigger.detach(status);
     if (comesFromTerminal()) handSourceToModules(status);
     if (!_master) handToModules<uint32_t>(*_modules, id::armStartFromBackplane, 1, status);
 }

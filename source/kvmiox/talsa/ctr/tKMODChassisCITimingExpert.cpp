@@ -153,6 +153,7 @@ void tKMODChassisCITimingExpert::compile(tStatus2& status)
     _filterLines->compile(status);
 
     _fillRecord(_subsystem->subsystem.timing.engine, _subsystem->data, status);
+    _attributes.markAllAttributes(status);
     _attachSourceRetrieval(_clock.source, status);
 }
 

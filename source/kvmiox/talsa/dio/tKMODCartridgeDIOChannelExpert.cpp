@@ -191,8 +191,12 @@ void tKMODCartridgeDIOChannelExpert::compile(bool isOnDemand, tLineDirections& l
 
     (drives ? lines.outputs : lines.inputs) |= _lineMask;
     for (const auto& line : _lines)
+    {
         if (!drives || line->tristate.currentValue != 0) lines.tristated |= line->bit;
+        markVerified(listOf(&line->tristate), status);
+    }
     if (_inputFlag) lines.channelFlag |= _inputFlag->getValue(status) == 0;
+    markVerified(ownAttributes(), status);
 }
 
 // Lines that the timing chip's own FIFO drives have moved into a port that has a byte for each of several slots.

@@ -78,7 +78,7 @@ void tVardoChassisCDIOInputStreamSettingsBuilder::_compile(tStatus2& status)
     tTMX5CDIOInputStreamSettingsBuilder::_compile(status);
     if (status.isError()) return;
     const uint32_t slots = _parts.capabilities->slotMask;
-    _adaptors.build(_context(), slots, linkTo(*this, true, _parts, *_timing), status);
+    _adaptors.rebuild(_context(), slots, linkTo(*this, true, _parts, *_timing), status);
     _adaptors.commit(status);
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }
@@ -164,7 +164,7 @@ void tVardoChassisCDIOOutputStreamSettingsBuilder::_compile(tStatus2& status)
     tTMX5CDIOOutputStreamSettingsBuilder::_compile(status);
     if (status.isError()) return;
     const uint32_t slots = _parts.capabilities->slotMask;
-    _adaptors.build(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
+    _adaptors.rebuild(_context(), needsAdaptors() ? slots : 0, linkTo(*this, false, _parts, *_timing), status);
     _adaptors.commit(status);
     _merger.configure(static_cast<uint16_t>(slots), streamWordBytes, bytesBySegment(), status);
 }

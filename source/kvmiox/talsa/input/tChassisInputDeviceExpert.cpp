@@ -52,9 +52,11 @@ void tChassisInputDeviceExpert::addChildExpert(iDeviceExpert& module, tStatus2& 
 void tChassisInputDeviceExpert::_beginCompile(nKVMRX100::tTalsaAISubsystemData& data, std::string_view subsystemName,
                                               uint32_t engineCount, uint32_t moduleRecordID, tStatus2& status)
 {
+    _parameters = {};
     data.controllerTransferValue = specialValue::none;
     claimInputEngine(data, _context, subsystemName, _timingExpert()->getTimingEngineIndex(status), engineCount, status);
 
+    data.frontEndOrCounterIDs.clear();
     for (iDeviceExpert* module : _modules)
     {
         const auto record = moduleValue<uint32_t>(*module, moduleRecordID, status);

@@ -80,6 +80,7 @@ void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engi
     _triggerRoutes.settings.signalCode = signalCode;
     engine.exportedSignalKind = signalCode;
 
+    data.moduleTimingControllerIDs.clear();
     for (iTimingExpert* module : _moduleExperts)
     {
         const auto record = moduleValue<uint32_t>(*module, id::moduleTimingControllerSettingsID, status);

@@ -207,7 +207,7 @@ void tChassisTrigger::resolveSelectedTrigger(tStatus2& status)
     }
     iKMODChassisTriggerSubExpert* chosen = findType(value, status);
     if (status.isError()) return;
-    _selected = chosen;
+    if (chosen != _selected) std::exchange(_selected, chosen)->detach(status);
     if (hasDurations()) coerceDurations(status);
     _selected->attach(status);
     publishTerminals(terminal, status);
@@ -250,7 +250,10 @@ void tChassisTrigger::configureFilter(tStatus2& status)
     const tTriggerTypeRow* row = rowOf(_role, selectedValue(status));
     if (!row) report(status, statuses::internalFault);
     if (status.isError()) return;
-    if (row->value != triggerType::digitalEdge && row->value != triggerType::digitalLevel) return;
+    const bool isDigital = row->value == triggerType::digitalEdge || row->value == triggerType::digitalLevel;
+    if (!isDigital) _filter.release(status);
+    if (!isDigital || !_filter.isEnabled(status)) _route.forgetPassthroughGroup(status);
+    if (!isDigital) return;
     if (_filter.isEnabled(status))
     {
         _route.setPassthroughTerminalGroupName(_filter.passthroughGroup(status), status);

@@ -131,7 +131,7 @@ void tInputSampleClock::commit(tStatus2& status)
     compileClockRoute(status);
     if (!_around->context.numbersEngines()) compilePulseRoute(status);
     compileExports(status);
-    if (_around->filterLines.isPresent() && !_isClockedByModule()) specifyFilter(status);
+    if (_around->filterLines.isPresent()) _isClockedByModule() ? filter.release(status) : specifyFilter(status);
 }
 
 void tInputSampleClock::fillEngineRecord(tStatus2& status)
@@ -155,7 +155,7 @@ void tInputSampleClock::fillEngineRecord(tStatus2& status)
 
 void tInputSampleClock::compileClockRoute(tStatus2& status)
 {
-    if (_isClockedByModule()) return;
+    if (_isClockedByModule()) return _routes[clockRoute].release(status);
     const tCaseInsensitiveWString& from = source.getValue(status);
     _routes[clockRoute].compile(from, engineTerminal(tEngineSignal::sampleClock, status), status);
 }
@@ -199,6 +199,8 @@ void tInputSampleClock::specifyFilter(tStatus2& status)
         filter.setSource(route.getSource(), status);
         filter.setDestinationCode(sampleClockInputCode);
     }
+    else
+        route.forgetPassthroughGroup(status);
     filter.specify(source, true, status);
     filter.attachAtRunTime(route.getDestination(), status);
 }

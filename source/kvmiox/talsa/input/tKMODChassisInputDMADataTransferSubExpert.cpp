@@ -161,6 +161,11 @@ void tKMODChassisInputDMADataTransferSubExpert::tellTimestampQuery(tStatus2& sta
         _dma->set({{timestampID, noRuntimePrimitiveID}}, status);
 }
 
+void tKMODChassisInputDMADataTransferSubExpert::release(tStatus2& status)
+{
+    if (_dma) _dma->release(status);
+}
+
 void tKMODChassisInputDMADataTransferSubExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
 {
     if (status.isError()) return;

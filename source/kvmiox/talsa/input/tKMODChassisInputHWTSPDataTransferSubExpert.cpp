@@ -67,6 +67,14 @@ void tKMODChassisInputHWTSPDataTransferSubExpert::commit(tStatus2& status)
     _records.commit(status);
 }
 
+void tKMODChassisInputHWTSPDataTransferSubExpert::release(tStatus2& status)
+{
+    if (status.isError()) return;
+    _records.release(status);
+    _waiting.setSupervisorID(noRuntimePrimitiveID);
+    _subsystem.data.dataID = noRuntimePrimitiveID;
+}
+
 void tKMODChassisInputHWTSPDataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     _records.addControlOperations(step, list, status);

@@ -21,6 +21,7 @@ public:
 
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
+    void release(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:

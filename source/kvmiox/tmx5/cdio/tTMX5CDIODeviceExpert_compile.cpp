@@ -219,6 +219,7 @@ void tTMX5CDIODeviceExpert::compileBufferedInput(tStatus2& status)
     if (_inputTiming.isSinglePoint()) commitInputSinglePoint(status);
 
     defaultOverwriteMode(_buffers.overwriteMode, node.isContinuous(), _inputTiming.getPretriggerSamples(), status);
+    markVerified(listOf(&_buffers.overwriteMode), status);
     node.overwrites = _buffers.overwriteMode.currentValue == values::overwriteMode::overwrite;
 }
 
@@ -234,6 +235,7 @@ void tTMX5CDIODeviceExpert::settleInputBufferSize(tStatus2& status)
                                status);
     else if (size.currentValue == 0 && mechanism().value == dma)
         refuseBufferForMechanism(status);
+    markVerified(listOf(&size, &_buffers.input.onboardSize), status);
 }
 
 void tTMX5CDIODeviceExpert::compileBufferedOutput(tStatus2& status)
@@ -248,6 +250,7 @@ void tTMX5CDIODeviceExpert::compileBufferedOutput(tStatus2& status)
     else
         settleOutputBufferSize(status);
     checkOnboardMemory(status);
+    markVerified(listOf(&_buffers.output.size, &_buffers.output.onboardSize, &_buffers.regenerationMode), status);
     if (status.isError()) return;
 
     tCDIODeviceNode& node = *_correlated.node;

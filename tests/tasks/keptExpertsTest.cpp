@@ -1,0 +1,280 @@
+// Our task makes new experts for each verification, but other users of the library keep theirs and have them pass a
+// changed task again. Each of these tests draws a kind of task and two sets of settings. The experts that have known
+// the first have to make of the second what new ones do. A failure tells its seed and settings.
+#include "fixtures/chassisKinds.h"
+#include "fixtures/taskComparison.h"
+#include "fixtures/taskSettings.h"
+#include "numberNames.h"
+
+#include <random>
+
+using namespace attributes;
+namespace timing = values::sampleTimingType;
+namespace mode = values::acquisitionType;
+namespace trigger = values::triggerType;
+namespace transfer = values::dataTransferActiveTransferMode;
+namespace type = values::channelType;
+
+namespace
+{
+
+// Of each list one is drawn, or none.
+using tAlternatives = std::vector<tSettings>;
+
+struct tKind
+{
+    const char* name;
+    std::vector<std::vector<std::string>> modules;
+    std::vector<const char16_t*> channels;
+    std::vector<nKVEXL200::tChannelOptions> options;
+    std::vector<tAlternatives> settings;
+};
+
+tSettings clocked(int32_t acquisition)
+{
+    return {{sampleTimingType, timing::sampleClock, onTiming()},
+            {acquisitionType, acquisition, onTiming()},
+            {sampleClockRate, 1e3, onTiming()}};
+}
+
+tSettings filtered(tSettings settings, uint32_t enable, uint32_t width)
+{
+    return settings + tSettings{{enable, 1u, onTiming()}, {width, 1e-5, onTiming()}};
+}
+
+const tSettings startEdge{{startTriggerType, trigger::digitalEdge}, {startTriggerDigitalSource, u"PFI1"}};
+const tSettings startTime{{startTriggerType, trigger::time},
+                          {startTriggerTimescale, values::timescale::domainTime},
+                          {startTriggerTime, tSSTimeAbsolute{0, 4'000'000'000}}};
+const tSettings pauseLevel{{pauseTriggerType, trigger::digitalLevel}, {pauseTriggerDigitalSource, u"PFI1"}};
+
+const std::vector<tAlternatives> ofAllTiming{
+    {clocked(mode::finite),
+     clocked(mode::finite),
+     clocked(mode::continuous),
+     clocked(mode::hardwareTimedSinglePoint),
+     {{sampleTimingType, timing::onDemand, onTiming()}},
+     {{sampleClockRate, 2e3, onTiming()}}},
+    {{{sampleClockSource, u"PFI0"}},
+     {{sampleClockSource, u"PFI0"}, {sampleClockActiveEdge, values::edge::falling}},
+     filtered({{sampleClockSource, u"PFI0"}}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth)},
+    {{{sampleClockTimebaseSource, u"20MHzTimebase"}},
+     {{sampleClockTimebaseSource, u"PFI2"}, {sampleClockTimebaseRate, 1e6}},
+     {{sampleClockTimebaseDivisor, 1000u}}},
+    {startEdge, filtered(startEdge, startTriggerFilterEnable, startTriggerFilterMinimumPulseWidth), startTime,
+     startEdge + tSettings{{startDelay, 1e-3}, {startDelayUnits, values::timeUnits::seconds}}},
+    {pauseLevel, filtered(pauseLevel, pauseTriggerFilterEnable, pauseTriggerFilterMinimumPulseWidth)},
+    {{{startTriggerExportTerminals, nameList(u"PFI3")}}, {{sampleClockExportTerminals, nameList(u"PFI3")}}},
+    {{{startTriggerTimestampEnable, 1u}}, {{sampleClockTimestampEnable, 1u}}, {{sampleClockTimestampEnable, 0u}}}};
+
+std::vector<tAlternatives> withTiming(const std::vector<tAlternatives>& more)
+{
+    std::vector<tAlternatives> all = ofAllTiming;
+    all.insert(all.end(), more.begin(), more.end());
+    return all;
+}
+
+const tAlternatives referenceTriggers{
+    {{referenceTriggerType, trigger::digitalEdge}, {referenceTriggerDigitalSource, u"PFI1"}, {pretriggerSamples, 10u}}};
+
+const tKind kinds[] = {
+    {"analog input",
+     {{"kMOD-Q142"},
+      {"kMOD-Q145"},
+      {"kMOD-Q155"},
+      {"kMOD-Q164"},
+      {"kMOD-Q169"},
+      {"kMOD-Q174"},
+      {"kMOD-Q227"},
+      {"kMOD-Q152"},
+      {"kMOD-Q158"},
+      {"kMOD-Q179"},
+      {"kMOD-Q142", "kMOD-Q155"},
+      {"kMOD-Q169", "kMOD-Q145"},
+      {"kMOD-Q227", "kMOD-Q142"}},
+     {u"mod1/ai0", u"mod1/ai0:1"},
+     {{}},
+     withTiming({referenceTriggers,
+                 {{{startTriggerType, trigger::analogEdge}, {startTriggerAnalogEdgeSource, u"mod1/ai0"}},
+                  {{pauseTriggerType, trigger::analogLevel}, {pauseTriggerAnalogLevelSource, u"mod1/ai0"}}},
+                 {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}},
+                 {{{aiTransferMechanism, transfer::programmedIO}},
+                  {{aiUsbRequestSize, 2048u}},
+                  {{aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer}}},
+                 {{{aiMaximum, 1.0}, {aiMinimum, -1.0}}, {{aiMaximum, 0.02}, {aiMinimum, -0.02}}},
+                 {{{autoZeroMode, 0u}},
+                  {{aiFilterEnable, 1u}},
+                  {{aiCoupling, values::coupling::ac}},
+                  {{adcTimingMode, values::adcTimingMode::automatic}},
+                  {{digitalFilterEnable, 1u}}}})},
+    {"analog output",
+     {{"kMOD-Q190"}, {"kMOD-Q188"}, {"kMOD-Q190", "kMOD-Q190"}},
+     {u"mod1/ao0", u"mod1/ao0:1"},
+     {{}},
+     withTiming(
+         {{{{regenerationMode, values::regenerationMode::doNotAllow}}, {{aoUseOnlyOnboardMemory, 1u}}},
+          {{{aoTransferMechanism, transfer::programmedIO}}, {{outputBufferSize, 1000u}}, {{aoUsbRequestSize, 2048u}}},
+          {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}}})},
+    {"digital lines",
+     {{"kMOD-Q199"}, {"kMOD-Q206"}, {"kMOD-Q201"}, {"kMOD-Q199", "kMOD-Q199"}, {"kMOD-Q199", "kMOD-Q206"}},
+     {u"mod1/port0", u"mod1/port0/line0:3", u"mod1/port0/line0"},
+     {{.type = type::digitalInput, .asOneChannel = true}, {.type = type::digitalOutput, .asOneChannel = true}},
+     withTiming({referenceTriggers,
+                 {{{sampleTimingType, timing::changeDetection}, {risingEdgeLines, nameList(u"mod1/port0/line0")}},
+                  {{sampleTimingType, timing::changeDetection},
+                   {fallingEdgeLines, nameList(u"mod1/port0/line0")},
+                   {changeDetectionExportTerminals, nameList(u"PFI4")}}},
+                 {{{diTransferMechanism, transfer::programmedIO}},
+                  {{doTransferMechanism, transfer::programmedIO}},
+                  {{inputBufferSize, 0u}},
+                  {{overwriteMode, values::overwriteMode::overwrite}}},
+                 {{{regenerationMode, values::regenerationMode::doNotAllow}}, {{doUseOnlyOnboardMemory, 1u}}},
+                 {{{diFilterEnable, 1u}, {diFilterMinimumPulseWidth, 1e-5}}, {{tristate, 1u}}}})},
+    {"counters of a module",
+     {{"kMOD-Q197"}},
+     {u"mod1/ctr0", u"mod1/ctr0:1"},
+     {{type::counterInput, values::usageTypeCI::countEdges}, {type::counterInput, values::usageTypeCI::frequency}},
+     withTiming({referenceTriggers,
+                 {{{armStartTriggerType, trigger::digitalEdge}, {armStartTriggerDigitalSource, u"PFI1"}},
+                  filtered({{armStartTriggerType, trigger::digitalEdge}, {armStartTriggerDigitalSource, u"PFI1"}},
+                           armStartTriggerFilterEnable, armStartTriggerFilterMinimumPulseWidth),
+                  {{armStartTriggerType, trigger::time},
+                   {armStartTriggerTimescale, values::timescale::domainTime},
+                   {armStartTriggerTime, tSSTimeAbsolute{0, 4'000'000'000}}}},
+                 {{{ciUsageType, values::usageTypeCI::period}},
+                  {{ciUsageType, values::usageTypeCI::pulseWidth}},
+                  {{ciUsageType, values::usageTypeCI::angularPosition}},
+                  {{ciUsageType, values::usageTypeCI::dutyCycle}}},
+                 {{{ciTransferMechanism, transfer::programmedIO}}, {{ciUsbRequestSize, 2048u}}}})},
+    {"counters of the timing chip",
+     {{}},
+     {u"rack1/_ctr0", u"rack1/_ctr0:1"},
+     {{type::counterInput, values::usageTypeCI::countEdges},
+      {type::counterInput, values::usageTypeCI::frequency},
+      {type::counterOutput, values::counterOutputUsageType::pulseFrequency}},
+     withTiming({{{{sampleTimingType, timing::implicit}}},
+                 {{{armStartTriggerType, trigger::digitalEdge}, {armStartTriggerDigitalSource, u"PFI1"}},
+                  {{armStartTriggerType, trigger::time},
+                   {armStartTriggerTimescale, values::timescale::domainTime},
+                   {armStartTriggerTime, tSSTimeAbsolute{0, 4'000'000'000}}}},
+                 {{{ciUsageType, values::usageTypeCI::period}},
+                  {{ciUsageType, values::usageTypeCI::pulseWidth}},
+                  {{ciUsageType, values::usageTypeCI::angularPosition}}},
+                 {{{countInputFilterEnable, 1u}, {countInputFilterMinimumPulseWidth, 1e-5}},
+                  {{countInputTerminal, u"PFI2"}}}})}};
+
+const char* const chassis[] = {usb, twoSegments, network, "kMOD-Q140", controller};
+
+std::string textOf(const tSettings& settings)
+{
+    std::string text;
+    for (const tSetting& setting : settings)
+        text += "\n        " + std::string(nameOf("attributes", setting.id)) + " " +
+                std::to_string(setting.value.content().index()) + " " +
+                std::to_string(withDroppedStatus([&](tStatus2& own) { return setting.value.convertTo<double>(own); }));
+    return text;
+}
+
+class tDraw
+{
+    template <class List> const auto& oneOf(const List& list) { return std::data(list)[_random() % std::size(list)]; }
+
+public:
+    explicit tDraw(uint32_t seed) : _random(seed), kind(oneOf(kinds)), _chassis(oneOf(chassis))
+    {
+        for (const std::string& module : oneOf(kind.modules)) _modules.push_back(module);
+        channels = oneOf(kind.channels);
+        if (_modules.size() > 1) channels += std::u16string(u", ").append(channels).replace(2, 4, u"mod2");
+        options = oneOf(kind.options);
+    }
+
+    std::vector<std::string> products()
+    {
+        std::vector<std::string> all{_chassis};
+        for (const std::string& module : _modules)
+        {
+            // The last slots are on the other half of a backplane that has two.
+            if (&module != &_modules.front() && _chassis == std::string(twoSegments)) all.resize(8);
+            all.push_back(module);
+        }
+        return all;
+    }
+
+    tSettings settings()
+    {
+        tSettings drawn;
+        for (const tAlternatives& alternatives : kind.settings)
+            if (_random() % 5 < (&alternatives == &kind.settings.front() ? 4u : 1u))
+                drawn = drawn + oneOf(alternatives);
+        return drawn;
+    }
+
+private:
+    std::mt19937 _random;
+
+public:
+    const tKind& kind;
+    std::u16string channels;
+    nKVEXL200::tChannelOptions options;
+
+private:
+    const char* _chassis;
+    std::vector<std::string> _modules;
+};
+
+// Answers the refusals, which have to be the same for all experts.
+std::string apply(tTestTask& task, const tSettings& settings)
+{
+    std::string refusals;
+    for (const tSetting& setting : settings)
+        if (const int32_t code = task.set(setting.scope, setting.id, setting.value).takeCode())
+            refusals += std::string(nameOf("attributes", setting.id)) + " " + std::to_string(code) + " ";
+    return refusals;
+}
+
+void takeBack(tTestTask& task, const tSettings& settings)
+{
+    for (size_t i = settings.size(); i-- > 0;)
+    {
+        task.task.resetAttribute(settings[i].scope, settings[i].id, task.status);
+        task.takeCode();
+    }
+}
+
+class KeptExperts : public testing::TestWithParam<uint32_t>
+{};
+
+TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
+{
+    constexpr uint32_t draws = 40;
+    for (uint32_t seed = GetParam() * draws; seed < (GetParam() + 1) * draws; ++seed)
+    {
+        tDraw draw(seed);
+        tTestBench bench(draw.products());
+        const tSettings first = draw.settings(), second = draw.settings();
+        SCOPED_TRACE(std::string(draw.kind.name) + ", seed " + std::to_string(seed) + " " +
+                     testing::PrintToString(draw.products()) + "\n    first" + textOf(first) + "\n    second" +
+                     textOf(second));
+
+        tTestTask kept(draw.channels, draw.options), fresh(draw.channels, draw.options);
+        kept.task.keepsExperts = true;
+        const int32_t refusal = kept.takeCode();
+        if (fresh.takeCode() != 0 || refusal != 0) continue;
+        apply(kept, first);
+        const int32_t verdict = kept.verify().takeCode();
+        const std::vector<std::string> records = recordsOf(kept.task);
+        EXPECT_EQ(kept.verify().takeCode(), verdict) << "passed again without a change";
+        EXPECT_TRUE(verdict < 0 || recordsOf(kept.task) == records) << "passed again without a change";
+
+        takeBack(kept, first);
+        const std::string refusals = apply(fresh, second);
+        EXPECT_EQ(apply(kept, second), refusals);
+        const tStatus2 ofKept = kept.verify().takeStatus(), ofFresh = fresh.verify().takeStatus();
+        EXPECT_EQ(ofKept.code(), ofFresh.code()) << descriptionText(ofKept) << " / " << descriptionText(ofFresh);
+        EXPECT_EQ(ofKept.isError() || ofFresh.isError() ? "" : differenceOfHandover(kept.task, fresh.task), "");
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
+
+}
