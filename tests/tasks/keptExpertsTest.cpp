@@ -234,11 +234,14 @@ std::string apply(tTestTask& task, const tSettings& settings)
 
 void takeBack(tTestTask& task, const tSettings& settings)
 {
-    for (size_t i = settings.size(); i-- > 0;)
-    {
-        task.task.resetAttribute(settings[i].scope, settings[i].id, task.status);
+    const auto reset = [&](const tTestTask::tScope& scope, uint32_t id) {
+        task.task.resetAttribute(scope, id, task.status);
         task.takeCode();
-    }
+    };
+    for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
+    // What experts have chosen for a user who left it open stays chosen.
+    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable}) reset(onTiming(), id);
+    for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(), id);
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>
@@ -246,7 +249,7 @@ class KeptExperts : public testing::TestWithParam<uint32_t>
 
 TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
 {
-    constexpr uint32_t draws = 40;
+    constexpr uint32_t draws = 400;
     for (uint32_t seed = GetParam() * draws; seed < (GetParam() + 1) * draws; ++seed)
     {
         tDraw draw(seed);
