@@ -273,7 +273,7 @@ TEST(DigitalTiming, theRateOfAnOutputChangesWhileItRunsAndAlsoBetweenRuns)
     EXPECT_EQ(bench.log(tRequest::primitiveOperation)[0].in, bytesOf(uint32_t{27}));
     EXPECT_EQ(task.peek<double>(onTiming(), sampleClockRate), 80e6 / 27);
 
-    EXPECT_EQ(task.set(sampleClockRate, 50e6).takeCode(), -200490);
+    EXPECT_EQ(task.set(sampleClockRate, 20e6).takeCode(), -200490);
     bench.refuse(tRequest::primitiveOperation, 1, scriptedRefusal);
     EXPECT_EQ(task.set(sampleClockRate, 1e6).takeCode(), scriptedRefusal);
     bench.answerInTurn(bench.log(tRequest::primitiveOperation)[0].target, 257, {{bytesOf(uint32_t{0})}});
