@@ -128,6 +128,7 @@ private:
     void _countEdges(tTime until);
     void _decodeEncoder(tTime until);
     std::optional<tSample> _measure(tTime until);
+    std::optional<tSample> _measureOnce(tTime until);
 
     tCounterRun _run;
     // What came before this time has been counted. It is empty until the triggers have come.
@@ -229,9 +230,17 @@ void tSampler::_decodeEncoder(tTime until)
     _from = std::max(*_from, until + instant);
 }
 
+// A counter that is full before the measurement ends has measured nothing, and goes on with the next.
+auto tSampler::_measure(tTime until) -> std::optional<tSample>
+{
+    std::optional<tSample> measured;
+    while ((measured = _measureOnce(until)) && measured->value == UINT32_MAX) _latest = 0;
+    return measured;
+}
+
 // Measures the time between two edges in ticks of the timebase: it finds the edge that begins the measurement, the one
 // that ends it, and counts what comes between them.
-auto tSampler::_measure(tTime until) -> std::optional<tSample>
+auto tSampler::_measureOnce(tTime until) -> std::optional<tSample>
 {
     using namespace counterFunction;
     const tCounterProgram& program = _run.program();

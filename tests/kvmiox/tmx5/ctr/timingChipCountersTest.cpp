@@ -147,6 +147,18 @@ TEST_F(TimingChipCounters, timeTheSignalToWithinATick)
     }
 }
 
+TEST_F(TimingChipCounters, haveNoSampleOfASignalThatFillsThem)
+{
+    line("PFI1").apply(squareWave(0.01));
+    for (const int32_t what : {usage::period, usage::frequency, usage::twoEdgeSeparation})
+    {
+        tTestTask task(u"rack1/_ctr0", measuring(what));
+        line("PFI2").apply(squareWave(0.01, timeOf(20)));
+        EXPECT_EQ(task.start().read(1, 1000), tSamples{{}}) << what;
+        EXPECT_EQ(task.takeCode(), statuses::sampleMissing);
+    }
+}
+
 TEST_F(TimingChipCounters, followAnEncoderForwardsAndBack)
 {
     // Three pulses with A leading, and one the other way.
