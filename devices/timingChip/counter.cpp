@@ -1,6 +1,7 @@
 // Plays a counter of the timing chip, which chassis have. Its record tells its function, and its terminals tell what it
 // counts. Like the engines it works only when it is asked, as of the times that are asked for. So it needs no buffer
 // and loses no sample.
+#include "engines/tMoment.h"
 #include "engines/tScanReader.h"
 #include "kvtmx5ru/tCounterSettings.h"
 #include "numbers/controls.h"
@@ -26,14 +27,18 @@ public:
     tSimulatedTerminal& terminal(const char* name) const { return terminalOf(*_chassis, _name + name); }
     const iDigitalSignal& input(const char* name) const { return terminal(name).signal(); }
 
-    // Answers when the counter's triggers have come: first the one that arms it, then the one that starts it.
+    // Answers when the counter was armed. Without a trigger for that it is at the command to start.
+    std::optional<tTime> arming(tTime until) const
+    {
+        if (!_program.timing.waitsForArm) return _started;
+        return terminal(counterTerminal::arm).input().nextEdge(tEdge::rising, _started, until);
+    }
+    // Answers when the counter has begun: when it is armed, its start trigger may still have to come.
     std::optional<tTime> beginning(tTime until) const
     {
-        std::optional<tTime> time = _started;
-        if (_program.timing.waitsForArm) time = input(counterTerminal::arm).nextEdge(tEdge::rising, *time, until);
-        if (time && _program.timing.waitsForStart)
-            time = input(counterTerminal::start).nextEdge(tEdge::rising, *time, until);
-        return time;
+        const std::optional<tTime> armed = arming(until);
+        if (!armed || !_program.timing.waitsForStart) return armed;
+        return terminal(counterTerminal::start).input().nextEdge(tEdge::rising, *armed, until);
     }
 
 private:
@@ -357,6 +362,13 @@ private:
     // An output shows its idle level from the commit on, and its pulses from the start on.
     void _begin(const tCounterRun& run, bool starts)
     {
+        if (starts)
+        {
+            const auto arming = [run](tTime until) { return run.arming(until); };
+            const auto beginning = [run](tTime until) { return run.beginning(until); };
+            _shownTriggers = {run.terminal(counterTerminal::arm).drive(std::make_shared<tMoment>(arming)),
+                              run.terminal(counterTerminal::start).drive(std::make_shared<tMoment>(beginning))};
+        }
         tSimulatedTerminal& output = run.terminal(counterTerminal::output);
         const bool idlesHigh = run.program().idlesHigh;
         if (!starts)
@@ -375,6 +387,7 @@ private:
         _stream.sampler.reset();
         _pulses = nullptr;
         _drivenPulses = nullptr;
+        _shownTriggers = {};
     }
 
     bool _awaitEnd(tTime deadline)
@@ -387,6 +400,7 @@ private:
     tCounterStream _stream;
     std::shared_ptr<const tPulses> _pulses;
     tTerminalHold _idleLevel, _drivenPulses;
+    std::array<tTerminalHold, 2> _shownTriggers;
 };
 
 const tPrimitiveRegistration<tCounter, counterSupervisorClassName> registration;

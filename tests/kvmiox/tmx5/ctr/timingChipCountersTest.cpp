@@ -271,6 +271,24 @@ TEST_F(TimingChipCounters, makePulsesOfTheShapeAskedFor)
     }
 }
 
+TEST_F(TimingChipCounters, showOthersWhenTheyStart)
+{
+    tTestTask leader(u"rack1/_ctr0", making(output::pulseTime)), follower(u"rack1/_ctr1", making(output::pulseTime));
+    for (const uint32_t terminal : {startTriggerTerminal, armStartTriggerTerminal})
+    {
+        const std::string source = leader.get<std::string>(terminal);
+        setAll(follower, {{startTriggerType, triggerType::digitalEdge},
+                          {startTriggerDigitalSource, tCaseInsensitiveWString(wide(source).c_str())}});
+        waitUntilDone(follower.set(counterOutputTerminal, u"PFI3").start(), 1);
+        EXPECT_EQ(follower.takeCode(), statuses::sampleMissing) << source;
+        leader.start();
+        waitUntilDone(follower, 1);
+        EXPECT_EQ(follower.takeCode(), 0) << source;
+        leader.stop();
+        follower.stop();
+    }
+}
+
 TEST_F(TimingChipCounters, keepWhatTheirNewUsageHasToo)
 {
     tTestTask task(u"rack1/_ctr0", {.type = values::channelType::counterOutput});
