@@ -5,6 +5,7 @@
 #include "engines/tScanReader.h"
 #include "kvtmx5ru/tCounterSettings.h"
 #include "numbers/controls.h"
+#include "os/debugOutput.h"
 #include "records.h"
 
 using namespace nKVTMX5R100;
@@ -239,7 +240,11 @@ void tSampler::_decodeEncoder(tTime until)
 auto tSampler::_measure(tTime until) -> std::optional<tSample>
 {
     std::optional<tSample> measured;
-    while ((measured = _measureOnce(until)) && measured->value == UINT32_MAX) _latest = 0;
+    while ((measured = _measureOnce(until)) && measured->value == UINT32_MAX)
+    {
+        outputDebugString("A counter of the timing chip was full before its measurement ended\n");
+        _latest = 0;
+    }
     return measured;
 }
 

@@ -285,6 +285,16 @@ TEST(DigitalTiming, theRateOfAnOutputChangesWhileItRunsAndAlsoBetweenRuns)
     EXPECT_EQ(task.set(sampleClockRate, 2000).takeCode(), -200557) << "a routed clock has no divisor to change";
 }
 
+TEST(DigitalTiming, onlyAControllersFastEngineTakesAFastRateWhileItRuns)
+{
+    tTestBench bench{controller, parallel};
+    tTestTask task(u"mod1/port0", lineOutputs);
+    EXPECT_EQ(task.clock(1000).commit().set(sampleClockRate, 4e6).takeCode(), -200490);
+    EXPECT_EQ(task.get<double>(sampleClockRate), 1000);
+    EXPECT_EQ(task.unreserve().set(sampleClockRate, 4e6).commit().set(sampleClockRate, 8e6).takeCode(), 0);
+    EXPECT_EQ(task.get<double>(sampleClockRate), 8e6);
+}
+
 TEST(DigitalTiming, aRateForTheRunningEngineLeavesTheDivisorThatTheUserHasSet)
 {
     tTestBench bench{parallel};
