@@ -23,7 +23,7 @@ public:
         constexpr tTime cutOff = std::chrono::nanoseconds(1);
         tEdges found;
         std::optional<tTime> origin = _syncPulse.countEdges(tEdge::rising, {}, from, countless).last;
-        while (origin && found.count < most)
+        while (origin && found.count < most && _canFinish(*origin))
         {
             const auto next = _syncPulse.nextEdge(tEdge::rising, std::max(from, *origin) + instant, until + cutOff);
             if (const tTime end = next ? *next - cutOff : until; from <= end)
@@ -36,6 +36,9 @@ public:
     long double frequencyAt(tTime) const override { return _rate; }
 
 private:
+    // Sync pulses can come from a clock that is too fast for any conversion to end before the next pulse.
+    bool _canFinish(tTime pulse) const { return _syncPulse.frequencyAt(pulse) * (secondsOf(_delay) + 1 / _rate) <= 1; }
+
     const iDigitalSignal& _syncPulse;
     const long double _rate;
     const tTime _delay;

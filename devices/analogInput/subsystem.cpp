@@ -79,6 +79,10 @@ const char* tAISubsystem::_whySilent(const tInputModule& module) const
 
 std::optional<tScanLayout> tAISubsystem::_layOutScan()
 {
+    // All modules wait for the one that settles last, so that they convert together.
+    uint32_t syncDelayTicks = 0;
+    for (const tInputModule& module : _modules) syncDelayTicks = std::max(syncDelayTicks, module.syncDelayTicks());
+
     tScanLayout layout;
     uint32_t segment = 0;
     for (const tInputModule& module : _modules)
@@ -90,7 +94,7 @@ std::optional<tScanLayout> tAISubsystem::_layOutScan()
         }
         const bool startsSegment = module.place().segment != segment;
         segment = module.place().segment;
-        layout.append(module.start(_moduleSignals), startsSegment);
+        layout.append(module.start(syncDelayTicks, _moduleSignals), startsSegment);
     }
     return layout;
 }

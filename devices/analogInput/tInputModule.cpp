@@ -244,16 +244,21 @@ const char* tInputModule::_whyNotClocked(const tEngineTerminals& engine) const
     return isPaced && (!isMultiplexed || _timing->convertDivisor != 0) ? nullptr : "its converters have no clock";
 }
 
-tModuleSampler tInputModule::start(std::vector<tTerminalHold>& holds) const
+uint32_t tInputModule::syncDelayTicks() const
+{
+    return _timing && _product->timebaseCaps->deltaSigma ? _timing->delayTicks : 0;
+}
+
+tModuleSampler tInputModule::start(uint32_t syncDelayTicks, std::vector<tTerminalHold>& holds) const
 {
     tModuleSampler sampler{_channels, _frameBytes / static_cast<uint32_t>(_channels.size()), nullptr};
     if (_product->timebaseCaps->deltaSigma)
     {
         const long double timebase = terminalOf(*_device, "ai/SampleClockTimebase").signal().frequencyAt(now());
         const long double chassisRate = productOf(*_chassis)->timebaseCaps->baseRate;
-        sampler.conversions = std::make_shared<tConversions>(terminalOf(*_device, "SyncPulse").signal(),
-                                                             timebase / _timing->oversampleDivisor,
-                                                             timeOf(_timing->delayTicks / chassisRate));
+        sampler.conversions =
+            std::make_shared<tConversions>(terminalOf(*_device, "SyncPulse").signal(),
+                                           timebase / _timing->oversampleDivisor, timeOf(syncDelayTicks / chassisRate));
         holds.push_back(terminalOf(*_device, "ai/SampleClock").drive(sampler.conversions));
     }
     if (const tAnalogTriggerCaps* trigger = _product->aiCaps.module->analogTrigger)

@@ -71,8 +71,12 @@ public:
     // committed blocks, a started FIFO, the right sizes, and clocks that reach it.
     const char* whySilent(const tEngineTerminals&, uint32_t widestSampleBytes) const;
 
-    // Starts the module. Its own sample clock and its trigger circuit run as long as the holds are kept.
-    tModuleSampler start(std::vector<tTerminalHold>&) const;
+    // How long converters that begin anew with each sync pulse hold it back, in ticks of the chassis. All others don't.
+    uint32_t syncDelayTicks() const;
+
+    // Starts the module, which holds back sync pulses for that long. Its own sample clock and its trigger circuit run
+    // as long as the holds are kept.
+    tModuleSampler start(uint32_t syncDelayTicks, std::vector<tTerminalHold>&) const;
 
 private:
     // What the record of the timing controller says.

@@ -12,10 +12,11 @@ namespace
 // The record numbers the sources of a reset. Eight of them are the module's lines.
 constexpr int32_t firstResetLine = 8, lines = 8;
 
-// A count of ticks stops at its end, and doesn't wrap.
-uint32_t countOf(uint64_t ticks)
+// A counter that is full before the measurement ends has measured nothing, and tells that it took too long.
+tModuleCounter::tSample sampleOf(uint64_t ticks, uint32_t second = 0)
 {
-    return static_cast<uint32_t>(std::min<uint64_t>(ticks, UINT32_MAX));
+    if (ticks >= UINT32_MAX) return {.hasTimedOut = true};
+    return {static_cast<uint32_t>(ticks), second};
 }
 
 // Answers the last moment before the signal changes its level, or `until` if that comes first.
@@ -111,7 +112,7 @@ auto tModuleCounter::_timePeriods(tTime armed, tTime time) const -> tSample
     uint64_t periods = std::clamp<uint64_t>(_record.divisor, 1, edges.count - 1);
     const uint64_t most = _record.measurementTicks != 0 ? _record.measurementTicks : UINT32_MAX;
     if (const uint64_t ticks = ticksOf(periods); ticks > most) periods = std::max<uint64_t>(periods * most / ticks, 1);
-    return {countOf(ticksOf(periods)), static_cast<uint32_t>(periods)};
+    return sampleOf(ticksOf(periods), static_cast<uint32_t>(periods));
 }
 
 // Measures the last whole pulse. For the duty cycle, it is the last one that has its pause behind it too.
@@ -126,8 +127,10 @@ auto tModuleCounter::_timePulse(tTime armed, tTime time) const -> tSample
     const std::optional<tTime> end = lastEdge(opposite(_activeEdge), next), begin = lastEdge(_activeEdge, end);
     if (_isStale(end.value_or(armed), time)) return {.hasTimedOut = true};
     if (!begin) return {};
-    return {countOf(_ticksBetween(*begin, *end)),
-            _record.mode == counterMode::dutyCycle ? countOf(_ticksBetween(*end, *next)) : 0};
+    const tSample pulse = sampleOf(_ticksBetween(*begin, *end));
+    if (_record.mode != counterMode::dutyCycle || pulse.hasTimedOut) return pulse;
+    const tSample pause = sampleOf(_ticksBetween(*end, *next));
+    return pause.hasTimedOut ? pause : tSample{pulse.first, pause.first};
 }
 
 // Goes from one change of the two signals A and B to the next. The position goes up while A leads B.
@@ -173,8 +176,8 @@ auto tModuleCounter::_timeSteps(tTime time) const -> tSample
     size_t first = 1;
     while (first + 2 < _steps.size() && _ticksBetween(_steps[first].time, last.time) > _record.measurementTicks)
         ++first;
-    return {countOf(_ticksBetween(_steps[first].time, last.time)),
-            static_cast<uint32_t>(last.total) - static_cast<uint32_t>(_steps[first].total)};
+    return sampleOf(_ticksBetween(_steps[first].time, last.time),
+                    static_cast<uint32_t>(last.total) - static_cast<uint32_t>(_steps[first].total));
 }
 
 }

@@ -1,5 +1,7 @@
 #include "engines/tTimingEngine.h"
 
+#include "engines/tMoment.h"
+
 #include <utility>
 
 namespace nSimulation
@@ -19,25 +21,6 @@ public:
 
 private:
     tRun _run;
-};
-
-// A single moment of a run, as a signal on the terminal of a trigger.
-class tMoment final : public tEvents
-{
-public:
-    using tQuestion = std::optional<tTime> (tEngineRun::*)(tTime) const;
-
-    tMoment(tRun run, tQuestion when) : _run(std::move(run)), _when(when) {}
-
-    tEdges countEvents(tTime from, tTime until, uint64_t most) const override
-    {
-        const std::optional<tTime> time = ((*_run).*_when)(until);
-        return time && *time >= from && most != 0 ? tEdges{1, *time} : tEdges();
-    }
-
-private:
-    tRun _run;
-    tQuestion _when;
 };
 
 }
@@ -224,9 +207,11 @@ std::shared_ptr<const tEngineRun> tTimingEngine::start(const tRunPlan& plan)
 {
     stop();
     _run = std::make_shared<tEngineRun>(_terminals, plan);
+    const auto start = [run = _run](tTime until) { return run->start(until); };
+    const auto reference = [run = _run](tTime until) { return run->reference(until); };
     _whileRunning = {_terminals.sampleClock.drive(std::make_shared<tTicks>(_run)),
-                     _terminals.startTrigger.drive(std::make_shared<tMoment>(_run, &tEngineRun::start)),
-                     _terminals.referenceTrigger.drive(std::make_shared<tMoment>(_run, &tEngineRun::reference))};
+                     _terminals.startTrigger.drive(std::make_shared<tMoment>(start)),
+                     _terminals.referenceTrigger.drive(std::make_shared<tMoment>(reference))};
     return _run;
 }
 

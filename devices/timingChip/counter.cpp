@@ -1,9 +1,11 @@
 // Plays a counter of the timing chip, which chassis have. Its record tells its function, and its terminals tell what it
 // counts. Like the engines it works only when it is asked, as of the times that are asked for. So it needs no buffer
 // and loses no sample.
+#include "engines/tMoment.h"
 #include "engines/tScanReader.h"
 #include "kvtmx5ru/tCounterSettings.h"
 #include "numbers/controls.h"
+#include "os/debugOutput.h"
 #include "records.h"
 
 using namespace nKVTMX5R100;
@@ -26,14 +28,18 @@ public:
     tSimulatedTerminal& terminal(const char* name) const { return terminalOf(*_chassis, _name + name); }
     const iDigitalSignal& input(const char* name) const { return terminal(name).signal(); }
 
-    // Answers when the counter's triggers have come: first the one that arms it, then the one that starts it.
+    // Answers when the counter was armed. Without a trigger for that it is at the command to start.
+    std::optional<tTime> arming(tTime until) const
+    {
+        if (!_program.timing.waitsForArm) return _started;
+        return terminal(counterTerminal::arm).input().nextEdge(tEdge::rising, _started, until);
+    }
+    // Answers when the counter has begun: when it is armed, its start trigger may still have to come.
     std::optional<tTime> beginning(tTime until) const
     {
-        std::optional<tTime> time = _started;
-        if (_program.timing.waitsForArm) time = input(counterTerminal::arm).nextEdge(tEdge::rising, *time, until);
-        if (time && _program.timing.waitsForStart)
-            time = input(counterTerminal::start).nextEdge(tEdge::rising, *time, until);
-        return time;
+        const std::optional<tTime> armed = arming(until);
+        if (!armed || !_program.timing.waitsForStart) return armed;
+        return terminal(counterTerminal::start).input().nextEdge(tEdge::rising, *armed, until);
     }
 
 private:
@@ -128,6 +134,7 @@ private:
     void _countEdges(tTime until);
     void _decodeEncoder(tTime until);
     std::optional<tSample> _measure(tTime until);
+    std::optional<tSample> _measureOnce(tTime until);
 
     tCounterRun _run;
     // What came before this time has been counted. It is empty until the triggers have come.
@@ -229,9 +236,21 @@ void tSampler::_decodeEncoder(tTime until)
     _from = std::max(*_from, until + instant);
 }
 
+// A counter that is full before the measurement ends has measured nothing, and goes on with the next.
+auto tSampler::_measure(tTime until) -> std::optional<tSample>
+{
+    std::optional<tSample> measured;
+    while ((measured = _measureOnce(until)) && measured->value == UINT32_MAX)
+    {
+        outputDebugString("A counter of the timing chip was full before its measurement ended\n");
+        _latest = 0;
+    }
+    return measured;
+}
+
 // Measures the time between two edges in ticks of the timebase: it finds the edge that begins the measurement, the one
 // that ends it, and counts what comes between them.
-auto tSampler::_measure(tTime until) -> std::optional<tSample>
+auto tSampler::_measureOnce(tTime until) -> std::optional<tSample>
 {
     using namespace counterFunction;
     const tCounterProgram& program = _run.program();
@@ -348,6 +367,13 @@ private:
     // An output shows its idle level from the commit on, and its pulses from the start on.
     void _begin(const tCounterRun& run, bool starts)
     {
+        if (starts)
+        {
+            const auto arming = [run](tTime until) { return run.arming(until); };
+            const auto beginning = [run](tTime until) { return run.beginning(until); };
+            _shownTriggers = {run.terminal(counterTerminal::arm).drive(std::make_shared<tMoment>(arming)),
+                              run.terminal(counterTerminal::start).drive(std::make_shared<tMoment>(beginning))};
+        }
         tSimulatedTerminal& output = run.terminal(counterTerminal::output);
         const bool idlesHigh = run.program().idlesHigh;
         if (!starts)
@@ -366,6 +392,7 @@ private:
         _stream.sampler.reset();
         _pulses = nullptr;
         _drivenPulses = nullptr;
+        _shownTriggers = {};
     }
 
     bool _awaitEnd(tTime deadline)
@@ -378,6 +405,7 @@ private:
     tCounterStream _stream;
     std::shared_ptr<const tPulses> _pulses;
     tTerminalHold _idleLevel, _drivenPulses;
+    std::array<tTerminalHold, 2> _shownTriggers;
 };
 
 const tPrimitiveRegistration<tCounter, counterSupervisorClassName> registration;

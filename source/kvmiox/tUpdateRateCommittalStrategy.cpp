@@ -23,14 +23,14 @@ void tUpdateRateCommittalStrategy::initialize(uint32_t controllerSettingsID, nKV
     _divisor = castTo<tU32Attribute>(divisor, status);
 }
 
-void tUpdateRateCommittalStrategy::computeRateRange(double rate, uint32_t leastDivisor, uint32_t largestDivisor,
+void tUpdateRateCommittalStrategy::computeRateRange(double rate, double fastest, nKVMRX100::tCountLimits divisors,
                                                     tStatus2& status)
 {
     if (!_divisor) report(status, statuses::missingObject);
     if (status.isError()) return;
     _committedRate = rate;
     const double timebase = _timebaseRate->getValue(status);
-    _rates = {timebase / largestDivisor, timebase / leastDivisor};
+    _rates = {timebase / divisors.most, std::min(timebase / divisors.least, fastest)};
 }
 
 double tUpdateRateCommittalStrategy::limitRate(double rate, tStatus2& status)
@@ -38,9 +38,11 @@ double tUpdateRateCommittalStrategy::limitRate(double rate, tStatus2& status)
     const double fastest = _rates.high.getValue(status);
     const double slowest = _rates.low.getValue(status);
     if (status.isError()) return 0;
-    if (!(rate <= fastest))
+    // The rate that the user would get counts too, since that can be higher.
+    const double timebase = _timebaseRate->currentValue;
+    if (!(std::max(rate, timebase / roundToNearestUInt32(timebase / rate)) <= fastest))
         report(status, statuses::updateRateTooHigh, sourceFile, 130)
-            .attributeWithValue(_timebaseRate->getID(), _timebaseRate->currentValue)
+            .attributeWithValue(_timebaseRate->getID(), timebase)
             .item(reportItem::sampleClockRate, rate)
             .item(reportItem::referenceMinimum, slowest)
             .item(reportItem::referenceMaximum, fastest);

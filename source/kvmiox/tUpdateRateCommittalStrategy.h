@@ -4,6 +4,7 @@
 
 #include "kvaqxfu/iTaskFacade.h"
 #include "kvkiwano/f64k.h"
+#include "kvmiorlp/commonCaps.h"
 #include "kvmiox/attributeAccess.h"
 
 namespace nKVMEX100
@@ -15,9 +16,9 @@ public:
     // The ID is that of the record that sets up the timing engine.
     void initialize(uint32_t controllerSettingsID, nKVEXL200::iTaskFacade&, iAttribute* timebaseRate,
                     iAttribute* divisor, tStatus2&);
-    // Tells the rate that the hardware will start with, and the range of its divisors. Call it before the strategy is
-    // attached.
-    void computeRateRange(double rate, uint32_t leastDivisor, uint32_t largestDivisor, tStatus2&);
+    // Tells the rate that the hardware will start with, the fastest for which a task is accepted, and the range of the
+    // divisors. Call it before the strategy is attached.
+    void computeRateRange(double rate, double fastest, nKVMRX100::tCountLimits divisors, tStatus2&);
 
     // Sends the divisor that comes nearest to the rate. The engine may refuse it, and then the attributes go on telling
     // the rate at which it runs.

@@ -1,12 +1,11 @@
-// Whoever creates an expert by its name can use it before it is initialized.
+// Whoever creates an expert by its name can use it before it is initialized, and before it has channels.
+#include "fixtures/tContextBench.h"
 #include "kvaqxfu/iDeviceExpert.h"
 #include "kvaqxfu/physicalChannels.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvdgxu/settingsBuilders.h"
 #include "kvobxu/tClass.h"
 #include "numbers/attributes.h"
-
-#include <gtest/gtest.h>
 
 using namespace nKVEXL200;
 using nKVDGX100::iDigStreamBuilder;
@@ -116,4 +115,26 @@ TEST(UninitializedExperts, refuseToWorkOrDoNothing)
     }
     EXPECT_GE(devices, 17u);
     EXPECT_GE(builders, 10u);
+}
+
+TEST(InitializedExperts, ofAChassisCompileWithoutChannelsOrRefuseTo)
+{
+    tContextBench bench{"kMOD-Q199"};
+    size_t compiled = 0;
+    for (const tNarrowString& name : tClass::registeredNames(bench.status))
+    {
+        SCOPED_TRACE(name.units());
+        tStatus2 status; // of an expert for another device, for instance
+        const auto expert = newInstanceOf<iDeviceExpert>(name.units(), status);
+        if (expert) expert->initialize(bench.task, bench.entryOf("rack1"), status);
+        if (status.isError()) continue;
+        ++compiled;
+        expert->analyzeChannels(status);
+        expert->analyzeTiming(status);
+        EXPECT_EQ(status.code(), 0);
+        expert->compile(status);
+        const int32_t answers[] = {0, statuses::internalFault, statuses::noChannels};
+        EXPECT_EQ(std::ranges::count(answers, status.code()), 1) << status.code();
+    }
+    EXPECT_GE(compiled, 8u);
 }

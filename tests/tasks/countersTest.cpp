@@ -212,6 +212,19 @@ TEST(CounterModules, giveTheUsersNumberForACounterThatHasTimedOut)
     for (size_t i = 0; i < samples.size(); ++i) EXPECT_DOUBLE_EQ(samples[i].at(0), expected[i]) << i;
 }
 
+TEST(CounterModules, haveTimedOutWhenTheyAreFullBeforeTheMeasurementEnds)
+{
+    for (const int32_t kind : {usage::frequency, usage::period, usage::pulseWidth, usage::dutyCycle})
+    {
+        tTestBench bench{eightCounters};
+        tTestTask task(u"mod1/ctr0", {.usage = kind});
+        task.set(counterStatusReporting, values::counterStatusReporting::on).set(counterStatusMask, -1).start();
+        lineOf(bench, 0).apply(std::make_shared<tPulseTrain>(now() + 1s, 1 / 65.0L, 45s));
+        waitUntil(now() + 67s);
+        EXPECT_EQ(task.read(), tSamples{{-1}}) << kind;
+    }
+}
+
 TEST(CounterModules, haveTheUsersInputsInTheirRecord)
 {
     tTestBench bench{withThresholds, eightCounters};

@@ -174,6 +174,16 @@ tCaseInsensitiveWString tChassisTimingExpert::_qualified(tWideView terminal, tSt
     return fullTerminalName(*_context, _context->chassis, terminal, status);
 }
 
+void tChassisTimingExpert::_refuseUnclockedTrigger(uint32_t typeID, const tReportPlace& place, tStatus2& status)
+{
+    const auto type = valueOfAttribute<int32_t>(_attributes, typeID, status);
+    const auto timingType = valueOfAttribute<int32_t>(_attributes, attributes::sampleTimingType, status);
+    if (type != values::triggerType::none)
+        report(status, statuses::triggerNeedsSampleClock, place.path, place.line)
+            .attributeWithValue(typeID, type)
+            .attributeWithValue(attributes::sampleTimingType, timingType);
+}
+
 void tChassisTimingExpert::_attachEngineRetrieval(bool driverChooses, tStatus2& status)
 {
     if (status.isError()) return;

@@ -77,6 +77,9 @@ protected:
     tCaseInsensitiveWString _qualified(tWideView terminal, tStatus2&) const;
     tTerminalNameBuilder _names() const { return {*_context, _segment}; }
 
+    // Refuses a trigger for a task without a sample clock, which nothing would start or pause.
+    void _refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&, tStatus2&);
+
     // Has the engine's number and the names of its terminals asked of the runtime when the driver chooses the engine.
     void _attachEngineRetrieval(bool driverChooses, tStatus2&);
     // Has the source of the sample clock asked of the runtime, if this engine divides the clock from its own timebase.

@@ -129,15 +129,6 @@ uint32_t tTimingExpert::_fastestTimebase(f64k rate, tCountLimits periodTicks, do
         .front();
 }
 
-void tTimingExpert::_refuseUnclockedTrigger(uint32_t typeID, const tReportPlace& place, tStatus2& status)
-{
-    const auto type = valueOfAttribute<int32_t>(_attributes, typeID, status);
-    if (type != values::triggerType::none)
-        report(status, statuses::triggerNeedsSampleClock, place.path, place.line)
-            .attributeWithValue(typeID, type)
-            .attributeWithValue(timingType.getID(), timingType.currentValue);
-}
-
 void tTimingExpert::_withdrawRoutes(tStatus2& status)
 {
     for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes, &_startRoutes}) routes->uncommit(status);

@@ -80,8 +80,6 @@ protected:
     // answers its divisor of the base rate. The rate is unknown where the user has chosen the divisor of the sample
     // clock instead.
     uint32_t _fastestTimebase(f64k rate, nKVMRX100::tCountLimits periodTicks, double leastDelayTicks, tStatus2&);
-    // Refuses a trigger for a task without a sample clock, which has no engine to take it.
-    void _refuseUnclockedTrigger(uint32_t typeID, const tReportPlace&, tStatus2&);
     // Withdraws the lists of deferred routes with the engine, for which their supervisors would ask.
     void _withdrawRoutes(tStatus2&);
     // Hands over the filters of the sample clock and the triggers, whose routes have to be compiled before.

@@ -1,5 +1,5 @@
 // The status collector and the tie to the watchdog.
-#include "fixtures/tasks.h"
+#include "fixtures/taskSettings.h"
 #include "kvchcu/chassisControlRecords.h"
 #include "kvmior/records/watchdogRecords.h"
 #include "numbers/controls.h"
@@ -7,9 +7,12 @@
 namespace
 {
 
+using tNames = tVector<tCaseInsensitiveWString>;
+
+constexpr char frontEnd[] = "nKVMRX100::tKMODCartridgeAIScanningFrontEndSupervisor";
+
 TEST(StatusCollector, listsTheChannelsOfAllModulesOnceForEachReadOfTheStatus)
 {
-    using tNames = tVector<tCaseInsensitiveWString>;
     using nSimulation::bytesOf;
     tTestBench bench{"kMOD-Q172", "kMOD-Q172"};
     tTestTask task(u"mod1/ai0:1,mod2/ai0:1");
@@ -19,12 +22,55 @@ TEST(StatusCollector, listsTheChannelsOfAllModulesOnceForEachReadOfTheStatus)
     EXPECT_EQ(anyReported(), 0u);
     EXPECT_EQ(channels(), tNames());
 
-    bench.answerInTurn("nKVMRX100::tKMODCartridgeAIScanningFrontEndSupervisor", controls::primitive::readAIStatus5,
-                       {{bytesOf(0u, 1u)}, {bytesOf(1u, 1u)}});
+    bench.answerInTurn(frontEnd, controls::primitive::readAIStatus5, {{bytesOf(0u, 1u)}, {bytesOf(1u, 1u)}});
     EXPECT_EQ(anyReported(), 1u);
     EXPECT_EQ(channels(), (tNames{u"mod1/ai1", u"mod2/ai0", u"mod2/ai1"}));
     channels();
     EXPECT_EQ(task.takeCode(), statuses::statusListReadFirst);
+}
+
+TEST(StatusCollector, collectsEachStatusOfAnalogModules)
+{
+    using namespace attributes;
+    using namespace controls::primitive;
+    const tSettings clocked{{sampleClockRate, 1000}}, excited{{sampleClockRate, 1000}, {excitationValue, 3.3}};
+    const tSettings withoutAutoZero{{autoZeroMode, values::autoZeroMode::none}};
+    const struct
+    {
+        uint32_t reported, channels, question;
+        const char* module;
+        const char16_t* channel;
+        tSettings settings{};
+    } cases[] = {{aiStatus1Reported, aiStatus1Channels, readAIStatus1, "KTS-Q241", u"mod1/power"},
+                 {aiStatus2Reported, aiStatus2Channels, readAIStatus2, "kMOD-Q158", u"mod1/ai0", excited},
+                 {aiStatus3Reported, aiStatus3Channels, readAIStatus3, "kMOD-Q227", u"mod1/ai0", clocked},
+                 {aiStatus4Reported, aiStatus4Channels, readAIStatus4, "kMOD-Q172", u"mod1/ai0", clocked},
+                 {aiStatus5Reported, aiStatus5Channels, readAIStatus5, "kMOD-Q159", u"mod1/ai0"},
+                 {aiStatus6Reported, aiStatus6Channels, readAIStatus6, "KTS-Q241", u"mod1/power"},
+                 {aiStatus7Reported, aiStatus7Channels, readAIStatus7, "kMOD-Q187", u"mod1/ai0", clocked},
+                 {aiStatus8Reported, aiStatus8Channels, readAIStatus8, "kMOD-Q187", u"mod1/ai0", clocked},
+                 {aiStatus9Reported, aiStatus9Channels, readAIStatus9, "KTS-Q241", u"mod1/power"},
+                 {aiStatus10Reported, aiStatus10Channels, readAIStatus10, "KTS-Q241", u"mod1/power"},
+                 {aiStatus11Reported, aiStatus11Channels, readAIStatus11, "kMOD-Q153", u"mod1/ai0", withoutAutoZero},
+                 {aiStatus12Reported, aiStatus12Channels, readAIStatus12, "kMOD-Q153", u"mod1/ai0", withoutAutoZero},
+                 {outputStatus1Reported, outputStatus1Channels, readOutputStatus1, "kMOD-Q190", u"mod1/ao0"},
+                 {outputStatus2Reported, outputStatus2Channels, readOutputStatus2, "kMOD-Q190", u"mod1/ao0"},
+                 {outputStatus3Reported, outputStatus3Channels, readOutputStatus3, "kMOD-Q190", u"mod1/ao0"},
+                 {outputStatus4Reported, outputStatus4Channels, readOutputStatus4, "kMOD-Q190", u"mod1/ao0"}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(&c - cases);
+        tTestBench bench{c.module};
+        tTestTask task(c.channel);
+        setAll(task, c.settings).commit();
+        EXPECT_EQ(task.get<uint32_t>(c.reported), 0u);
+        for (const char* target : {frontEnd, "nKVMRX100::tKMODCartridgeDACSupervisor"})
+            bench.answer(target, c.question, nSimulation::bytesOf(1u));
+        EXPECT_EQ(task.get<uint32_t>(c.reported), 1u);
+        const auto channels = task.get<tNames>(onDevice(), c.channels);
+        ASSERT_EQ(channels.size(), 1u);
+        EXPECT_EQ(channels[0], c.channel);
+    }
 }
 
 TEST(WatchdogInteraction, onlyTheWatchdogsOwnTasksHaveTheModulesKeepTheirMessages)

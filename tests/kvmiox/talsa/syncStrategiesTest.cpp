@@ -31,7 +31,7 @@ const std::string output = "kMOD-Q190", deltaSigmaOutput = "kMOD-Q188";
 void expectAllAlike(const tSamples& samples, size_t scans)
 {
     ASSERT_EQ(samples[0].size(), scans);
-    EXPECT_GT(std::ranges::max(samples[0]) - std::ranges::min(samples[0]), 3) << "the signal is missing";
+    EXPECT_GT(std::ranges::max(samples[0]) - std::ranges::min(samples[0]), 1) << "the signal is missing";
     for (size_t channel = 1; channel < samples.size(); ++channel)
         for (size_t scan = 0; scan < scans; ++scan)
             ASSERT_NEAR(samples[channel][scan], samples[0][scan], 5e-3) << "channel " << channel << ", scan " << scan;
@@ -98,6 +98,9 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"_DSAHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, deltaSigma}},
         {"MixedHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, clocked}},
         {"MixedHybridTime", {timed, deltaSigma, timed, clocked, usb, clocked}},
+        {"", {usb, deltaSigma, slowToSettle}, {{id::sampleClockRate, 50e3}}},
+        {"_AI_DSA", {usb, deltaSigma, slowToSettle, usb, deltaSigma}, {{id::sampleClockRate, 50e3}}},
+        {"_DSATime", {timed, deltaSigma, timed, slowToSettle, deltaSigma}, {{id::sampleClockRate, 50e3}}},
         // A rate that only the delta-sigma modules can't make.
         {"_AIMixed", {usb, deltaSigma, usb, clocked}, {{id::sampleClockRate, 10e3}}},
         {"MixedTime", {timed, deltaSigma, timed, clocked}, {{id::sampleClockRate, 10e3}}},

@@ -293,6 +293,11 @@ TEST(Watchdog, refusesWhatItCannotDo)
         {-200170, [](W w) { w.set(u"rack1/nothing1", coExpirationState, low).verify(); }},
         {-50150, [](W w) { w.set(u"rack1/nothing1", coExpirationState, values::level::tristate).verify(); }},
         {-200077, [](W w) { w.output(u"mod1/ao0", 11).start(); }},
+        {-200014,
+         [](W w) {
+             w.set(u"mod3/port0", doExpirationState, high);
+             w.set(u"mod3/port0/line1", doExpirationState, values::level::tristate).start();
+         }},
         // The delta-sigma module.
         {-200648, [](W w) { w.output(u"mod2/ao2", 1); }},
         {-200648, [](W w) { w.output(u"mod2/ai0", 1); }},

@@ -91,9 +91,18 @@ void writeOutputs(const tRecord& record, tStatus2& status)
     runOnce(task, scan, status);
 }
 
+// Only a single task refuses to have a line twice, but lines that are switched off and lines with a level take two.
+void checkLinesAreNamedOnce(const tRecord& record, tStatus2& status)
+{
+    tTask task;
+    addLines(task, record.tristatedLines, status);
+    addLines(task, record.digitalLines, status);
+}
+
 void tristateLines(const tRecord& record, tStatus2& status)
 {
     if (status.isError() || record.tristatedLines.empty()) return;
+    checkLinesAreNamedOnce(record, status);
     tTask task;
     addLines(task, record.tristatedLines, status);
     task.setAttribute(onChannels(), attributes::tristate, 1u, status);

@@ -57,6 +57,7 @@ void tKMODChassisAITimingExpert::verifyAll(bool withTriggers, tStatus2& status)
     handTimebaseExportsToMaster(status);
     verifySampleClock(status);
 
+    _verifyTriggersHaveClock(status);
     _acquisition.verify(_context->product->aiCaps.chassis->sampleLimits,
                         desiredValueOfAttribute<int32_t>(_attributes, attributes::referenceTriggerType, status),
                         status);

@@ -77,7 +77,7 @@ private:
     void compileSampleClock(tStatus2&);
     void routeSampleClock(tWideView destination, tStatus2&);
     void checkRate(uint32_t channelCount, tStatus2&);
-    void allowRateChanges(tStatus2&);
+    void allowRateChanges(uint32_t channelCount, tStatus2&);
     void compileTriggers(tStatus2&);
     void fillControllerRecord(bool buffered, tStatus2&);
     void attachEngineRetrieval(bool driverChooses, tStatus2&);

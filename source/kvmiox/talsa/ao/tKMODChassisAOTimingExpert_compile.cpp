@@ -33,7 +33,7 @@ void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, t
     compileTimebase(status);
     compileSampleClock(status);
     checkRate(channelCount, status);
-    allowRateChanges(status);
+    allowRateChanges(channelCount, status);
     if (!status.isError()) _timeSync.commitTimestamps(status);
     compileTriggers(status);
     _clockExport.exportToTerminals(_engineTerminal(tEngineSignal::sampleClock, status), 0, status);
@@ -104,13 +104,14 @@ void tKMODChassisAOTimingExpert::checkRate(uint32_t channelCount, tStatus2& stat
 // The rate may change while the task runs, but only where the engine divides the clock itself, from a timebase whose
 // rate is known. A new divisor wouldn't reach a delta-sigma module, and would reach chassis that share nothing but the
 // time one after the other.
-void tKMODChassisAOTimingExpert::allowRateChanges(tStatus2& status)
+void tKMODChassisAOTimingExpert::allowRateChanges(uint32_t channelCount, tStatus2& status)
 {
     const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded() &&
                            !_timeSync.sharesSyncDomain() && _timebase.getCoercedRate(status).isSet();
     if (!isAllowed || status.isError()) return;
     _rate.committal = &_rateCommittal;
-    _rateCommittal.computeRateRange(_rate.currentValue, divisorLimits().least, divisorLimits().most, status);
+    const double fastest = _timebase.getBaseRate() / static_cast<double>(ticksPerUpdate(channelCount));
+    _rateCommittal.computeRateRange(_rate.currentValue, fastest, divisorLimits(), status);
 }
 
 void tKMODChassisAOTimingExpert::compileTriggers(tStatus2& status)

@@ -90,6 +90,7 @@ void tKMODChassisCITimingExpert::analyzeTiming(tStatus2& status)
     _triggers.verify(status);
     _timeSync.verifyTimestamps(status);
     _clock.verify(_acquisition.timingType.userDesiredValue, status);
+    _verifyTriggersHaveClock(status);
     verifySampleCounts(status);
     _attachEngineRetrieval(!isSet(_requestedEngine), status);
 }

@@ -187,8 +187,8 @@ void tVardoChassisCDIODeviceExpert::refuseOnboardMemory(tStatus2& status) const
 
 void tVardoChassisCDIODeviceExpert::describePorts(tStatus2& status)
 {
-    if (status.isError()) return;
     const auto ports = _correlated.lineTree->subdevices();
+    if (status.isError() || ports.empty()) return;
     const tSubdeviceNode& first = *ports.front();
     uint32_t width = first.lineCount;
     for (size_t i = 1; i < ports.size() && _ports->streamDirection != tPortRecord::notStreamed; ++i)

@@ -64,6 +64,13 @@ void tChassisInputTimingExpert::_defaultTimingType(f64k requestedRate, tStatus2&
     type.set(attributeState::setByExpert, requestedRate.isSet() || isSet(*divisor) ? sampleClock : onDemand, status);
 }
 
+void tChassisInputTimingExpert::_verifyTriggersHaveClock(tStatus2& status)
+{
+    if (!_acquisition.isOnDemand(status)) return;
+    for (const uint32_t type : {id::startTriggerType, id::pauseTriggerType, id::referenceTriggerType})
+        _refuseUnclockedTrigger(type, {}, status);
+}
+
 void tChassisInputTimingExpert::_fillRecord(nKVMRX100::tTimingEngineRecord& engine,
                                             nKVMRX100::tTalsaAISubsystemData& data, tStatus2& status)
 {

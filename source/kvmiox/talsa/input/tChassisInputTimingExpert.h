@@ -75,6 +75,8 @@ protected:
                         tStatus2&);
     // Makes the task clocked when a rate is asked for, and else on demand, unless somebody has set the timing type.
     void _defaultTimingType(f64k requestedRate, tStatus2&);
+    // Refuses all triggers of a task on demand.
+    void _verifyTriggersHaveClock(tStatus2&);
     // Fills in what the engine and the subsystem have to know of any input task.
     void _fillRecord(nKVMRX100::tTimingEngineRecord&, nKVMRX100::tTalsaAISubsystemData&, tStatus2&);
 

@@ -97,7 +97,10 @@ void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)
 {
     // Chassis that share nothing but the time would hear of a new rate one after the other.
     if (!_usesEngine || _clockIsExternal || _timeSync.sharesSyncDomain()) return;
-    _rateCommittal.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
+    // The task keeps the engine that it has.
+    const bool isOrdinary = _context->numbersEngines() && _engine.currentValue != fastEngine;
+    const double fastest = isOrdinary ? fastestOrdinaryRate : _context->product->cdioCaps->rates.output;
+    _rateCommittal.computeRateRange(getRate(), fastest, divisorLimits, status);
     _rate.committal = &_rateCommittal;
 }
 

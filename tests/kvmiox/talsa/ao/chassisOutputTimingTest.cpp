@@ -205,13 +205,14 @@ TEST(OutputRateChange, givesWayToTheUsersDivisorAtTheNextVerification)
 TEST(OutputRateChange, thatIsRefusedLeavesTheOldRate)
 {
     const std::string engine = "nKVMRX100::tOutputTimingControllerSupervisor";
-    tOutputBench bench{fourOutputs};
-    tOutputTask task(u"mod1/ao0");
-    bench.start(task.clock(1000, 5).set(sampleClockTimebaseSource, u"20MHzTimebase"), {staircase(5)});
+    tOutputBench bench{fourOutputs, fourOutputs};
+    tOutputTask task(u"mod1/ao0:3, mod2/ao0");
+    bench.start(task.clock(1000, 5).set(sampleClockTimebaseSource, u"20MHzTimebase"), {5, staircase(5)});
     bench.answerInTurn(engine, controls::primitive::setSampleClockDivisor,
                        {{.status = scriptedRefusal}, {bytesOf(uint32_t{0})}});
 
-    for (const auto& [rate, code] : {std::pair(11e6, statuses::updateRateTooHigh), {500, scriptedRefusal}, {500, 0}})
+    // The first would become 5 MHz, but five channels take 17 ticks of 80 MHz.
+    for (const auto& [rate, code] : {std::pair(4.6e6, statuses::updateRateTooHigh), {500, scriptedRefusal}, {500, 0}})
     {
         EXPECT_EQ(task.set(sampleClockRate, rate).takeCode(), code);
         EXPECT_EQ(task.get<double>(sampleClockRate), 1000);

@@ -108,6 +108,14 @@ TEST(OutputSyncPulse, isGeneratedOrTakenFromWhereTheUserSays)
     }
 }
 
+TEST(OutputSyncPulse, fromAFastClockLetsNothingOut)
+{
+    tOutputBench bench{deltaSigmaOutputs};
+    tOutputTask task(u"mod1/ao0");
+    bench.start(task.clock(25600, 3).set(syncPulseSource, u"20MHzTimebase"), {staircase(3)});
+    EXPECT_EQ(bench.stepTimes(1000), tTimes());
+}
+
 TEST(OutputSyncPulse, theStartWaitsWholeMillisecondsForTheModulesUnlessATriggerTellsWhen)
 {
     tOutputBench bench{"", deltaSigmaOutputs, "", "", deltaSigmaOutputs};

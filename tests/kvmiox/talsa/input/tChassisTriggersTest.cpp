@@ -1,3 +1,4 @@
+#include "fixtures/timingCases.h"
 #include "fixtures/triggeredTasks.h"
 #include "kvmior/records/syncRecords.h"
 #include "sim/routing.h"
@@ -49,6 +50,18 @@ TEST(ChassisTriggers, withoutItsTriggerATaskDeliversNothing)
     tTestTask task(u"mod1/ai0");
     EXPECT_TRUE(setAll(task.clock(1000, 5), digitalStart).read(5, 10).at(0).empty());
     EXPECT_EQ(task.takeCode(), statuses::sampleMissing);
+}
+
+TEST(ChassisTriggers, areRefusedWithoutAClock)
+{
+    tTestBench bench{"kMOD-Q145", "kMOD-Q197"};
+    const tSettings unclocked{{sampleTimingType, values::sampleTimingType::onDemand}};
+    for (const char16_t* channel : {u"mod1/ai0", u"mod2/ctr0"})
+        expectRefusals(channel, 1000,
+                       {{unclocked + digitalStart, statuses::triggerNeedsSampleClock},
+                        {unclocked + digitalPause, statuses::triggerNeedsSampleClock},
+                        {unclocked + digitalReference, statuses::triggerNeedsSampleClock},
+                        {unclocked, 0}});
 }
 
 TEST(ChassisTriggers, aReferenceTriggerKeepsItsPretriggerSamplesAndWaitsUntilItHasThem)

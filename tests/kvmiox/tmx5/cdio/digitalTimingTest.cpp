@@ -273,7 +273,7 @@ TEST(DigitalTiming, theRateOfAnOutputChangesWhileItRunsAndAlsoBetweenRuns)
     EXPECT_EQ(bench.log(tRequest::primitiveOperation)[0].in, bytesOf(uint32_t{27}));
     EXPECT_EQ(task.peek<double>(onTiming(), sampleClockRate), 80e6 / 27);
 
-    EXPECT_EQ(task.set(sampleClockRate, 50e6).takeCode(), -200490);
+    EXPECT_EQ(task.set(sampleClockRate, 20e6).takeCode(), -200490);
     bench.refuse(tRequest::primitiveOperation, 1, scriptedRefusal);
     EXPECT_EQ(task.set(sampleClockRate, 1e6).takeCode(), scriptedRefusal);
     bench.answerInTurn(bench.log(tRequest::primitiveOperation)[0].target, 257, {{bytesOf(uint32_t{0})}});
@@ -283,6 +283,16 @@ TEST(DigitalTiming, theRateOfAnOutputChangesWhileItRunsAndAlsoBetweenRuns)
 
     task.stop().unreserve().set(sampleClockSource, u"PFI0").write({{1, 2}}).start();
     EXPECT_EQ(task.set(sampleClockRate, 2000).takeCode(), -200557) << "a routed clock has no divisor to change";
+}
+
+TEST(DigitalTiming, onlyAControllersFastEngineTakesAFastRateWhileItRuns)
+{
+    tTestBench bench{controller, parallel};
+    tTestTask task(u"mod1/port0", lineOutputs);
+    EXPECT_EQ(task.clock(1000).commit().set(sampleClockRate, 4e6).takeCode(), -200490);
+    EXPECT_EQ(task.get<double>(sampleClockRate), 1000);
+    EXPECT_EQ(task.unreserve().set(sampleClockRate, 4e6).commit().set(sampleClockRate, 8e6).takeCode(), 0);
+    EXPECT_EQ(task.get<double>(sampleClockRate), 8e6);
 }
 
 TEST(DigitalTiming, aRateForTheRunningEngineLeavesTheDivisorThatTheUserHasSet)

@@ -260,6 +260,27 @@ TEST(DigitalTransfers, aClockedOutputReadsBackTheLinesOfAllItsModules)
     }
 }
 
+TEST(DigitalTransfers, aFullBufferLosesItsOldestScansOnlyIfItMayOverwriteThem)
+{
+    for (const char* chassis : {usb, network, controller})
+        for (const int32_t mode : {values::overwriteMode::overwrite, values::overwriteMode::doNotOverwrite})
+        {
+            SCOPED_TRACE(std::string(chassis) + " " + std::to_string(mode));
+            tTestBench bench{chassis, parallel};
+            tTestTask task(u"mod1/port0", lineInputs);
+            task.clock(1000).set(inputBufferSize, 40).set(overwriteMode, mode).commit();
+            const tLineClock clock;
+            clock.showOn(bench.device("mod1"));
+            task.start();
+            waitUntil(clock.at(100));
+            const tSamples samples = task.read();
+            if (mode == values::overwriteMode::overwrite)
+                EXPECT_NEAR(samples.at(0).at(0), 60, 2);
+            else
+                EXPECT_EQ(task.takeCode(), statuses::inputOverflow);
+        }
+}
+
 TEST(DigitalTransfers, whatTheUserHasSetIsExportedInAFixedOrder)
 {
     tTestBench bench{parallel};

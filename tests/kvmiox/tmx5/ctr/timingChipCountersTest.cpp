@@ -147,6 +147,18 @@ TEST_F(TimingChipCounters, timeTheSignalToWithinATick)
     }
 }
 
+TEST_F(TimingChipCounters, haveNoSampleOfASignalThatFillsThem)
+{
+    line("PFI1").apply(squareWave(0.01));
+    for (const int32_t what : {usage::period, usage::frequency, usage::twoEdgeSeparation})
+    {
+        tTestTask task(u"rack1/_ctr0", measuring(what));
+        line("PFI2").apply(squareWave(0.01, timeOf(20)));
+        EXPECT_EQ(task.start().read(1, 1000), tSamples{{}}) << what;
+        EXPECT_EQ(task.takeCode(), statuses::sampleMissing);
+    }
+}
+
 TEST_F(TimingChipCounters, followAnEncoderForwardsAndBack)
 {
     // Three pulses with A leading, and one the other way.
@@ -256,6 +268,24 @@ TEST_F(TimingChipCounters, makePulsesOfTheShapeAskedFor)
                     1e-4);
         task.stop();
         waitUntil(at(20));
+    }
+}
+
+TEST_F(TimingChipCounters, showOthersWhenTheyStart)
+{
+    tTestTask leader(u"rack1/_ctr0", making(output::pulseTime)), follower(u"rack1/_ctr1", making(output::pulseTime));
+    for (const uint32_t terminal : {startTriggerTerminal, armStartTriggerTerminal})
+    {
+        const std::string source = leader.get<std::string>(terminal);
+        setAll(follower, {{startTriggerType, triggerType::digitalEdge},
+                          {startTriggerDigitalSource, tCaseInsensitiveWString(wide(source).c_str())}});
+        waitUntilDone(follower.set(counterOutputTerminal, u"PFI3").start(), 1);
+        EXPECT_EQ(follower.takeCode(), statuses::sampleMissing) << source;
+        leader.start();
+        waitUntilDone(follower, 1);
+        EXPECT_EQ(follower.takeCode(), 0) << source;
+        leader.stop();
+        follower.stop();
     }
 }
 
