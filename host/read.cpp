@@ -168,21 +168,11 @@ void tReading::makeTask()
 
 void tReading::verify()
 {
-    std::vector<tInputChannel*> inputs;
     for (tChannel& channel : _channels)
-        if (channel.input) inputs.push_back(&*channel.input);
-    for (tInputChannel* input : inputs)
-    {
-        input->chooseExcitation();
-        input->askForAnyRange();
-    }
-    if (_status.isError()) return;
-    // The first pass finds out how wide the ranges are, and the second one uses that. What is wrong with the task is
-    // still wrong the second time.
-    withDroppedStatus([&](tStatus2& dropped) { _task.verify(dropped); });
-    for (tInputChannel* input : inputs) input->askForWidestRange();
+        if (channel.input) channel.input->chooseExcitation();
     _task.verify(_status);
-    for (tInputChannel* input : inputs) input->learnRange();
+    for (tChannel& channel : _channels)
+        if (channel.input) channel.input->learnRange();
 }
 
 std::string tReading::configure()

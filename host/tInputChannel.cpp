@@ -66,24 +66,6 @@ void tInputChannel::chooseExcitation()
         }
 }
 
-void tInputChannel::askForAnyRange()
-{
-    _leavesRangeToUs = has(attributes::aiMinimum) && !isSet(attributes::aiMinimum) && !isSet(attributes::aiMaximum) &&
-                       !isSet(attributes::aiRangeLow) && !isSet(attributes::aiRangeHigh);
-    if (!_leavesRangeToUs) return;
-    set(attributes::aiMinimum, 0.0);
-    set(attributes::aiMaximum, 1e-6);
-}
-
-// Asks for a little less than the limits, because rounding could take these beyond the range.
-void tInputChannel::askForWidestRange()
-{
-    if (!_leavesRangeToUs) return;
-    const auto low = get<double>(attributes::aiLowerLimit), high = get<double>(attributes::aiUpperLimit);
-    for (const auto& [id, limit] : {std::pair(attributes::aiMinimum, low), std::pair(attributes::aiMaximum, high)})
-        _task.setAttribute(onChannels(_name), id, limit * (1 - 1e-9), _status);
-}
-
 void tInputChannel::learnRange()
 {
     if (!has(attributes::aiRangeLow)) return;

@@ -5,10 +5,6 @@
 #include "kvaqxfu/tTask.h"
 #include "kvmiorlp/tProductDescriptor.h"
 
-// Makes an input measure on its widest range, unless the user has set another one. That range depends on all the other
-// settings, and only the experts know how. So they are first asked for a range that any setting allows; the task is
-// verified; and then they tell their limits.
-//
 // Call the functions in the order in which they stand here.
 class tInputChannel
 {
@@ -21,11 +17,6 @@ public:
     void chooseUsageType();
     // Turns on the first excitation that suits the measurement, unless the user has set one.
     void chooseExcitation();
-    // Asks for a range so small that all can hold it.
-    void askForAnyRange();
-    // Asks for the limits that the experts told when the task was verified.
-    void askForWidestRange();
-
     // Reads the range from the verified task.
     void learnRange();
     // Converts a share of the range to a value: 0 gives the low end, and 1 the high one. An input without ranges counts
@@ -49,8 +40,6 @@ private:
     const nKVMRX100::tChannelCaps& _caps;
     tStatus2& _status;
 
-    // The user has set no range, so the widest one is chosen.
-    bool _leavesRangeToUs = false;
     double _low = 0;
     double _high = 0;
     int16_t _unit = rangeUnit::volts;

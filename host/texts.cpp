@@ -150,8 +150,7 @@ std::string explain(const tStatus2& status, const std::string& rowOfSubject)
         for (const auto& [kind, item] : description->entries())
             if (!std::holds_alternative<tNewline>(item) && !std::holds_alternative<tHeader>(item))
                 text += row(labelOf(kind, item), std::visit(tToText(), item));
-    if (status.code() == statuses::sampleClockRateMissing)
-        text += row("advice", "give --rate and --samples");
+    if (status.code() == statuses::sampleClockRateMissing) text += row("advice", "give --rate and --samples");
     if (description && description->findMatchingUsageType(reportItem::timeout))
         text += row("advice", "KVMRX_DEBUG_OUTPUT=1 in the environment tells what the devices wait for");
     if (status.line() == 0) return text;

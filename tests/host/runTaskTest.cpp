@@ -232,9 +232,11 @@ TEST(RunTask, showsValuesInTheUnitOfTheWidestRangeOfTheUsageType)
     };
     for (const auto& c : cases)
     {
-        const std::string arguments =
-            "--module " + c.module + " read mod1/ai0 " + c.settings + " --signal mod1/ai0=" + std::to_string(c.signal);
-        EXPECT_NEAR(csvOf(arguments, "time,mod1/ai0").at(0).at(1), c.signal, c.code) << arguments;
+        const std::string arguments = "--module " + c.module + " read mod1/ai0:1 " + c.settings +
+                                      " --signal mod1/ai0:1=" + std::to_string(c.signal);
+        const auto rows = csvOf(arguments, "time,mod1/ai0,mod1/ai1");
+        EXPECT_NEAR(rows.at(0).at(1), c.signal, c.code) << arguments;
+        EXPECT_NEAR(rows.at(0).at(2), c.signal, c.code) << arguments;
     }
 }
 

@@ -1,4 +1,5 @@
 // A program asks a device what it can do before it makes a task. The answers and the experts come from different code.
+#include "fixtures/everyProduct.h"
 #include "fixtures/tTestChassis.h"
 #include "fixtures/tasks.h"
 #include "kvaqxfu/deviceQuestions.h"
@@ -25,6 +26,8 @@ double ask(const nSimulation::tDevice& device, uint32_t id, tWideView channel = 
     EXPECT_EQ(status.code(), 0);
     return receiver.last;
 }
+
+using FastestInput = testing::TestWithParam<std::string>;
 
 }
 
@@ -59,6 +62,22 @@ TEST(DeviceAnswers, aTaskGetsTheHighestAndLowestRatesThatItsModuleTells)
         EXPECT_NEAR(task.clock(rate, 100).get<double>(sampleClockRate), rate, 1e-9 * rate);
     }
 }
+
+// Some modules reach it only in another mode than their default. A slow module takes any rate, and repeats its samples.
+TEST_P(FastestInput, isGivenToATaskThatSetsNoLimitsAndNotMuchMore)
+{
+    tTestBench bench{GetParam()};
+    const nKVMRX100::tProductDescriptor& module = *productOf(bench.device("mod1"));
+    const double rate = ask(bench.device("mod1"), deviceAIMaximumRate);
+    tTestTask task(wide("mod1/" + nameOf(module.channelCaps->analogInput.front())));
+    if (module.aiCaps.module->timingModes) task.set(adcTimingMode, values::adcTimingMode::automatic);
+    EXPECT_NEAR(task.clock(rate, 100).get<double>(sampleClockRate), rate, 1e-9 * rate);
+    ASSERT_EQ(task.takeCode(), 0);
+    EXPECT_EQ(task.clock(1.5 * rate, 100).verify().takeStatus().isError(), !module.aiCaps.module->isSlow);
+}
+
+INSTANTIATE_TEST_SUITE_P(, FastestInput, testing::ValuesIn(productsThat([](auto& p) { return p.aiCaps.module; })),
+                         asTestName);
 
 TEST(DeviceAnswers, aPortThatATaskCanClockSaysThatItIsTimed)
 {

@@ -37,10 +37,10 @@ bool conversionRate(const tQuestion& q)
     return sendDividedTimebase(q, oversample ? oversample->smallestDivisor : leastConvertTicks(q.device).oneChannel);
 }
 
-// The chassis adds delays of its own to each scan of such a module.
+// The chassis adds delays of its own to each scan of a module that converts on the sample clock.
 bool isPacedByChassis(const tProductDescriptor& product)
 {
-    return product.aiCaps.module && (product.aiCaps.module->channelTicks || product.powerCaps);
+    return product.aiCaps.module && product.aiCaps.module->convertSource == convertSourceKind::sampleClock;
 }
 
 // All times are in seconds, but the module can only wait for whole ticks of its timebase.

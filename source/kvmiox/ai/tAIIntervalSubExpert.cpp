@@ -89,9 +89,9 @@ void tAIIntervalSubExpert::coerceInterval(const tIntervalInputs& inputs, tStatus
     if (status.isError()) return;
     _inputs = inputs;
 
-    const tLimits wanted = request(status);
+    if (!(lowEnd().userDesiredValue < highEnd().userDesiredValue)) refuseInterval(lowEnd(), highEnd(), 194, status);
     tLimits limits = frontEnd().limits;
-    const tKFPXScaledRange* range = selectRange(wanted, limits, status);
+    const tKFPXScaledRange* range = selectRange(limits, status);
     checkLimits(limits, status);
     if (!range) refuseInterval(minimum, maximum, 273, status);
     if (status.isError()) return;
@@ -178,14 +178,18 @@ auto tAIIntervalSubExpert::frontEnd() const -> tFrontEnd
     return {_ai->inputLimits, rangeUnit::volts};
 }
 
-// Answers the interval that the range has to hold, in the unit of the front end. The conversion may turn it round.
-tLimits tAIIntervalSubExpert::request(tStatus2& status) const
+// Answers the interval that the range has to hold, in the unit of the front end. The conversion may turn it round. An
+// end that nobody has set is the module's default, which may be rounded, or meant for another kind of measurement. So
+// it reaches no further than the channel.
+tLimits tAIIntervalSubExpert::request(const tLimits& limits) const
 {
-    const tDoubleAttribute& low = isSet(rangeLow) ? rangeLow : minimum;
-    const tDoubleAttribute& high = isSet(rangeHigh) ? rangeHigh : maximum;
-    if (!(low.userDesiredValue < high.userDesiredValue)) refuseInterval(low, high, 194, status);
-    return inOrder({&low == &minimum ? toFrontEndUnits(low.userDesiredValue) : low.userDesiredValue,
-                    &high == &maximum ? toFrontEndUnits(high.userDesiredValue) : high.userDesiredValue});
+    const tLimits reach = inOrder(fromFrontEndUnits(limits, _inputs.scale.requested));
+    const auto wanted = [&](const tDoubleAttribute& end) {
+        if (&end == &rangeLow || &end == &rangeHigh) return end.userDesiredValue;
+        return toFrontEndUnits(isSet(end) ? end.userDesiredValue
+                                          : std::clamp(end.userDesiredValue, reach.low, reach.high));
+    };
+    return inOrder({wanted(lowEnd()), wanted(highEnd())});
 }
 
 // Tells the user the limits of the channel, and refuses a minimum or maximum that lies outside.
@@ -201,8 +205,11 @@ void tAIIntervalSubExpert::checkLimits(const tLimits& limits, tStatus2& status)
     const tLimits expected = inOrder(fromFrontEndUnits(limits, _inputs.scale.requested));
     const double tolerance = std::min(expected.high - expected.low, defaultTolerance);
     constexpr auto input = tScalingChannelExpert::tDirection::input;
-    _channel->validateScaling(minimum, {expected.low, expected.high}, tolerance, maximum.getID(), input, status);
-    _channel->validateScaling(maximum, {expected.low, expected.high}, tolerance, minimum.getID(), input, status);
+    // Without its excitation a sensor gives nothing to measure, so there is no range that a default could follow.
+    const bool givesNothing = expected.low == expected.high;
+    for (const auto& [end, other] : {std::pair(&minimum, &maximum), {&maximum, &minimum}})
+        if (isSet(*end) || givesNothing)
+            _channel->validateScaling(*end, {expected.low, expected.high}, tolerance, other->getID(), input, status);
 }
 
 auto tAIIntervalSubExpert::constraints() const -> tConstraints
@@ -230,19 +237,18 @@ void tAIIntervalSubExpert::findCandidates(tConstraints& rules, tStatus2& status)
 
 // Answers null, without an error, when no range holds the request. It also narrows the limits to the widest range that
 // the channel may use.
-const tKFPXScaledRange* tAIIntervalSubExpert::selectRange(const tLimits& wanted, tLimits& limits,
-                                                          tStatus2& status) const
+const tKFPXScaledRange* tAIIntervalSubExpert::selectRange(tLimits& limits, tStatus2& status) const
 {
     tConstraints rules = constraints();
     findCandidates(rules, status);
     if (status.isError()) return nullptr;
     if (rules.candidates.empty())
     {
-        diagnoseNoRange(wanted, status);
+        diagnoseNoRange(request(limits), status);
         return nullptr;
     }
     limits = intersection(limits, limitsOf(*rules.candidates.front()));
-    return chooseAmong(rules.candidates, wanted, status);
+    return chooseAmong(rules.candidates, request(limits), status);
 }
 
 // Takes the range of which the interval covers most, which is the narrowest that holds it.

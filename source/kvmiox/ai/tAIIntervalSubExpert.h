@@ -77,11 +77,14 @@ private:
     double toFrontEndUnits(double) const;
     tLimits fromFrontEndUnits(const tLimits&, double excitation) const;
     tFrontEnd frontEnd() const;
-    tLimits request(tStatus2&) const;
+    // The settings that count as the ends of what is asked for.
+    const tDoubleAttribute& lowEnd() const { return isSet(rangeLow) ? rangeLow : minimum; }
+    const tDoubleAttribute& highEnd() const { return isSet(rangeHigh) ? rangeHigh : maximum; }
+    tLimits request(const tLimits& limits) const;
 
     tConstraints constraints() const;
     void findCandidates(tConstraints&, tStatus2&) const;
-    const nKVMRX100::tKFPXScaledRange* selectRange(const tLimits& request, tLimits& limits, tStatus2&) const;
+    const nKVMRX100::tKFPXScaledRange* selectRange(tLimits& limits, tStatus2&) const;
     const nKVMRX100::tKFPXScaledRange* chooseAmong(const nKVMRXLP100::tRangeList&, const tLimits& request,
                                                    tStatus2&) const;
     void diagnoseNoRange(const tLimits& request, tStatus2&) const;

@@ -78,6 +78,13 @@ void tKMODChassisAITimingExpert::installDefaults(tStatus2& status)
     _install(tableColumn::aiTiming, status);
     for (tU32Attribute* attribute : {&_hasFastModule, &_anyChassisHasFastModule, &_anyDeviceIsController})
         attribute->setAllValues(0, status);
+    // What is chosen for several tasks takes the place of the task's own rates, so it is held to the same ranges.
+    for (const auto& [chosen, own] :
+         {std::pair(&_clock.multiTaskRate, &_clock.rate), {&_timebase.multiTaskRate, &_timebase.rate}})
+    {
+        chosen->range = own->range;
+        chosen->flyweight = own->flyweight;
+    }
     _syncPulse.installDefaults(status);
     _timer.installDefaults(status);
 }

@@ -488,6 +488,8 @@ TEST(ChassisTiming, tellsWhatItCouldShareAndTakesWhatIsChosenForIt)
     const std::string caps = task.clock(1e3).get<std::string>(id::multiTaskTimingCaps);
     EXPECT_NE(caps.find("/rack1/80MHzTimebase"), caps.npos) << caps;
 
+    for (const uint32_t rate : {id::multiTaskSampleClockRate, id::multiTaskTimebaseRate})
+        EXPECT_EQ(task.set(rate, 0.0).takeCode(), -200077);
     setAll(task, {{id::multiTaskSampleClockRate, 2500.0},
                   {id::multiTaskTimebaseRate, 20e6},
                   {id::multiTaskTimebaseSource, u"/rack1/20MHzTimebase"}});
