@@ -94,6 +94,7 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"_DSATime", {timed, deltaSigma, controller, deltaSigma}},
         {"MixedTime", {timed, deltaSigma, clocked, timed, deltaSigma}},
         {"MixedTime", {timed, deltaSigma, timed, clocked}},
+        {"MixedTime", {timed, deltaSigma, timed, clocked}, {{id::addedModuleDelay, 2e-4}}},
         {"HybridTime", {timed, clocked, timed, clocked, usb, clocked}},
         {"_DSAHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, deltaSigma}},
         {"MixedHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, clocked}},
@@ -121,29 +122,38 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
 
 TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
 {
-    const std::pair<const char*, std::vector<std::string>> cases[] = {
-        {"_AO", {usb, output, usb, output}},
-        {"_AO_DSA", {usb, deltaSigmaOutput, usb, deltaSigmaOutput}},
-        {"_AOMixed", {usb, deltaSigmaOutput, usb, output}},
-        {"Time", {timed, output, controller, output}},
-        {"_DSATime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput}},
-        {"MixedTime", {timed, deltaSigmaOutput, timed, output}},
-        {"HybridTime", {timed, output, usb, output, timed, output}},
-        {"_DSAHybridTime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput, usb, deltaSigmaOutput}},
-        {"MixedHybridTime", {timed, deltaSigmaOutput, timed, output, usb, output}}};
-    for (const auto& [strategy, products] : cases)
+    const struct
+    {
+        const char* strategy;
+        std::vector<std::string> products;
+        tSettings settings{};
+    } cases[] = {{"_AO", {usb, output, usb, output}},
+                 {"_AO_DSA", {usb, deltaSigmaOutput, usb, deltaSigmaOutput}},
+                 {"_AOMixed", {usb, deltaSigmaOutput, usb, output}},
+                 {"Time", {timed, output, controller, output}},
+                 {"_DSATime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput}},
+                 {"MixedTime", {timed, deltaSigmaOutput, timed, output}},
+                 // This is longer than a value takes through the converters.
+                 {"MixedTime",
+                  {timed, deltaSigmaOutput, timed, output},
+                  {{id::sampleClockRate, 51'200.0}, {id::addedModuleDelay, 8e-4}}},
+                 {"HybridTime", {timed, output, usb, output, timed, output}},
+                 {"_DSAHybridTime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput, usb, deltaSigmaOutput}},
+                 {"MixedHybridTime", {timed, deltaSigmaOutput, timed, output, usb, output}}};
+    for (const auto& [strategy, products, settings] : cases)
     {
         SCOPED_TRACE(strategy);
         tCabledBench bench(products);
         tTestTask task(products.size() == 4 ? u"mod1/ao0, mod2/ao0" : u"mod1/ao0, mod2/ao0, mod3/ao0");
-        EXPECT_EQ(strategyOf(task.range(-4, 4).clock(3200, 3)), strategy);
+        EXPECT_EQ(strategyOf(setAll(task.range(-4, 4).clock(3200, 3), settings)), strategy);
+        const double rate = task.get<double>(id::sampleClockRate);
         const tTime before = now();
         task.write(tSamples(products.size() / 2, {1, 2, 3})).start();
         waitUntil(now() + 5s);
         const auto reaches = [&](const char* module, double volts) {
             return secondsWhenReached(bench.device(module), volts, before);
         };
-        EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / 3200.0, 1e-7);
+        EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / rate, 1e-7);
         for (const char* module : {"mod2", products.size() == 4 ? "mod2" : "mod3"})
             for (const double volts : {0.5, 2.5})
                 EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
