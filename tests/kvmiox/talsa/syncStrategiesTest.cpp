@@ -521,6 +521,12 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{timed, deltaSigma, timed, deltaSigma},
          {{id::sampleClockTimebaseSource, u"12.8MHzTimebase"}, {id::sampleClockTimebaseRate, 10e6}},
          statuses::timebaseMismatch},
+        // Only a chassis that keeps time has that timebase to share.
+        {{usb, deltaSigma, usb, deltaSigma}, {{id::sampleClockTimebaseRate, 10e6}}, statuses::timebaseRateNotPossible},
+        {{twoSegments, deltaSigma, timed, deltaSigma},
+         {{id::sampleClockTimebaseSource, u"10MHzTimebase"}},
+         statuses::timebaseSourceNotPossible},
+        {{timed, deltaSigma, usb, deltaSigma}, {{id::sampleClockTimebaseRate, 10e6}}, 0},
         {{timed, deltaSigma, timed, deltaSigma}, bothTimes(1h, values::timescale::hostTime), -209837},
         {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1us, values::timescale::domainTime), -209841},
         {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1s, values::timescale::domainTime), 0},
