@@ -154,13 +154,13 @@ void tBaseSyncStrategy::redirectAnalogTrigger(const tSyncDevice& device, const t
     checkAllocation(source->userDesiredValue, status);
 }
 
-// The task has given the user's list to every chassis that has the attribute.
+// The task has given the user's list to every chassis that has the attribute, unless the user meant one alone.
 void tBaseSyncStrategy::distributeExportedSignal(uint32_t id, const tSyncDevice& source, tStatus2& status)
 {
     for (const tSyncDevice& device : devices())
     {
         auto* list = attributeOf<tTextList>(device, id, status);
-        if (device.guid != source.guid && list && list->isSetByUser())
+        if (device.guid != source.guid && list && list->isSetByUser() && _task->isSetOnTask(id, device))
             list->set(attributeState::setByExpert, {}, status);
     }
 }

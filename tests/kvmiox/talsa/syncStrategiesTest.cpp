@@ -472,17 +472,29 @@ TEST(SeveralChassis, askTheMasterForThatTimeAlsoWhenItHasBeenVerifiedOnDemand)
     EXPECT_EQ(streams[0]->number(tDMASetting::timestampID), streams[1]->number(tDMASetting::timestampID));
 }
 
-TEST(SeveralChassis, onlyTheMasterExportsASignalOfTheTask)
+TEST(SeveralChassis, exportASignalFromTheMasterUnlessTheUserHasNamedAnother)
 {
-    for (const auto& [exports, signal] :
-         {std::pair(id::startTriggerExportTerminals, "StartTrigger"), {id::sampleClockExportTerminals, "SampleClock"}})
+    const auto ofSecond = onTiming(u"rack2");
+    const struct
     {
-        tCabledBench bench({usb, clocked, usb, clocked});
+        std::string master;
+        nKVEXL200::tAttributeScope scope;
+        uint32_t exports;
+        const char* source;
+    } cases[] = {{usb, onTiming(), id::startTriggerExportTerminals, "/rack1/ai/StartTrigger"},
+                 {usb, onTiming(), id::sampleClockExportTerminals, "/rack1/ai/SampleClock"},
+                 {usb, ofSecond, id::sampleClockExportTerminals, "/rack2/ai/SampleClock"},
+                 // Its engines have other names than those of the second.
+                 {controller, ofSecond, id::sampleClockExportTerminals, "/rack2/ai/SampleClock"},
+                 {controller, ofSecond, id::startTriggerExportTerminals, "/rack2/ai/StartTrigger"}};
+    for (const auto& c : cases)
+    {
+        tCabledBench bench({c.master, clocked, usb, clocked});
         tTestTask task(u"mod1/ai0, mod2/ai0");
-        task.clock(1000, 5).set(exports, nameList(u"/rack2/PFI1")).read(5);
+        task.clock(1000, 5).set(c.scope, c.exports, nameList(u"/rack2/PFI1")).read(5);
         std::vector<std::string> toTerminal = connections();
         std::erase_if(toTerminal, [](const std::string& route) { return !route.ends_with("/rack2/PFI1"); });
-        EXPECT_EQ(toTerminal, std::vector<std::string>{"/rack1/ai/" + std::string(signal) + " -> /rack2/PFI1"});
+        EXPECT_EQ(toTerminal, std::vector<std::string>{c.source + std::string(" -> /rack2/PFI1")}) << &c - cases;
     }
 }
 
