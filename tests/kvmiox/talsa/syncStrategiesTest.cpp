@@ -498,6 +498,30 @@ TEST(SeveralChassis, exportASignalFromTheMasterUnlessTheUserHasNamedAnother)
     }
 }
 
+TEST(SeveralChassis, exportTheirStartAlsoWhenItComesAtATime)
+{
+    const std::tuple<std::string, const char16_t*, nKVEXL200::tChannelOptions, tSamples> cases[] = {
+        {clocked, u"mod1/ai0, mod2/ai0", {}, {}},
+        {output, u"mod1/ao0, mod2/ao0", {}, {{0, 1}, {0, 1}}},
+        {"kMOD-Q199", u"mod1/port0/line0, mod2/port0/line0", eachAnInput, {}},
+        {"kMOD-Q199", u"mod1/port0/line0, mod2/port0/line0", eachAnOutput, {{0, 1}, {0, 1}}}};
+    for (const auto& [module, channels, options, written] : cases)
+        for (const std::string& master : {timed, controller})
+        {
+            SCOPED_TRACE(master + ", " + asciiOf(channels) + (written.empty() ? "" : " out"));
+            tCabledBench bench({master, module, timed, module});
+            tTestTask task(channels, options);
+            if (module == output) task.range(-4, 4);
+            task.clock(1000, 2).set(id::startTriggerExportTerminals, nameList(u"/rack1/PFI1"));
+            EXPECT_EQ(strategyOf(task), "Time");
+            const tTime before = now();
+            if (!written.empty()) task.write(written);
+            task.start();
+            waitUntil(now() + 5s);
+            EXPECT_TRUE(terminalOf(bench.device("rack1"), "PFI1").signal().nextEdge(tEdge::rising, before, now()));
+        }
+}
+
 TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
 {
     const tSettings pause{{id::pauseTriggerType, triggerType::digitalLevel}, {id::pauseTriggerDigitalSource, u"PFI0"}};
