@@ -49,14 +49,12 @@ constinit const tTriggerIDs tTriggerIDs::start{attributes::startTriggerType,
                                                attributes::startTriggerDigitalEdge,
                                                attributes::startTriggerAnalogEdgeSource,
                                                attributes::startTriggerAnalogWindowSource,
-                                               attributes::startTriggerTerminal,
                                                attributes::startTriggerFilterEnable};
 constinit const tTriggerIDs tTriggerIDs::reference{attributes::referenceTriggerType,
                                                    attributes::referenceTriggerDigitalSource,
                                                    attributes::referenceTriggerDigitalEdge,
                                                    attributes::referenceTriggerAnalogEdgeSource,
                                                    attributes::referenceTriggerAnalogWindowSource,
-                                                   attributes::referenceTriggerTerminal,
                                                    attributes::referenceTriggerFilterEnable};
 
 void tBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& task, tStatus2& status)

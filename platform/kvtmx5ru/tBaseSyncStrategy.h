@@ -16,7 +16,6 @@ struct tTriggerIDs
     uint32_t digitalEdge;
     uint32_t analogEdgeSource;
     uint32_t analogWindowSource;
-    uint32_t terminal;
     uint32_t filterEnable;
 
     static const tTriggerIDs start, reference;

@@ -197,11 +197,6 @@ void tSignalSharing::shareTriggers(tSyncDevices group, int32_t type, const tTrig
 {
     shareTrigger(group, tTriggerIDs::start, start, status);
     if (reference) shareTrigger(group, tTriggerIDs::reference, reference, status);
-
-    _strategy.results.publish(attributes::startTriggerTerminal, triggerTerminal(tTriggerIDs::start, status), status);
-    if (isOutput(type)) return;
-    _strategy.results.publish(attributes::referenceTriggerTerminal, triggerTerminal(tTriggerIDs::reference, status),
-                              status);
     if (type == channelType::digitalInput && reference && !start)
         _strategy.setIfPresent<tText>(group.front(), attributes::startTriggerDigitalSource,
                                       tText::joined({u"/", group.front().name, u"/", terminalNames::software}), status);
