@@ -187,6 +187,26 @@ TEST(SeveralChassis, putOutMixedValuesTogetherHalfAPeriodAfterTheStartTimeOfTheU
     }
 }
 
+TEST(SeveralChassis, pauseTheirDeltaSigmaOutputsTogether)
+{
+    tCabledBench bench({usb, deltaSigmaOutput, usb, deltaSigmaOutput});
+    tTestTask task(u"mod1/ao0, mod2/ao0");
+    setAll(task.range(-4, 4).clock(3200, 3),
+           {{id::pauseTriggerType, triggerType::digitalLevel}, {id::pauseTriggerDigitalSource, u"PFI0"}});
+    EXPECT_EQ(strategyOf(task), "_AO_DSA");
+    task.write(tSamples(2, {1, 2, 3}));
+    // The level of the first chassis counts for both, and pauses while it is high.
+    const tTime before = now(), end = before + 500ms;
+    terminalOf(bench.device("rack1"), "PFI0").apply(edgesAt({end}, true));
+    task.start();
+    waitUntil(now() + 1s);
+    for (const char* module : {"mod1", "mod2"})
+        EXPECT_NEAR(secondsWhenReached(bench.device(module), 0.5, before), secondsOf(end) + 0.5 / 3200, 0.5 / 3200)
+            << module;
+    EXPECT_NEAR(secondsWhenReached(bench.device("mod2"), 2.5, before),
+                secondsWhenReached(bench.device("mod1"), 2.5, before), 1e-7);
+}
+
 TEST(SeveralChassis, runTheirDeltaSigmaOutputsFromTheMastersOscillator)
 {
     for (const auto& [master, oscillator] : {std::pair(usb, "/rack1-sync"), {timed, "/rack1"}})
