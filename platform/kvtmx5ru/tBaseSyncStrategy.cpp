@@ -49,14 +49,12 @@ constinit const tTriggerIDs tTriggerIDs::start{attributes::startTriggerType,
                                                attributes::startTriggerDigitalEdge,
                                                attributes::startTriggerAnalogEdgeSource,
                                                attributes::startTriggerAnalogWindowSource,
-                                               attributes::startTriggerTerminal,
                                                attributes::startTriggerFilterEnable};
 constinit const tTriggerIDs tTriggerIDs::reference{attributes::referenceTriggerType,
                                                    attributes::referenceTriggerDigitalSource,
                                                    attributes::referenceTriggerDigitalEdge,
                                                    attributes::referenceTriggerAnalogEdgeSource,
                                                    attributes::referenceTriggerAnalogWindowSource,
-                                                   attributes::referenceTriggerTerminal,
                                                    attributes::referenceTriggerFilterEnable};
 
 void tBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& task, tStatus2& status)
@@ -154,13 +152,13 @@ void tBaseSyncStrategy::redirectAnalogTrigger(const tSyncDevice& device, const t
     checkAllocation(source->userDesiredValue, status);
 }
 
-// The task has given the user's list to every chassis that has the attribute.
+// The task has given the user's list to every chassis that has the attribute, unless the user meant one alone.
 void tBaseSyncStrategy::distributeExportedSignal(uint32_t id, const tSyncDevice& source, tStatus2& status)
 {
     for (const tSyncDevice& device : devices())
     {
         auto* list = attributeOf<tTextList>(device, id, status);
-        if (device.guid != source.guid && list && list->isSetByUser())
+        if (device.guid != source.guid && list && list->isSetByUser() && _task->isSetOnTask(id, device))
             list->set(attributeState::setByExpert, {}, status);
     }
 }

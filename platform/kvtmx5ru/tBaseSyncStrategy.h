@@ -16,7 +16,6 @@ struct tTriggerIDs
     uint32_t digitalEdge;
     uint32_t analogEdgeSource;
     uint32_t analogWindowSource;
-    uint32_t terminal;
     uint32_t filterEnable;
 
     static const tTriggerIDs start, reference;
@@ -90,7 +89,8 @@ public:
     // coerced source stays the channel, which its module has to know.
     void redirectAnalogTrigger(const tSyncDevice&, const tTriggerIDs&, const tCaseInsensitiveWString& terminal,
                                tStatus2&);
-    // Lets only that chassis export the signal, to the terminals that the user gave the task.
+    // Lets only that chassis export the signal to the terminals that the user gave the task. Those that another chassis
+    // was given alone get the signal from there.
     void distributeExportedSignal(uint32_t id, const tSyncDevice& source, tStatus2&);
 
 protected:

@@ -31,6 +31,9 @@ void tRoute::initialize(const tExpertContext& context, const tRouteRow& row, nKV
     _primary = tSharedRoute::create(status);
     if (context.chassisCaps().segments > 1) _bridge = tSharedRoute::create(status);
     if (status.isError()) return;
+    // The user chooses the destinations only of what the chassis itself exports. A bridge begins where the route ends.
+    _primary->startsAtOwnEngine = row.destination.attributeID != 0;
+    if (_bridge) _bridge->startsAtOwnEngine = true;
 
     _context = &context;
     _attributes = attributes;

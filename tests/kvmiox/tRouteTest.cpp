@@ -392,7 +392,7 @@ TEST_F(Routes, ofAPauseTriggerTurnThePolarityRound)
 TEST_F(Routes, ofAnOutputExpertGoToTheTerminalsThatTheUserListed)
 {
     tDeferred deferred(task, narrow.chassis, status);
-    deferred.settings.sourceNameKind = 1;
+    deferred.settings.destinationNameKind = 1;
     engineIs(2, 1);
     tOutputRouteExpert route(exportID);
     route.initialize(narrow, map, &deferred.settings, status);

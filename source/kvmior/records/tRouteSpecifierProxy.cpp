@@ -42,7 +42,7 @@ void tRouteSpecifierProxy::setDestinations(std::span<const tCaseInsensitiveWStri
 void tRouteSpecifierProxy::resolveWildcardTerminals(tWideView inSource, tWideView inDestinations, tStatus2& status)
 {
     if (status.isError()) return;
-    replaceWildcard(_source.current, inSource);
+    replaceWildcard(_source.current, startsAtOwnEngine ? inDestinations : inSource);
     for (tTerminal& destination : _destinations) replaceWildcard(destination.current, inDestinations);
     checkAllocation(_source, status);
     checkAllocation(_destinations, status);

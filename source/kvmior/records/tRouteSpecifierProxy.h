@@ -69,6 +69,9 @@ public:
     void setDestinations(std::span<const tCaseInsensitiveWString>, tStatus2&);
     tPendingValue<tGUID> defaultDevice;
     tRouteOptions options;
+    // Has the "?" of the source stand for the same engine or line as in the destinations. Otherwise it may be one of
+    // another chassis.
+    bool startsAtOwnEngine = false;
 
     // Puts the texts in place of the first "?" of the source and of each destination.
     void resolveWildcardTerminals(tWideView inSource, tWideView inDestinations, tStatus2&);

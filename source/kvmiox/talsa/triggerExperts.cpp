@@ -212,7 +212,10 @@ uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClock
                                         tStatus2& status)
 {
     if (_startsAtTime())
+    {
         _timeTrigger.configureRoute(status);
+        _export.exportToTerminals(terminal, 0, status);
+    }
     else
         _configureRoutes(timingType, terminal, status);
     if (clocks.routedSource) refuseDelay(*clocks.routedSource, status);

@@ -140,8 +140,6 @@ public:
         const tTime committed = now();
         if (isOutput()) write(task);
         task.start(_status);
-        // An output that has run dry has nothing to compare.
-        if (_status.code() == statuses::sampleMissing) return "";
         if (_status.isError()) return "verified, but then refused with " + std::to_string(_status.code());
         waitUntil(now() + 4s);
         if (oneOf({true, false})) changeRate(task);
@@ -192,6 +190,11 @@ private:
             },
             value.content());
         _story.append(nameOf("attributes", id)).append("=" + text.str() + " ");
+        const auto isTrigger = [&](uint32_t type) {
+            return id == type && value.convertTo<int32_t>(_status) != values::triggerType::none;
+        };
+        _mayWait |= std::holds_alternative<tCaseInsensitiveWString>(value.content()) || isTrigger(startTriggerType) ||
+                    isTrigger(pauseTriggerType);
         task.setAttribute(onTiming(), id, value, _status);
     }
 
@@ -278,7 +281,9 @@ private:
 
     void write(tTask& task)
     {
-        const auto scans = task.getAttribute(onTiming(), samplesPerChannel, _status).convertTo<uint32_t>(_status);
+        constexpr uint32_t bufferScans = 1000;
+        const auto scans = std::min(
+            bufferScans, task.getAttribute(onTiming(), samplesPerChannel, _status).convertTo<uint32_t>(_status));
         task.write(std::vector<double>(2 * scans), 10, _status);
     }
 
@@ -311,6 +316,7 @@ private:
                                    clocks[1]->countEdges(tEdge::rising, since, now(), countless).count};
         const std::string both = std::to_string(counts[0]) + " and " + std::to_string(counts[1]) + " ticks";
         const uint64_t common = std::min(counts[0], counts[1]);
+        if (common == 0 && !_mayWait) return both;
         _story += ", " + both;
         for (const uint64_t n : {uint64_t{1}, common / 2, common})
         {
@@ -325,6 +331,8 @@ private:
 
     std::mt19937 _random;
     std::string _story;
+    // Whether the user wants a trigger or names a terminal, which may be silent.
+    bool _mayWait = false;
     const tKind _kind;
     tCabledBench _bench;
     tStatus2 _status;

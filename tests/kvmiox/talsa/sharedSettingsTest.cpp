@@ -274,11 +274,17 @@ TEST(SharedSettings, theOthersAskTheMastersGeneratorForTheLineOfTheSyncPulse)
 
 TEST(SharedSettings, theTaskTellsTheTriggerTerminalsOfItsMaster)
 {
-    tCabledBench bench(byCables);
-    tTestTask task(u"mod1/ai0, mod2/ai0");
-    task.clock(1000, 10).set(requestedTimingEngine, 1);
-    EXPECT_EQ(task.get<std::string>(startTriggerTerminal), "/rack1/te1/StartTrigger");
-    EXPECT_EQ(task.get<std::string>(referenceTriggerTerminal), "/rack1/te1/ReferenceTrigger");
+    // The driver chooses the engine unless the user does.
+    for (const auto& [requested, engine] : {std::pair(false, "/rack1/ai"), {true, "/rack1/te1"}})
+    {
+        tCabledBench bench(byCables);
+        tTestTask task(u"mod1/ai0, mod2/ai0");
+        task.clock(1000, 10);
+        if (requested) task.set(requestedTimingEngine, 1);
+        task.commit();
+        EXPECT_EQ(task.get<std::string>(startTriggerTerminal), engine + std::string("/StartTrigger"));
+        EXPECT_EQ(task.get<std::string>(referenceTriggerTerminal), engine + std::string("/ReferenceTrigger"));
+    }
 }
 
 TEST(SharedSettings, onlyTheMasterExportsTheSyncPulse)

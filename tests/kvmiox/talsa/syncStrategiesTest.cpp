@@ -77,11 +77,17 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"_AI", {usb, clocked, twoSegments, clocked, timed, clocked}},
         {"_AI", {twoSegments, "", "", "", "", "", "", "", clocked, usb, clocked}},
         {"_AI", {timed, clocked, usb, clocked}},
+        // The second chassis has inputs in both segments, and engines of other names than the first.
+        {"_AI", {controller, clocked, twoSegments, clocked, "", "", "", "", "", "", clocked}},
         {"_AI", {timed, clocked, timed, clocked}, {{id::sampleClockTimebaseSource, u"20MHzTimebase"}}},
         {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma, usb, deltaSigma}},
         {"_AI_DSA", {timed, deltaSigma, usb, deltaSigma}},
         {"_AI_DSA", {timed, deltaSigma, timed, deltaSigma}, {{id::syncPulseType, values::syncPulseType::automatic}}},
         {"_AI_DSA", {controller, deltaSigma, usb, deltaSigma}},
+        {"_AI_DSA", {controller, deltaSigma, twoSegments, deltaSigma, "", "", "", "", "", "", deltaSigma}},
+        {"_AI_DSA",
+         {usb, deltaSigma, twoSegments, deltaSigma, "", "", "", "", "", "", deltaSigma},
+         {{id::syncPulseSource, u"SyncPulse1"}}},
         {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse0"}}},
         {"_AI_DSA", {usb, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse1"}}},
         {"_AI_DSA", {twoSegments, deltaSigma, usb, deltaSigma}, {{id::syncPulseSource, u"SyncPulse1"}}},
@@ -94,6 +100,7 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         {"_DSATime", {timed, deltaSigma, controller, deltaSigma}},
         {"MixedTime", {timed, deltaSigma, clocked, timed, deltaSigma}},
         {"MixedTime", {timed, deltaSigma, timed, clocked}},
+        {"MixedTime", {timed, deltaSigma, timed, clocked}, {{id::addedModuleDelay, 2e-4}}},
         {"HybridTime", {timed, clocked, timed, clocked, usb, clocked}},
         {"_DSAHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, deltaSigma}},
         {"MixedHybridTime", {timed, deltaSigma, timed, deltaSigma, usb, clocked}},
@@ -124,29 +131,38 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
 
 TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
 {
-    const std::pair<const char*, std::vector<std::string>> cases[] = {
-        {"_AO", {usb, output, usb, output}},
-        {"_AO_DSA", {usb, deltaSigmaOutput, usb, deltaSigmaOutput}},
-        {"_AOMixed", {usb, deltaSigmaOutput, usb, output}},
-        {"Time", {timed, output, controller, output}},
-        {"_DSATime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput}},
-        {"MixedTime", {timed, deltaSigmaOutput, timed, output}},
-        {"HybridTime", {timed, output, usb, output, timed, output}},
-        {"_DSAHybridTime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput, usb, deltaSigmaOutput}},
-        {"MixedHybridTime", {timed, deltaSigmaOutput, timed, output, usb, output}}};
-    for (const auto& [strategy, products] : cases)
+    const struct
+    {
+        const char* strategy;
+        std::vector<std::string> products;
+        tSettings settings{};
+    } cases[] = {{"_AO", {usb, output, usb, output}},
+                 {"_AO_DSA", {usb, deltaSigmaOutput, usb, deltaSigmaOutput}},
+                 {"_AOMixed", {usb, deltaSigmaOutput, usb, output}},
+                 {"Time", {timed, output, controller, output}},
+                 {"_DSATime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput}},
+                 {"MixedTime", {timed, deltaSigmaOutput, timed, output}},
+                 // This is longer than a value takes through the converters.
+                 {"MixedTime",
+                  {timed, deltaSigmaOutput, timed, output},
+                  {{id::sampleClockRate, 51'200.0}, {id::addedModuleDelay, 8e-4}}},
+                 {"HybridTime", {timed, output, usb, output, timed, output}},
+                 {"_DSAHybridTime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput, usb, deltaSigmaOutput}},
+                 {"MixedHybridTime", {timed, deltaSigmaOutput, timed, output, usb, output}}};
+    for (const auto& [strategy, products, settings] : cases)
     {
         SCOPED_TRACE(strategy);
         tCabledBench bench(products);
         tTestTask task(products.size() == 4 ? u"mod1/ao0, mod2/ao0" : u"mod1/ao0, mod2/ao0, mod3/ao0");
-        EXPECT_EQ(strategyOf(task.range(-4, 4).clock(3200, 3)), strategy);
+        EXPECT_EQ(strategyOf(setAll(task.range(-4, 4).clock(3200, 3), settings)), strategy);
+        const double rate = task.get<double>(id::sampleClockRate);
         const tTime before = now();
         task.write(tSamples(products.size() / 2, {1, 2, 3})).start();
         waitUntil(now() + 5s);
         const auto reaches = [&](const char* module, double volts) {
             return secondsWhenReached(bench.device(module), volts, before);
         };
-        EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / 3200.0, 1e-7);
+        EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / rate, 1e-7);
         for (const char* module : {"mod2", products.size() == 4 ? "mod2" : "mod3"})
             for (const double volts : {0.5, 2.5})
                 EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
@@ -172,6 +188,26 @@ TEST(SeveralChassis, putOutMixedValuesTogetherHalfAPeriodAfterTheStartTimeOfTheU
                         1e-7)
                 << module;
     }
+}
+
+TEST(SeveralChassis, pauseTheirDeltaSigmaOutputsTogether)
+{
+    tCabledBench bench({usb, deltaSigmaOutput, usb, deltaSigmaOutput});
+    tTestTask task(u"mod1/ao0, mod2/ao0");
+    setAll(task.range(-4, 4).clock(3200, 3),
+           {{id::pauseTriggerType, triggerType::digitalLevel}, {id::pauseTriggerDigitalSource, u"PFI0"}});
+    EXPECT_EQ(strategyOf(task), "_AO_DSA");
+    task.write(tSamples(2, {1, 2, 3}));
+    // The level of the first chassis counts for both, and pauses while it is high.
+    const tTime before = now(), end = before + 500ms;
+    terminalOf(bench.device("rack1"), "PFI0").apply(edgesAt({end}, true));
+    task.start();
+    waitUntil(now() + 1s);
+    for (const char* module : {"mod1", "mod2"})
+        EXPECT_NEAR(secondsWhenReached(bench.device(module), 0.5, before), secondsOf(end) + 0.5 / 3200, 0.5 / 3200)
+            << module;
+    EXPECT_NEAR(secondsWhenReached(bench.device("mod2"), 2.5, before),
+                secondsWhenReached(bench.device("mod1"), 2.5, before), 1e-7);
 }
 
 TEST(SeveralChassis, runTheirDeltaSigmaOutputsFromTheMastersOscillator)
@@ -459,18 +495,54 @@ TEST(SeveralChassis, askTheMasterForThatTimeAlsoWhenItHasBeenVerifiedOnDemand)
     EXPECT_EQ(streams[0]->number(tDMASetting::timestampID), streams[1]->number(tDMASetting::timestampID));
 }
 
-TEST(SeveralChassis, onlyTheMasterExportsASignalOfTheTask)
+TEST(SeveralChassis, exportASignalFromTheMasterUnlessTheUserHasNamedAnother)
 {
-    for (const auto& [exports, signal] :
-         {std::pair(id::startTriggerExportTerminals, "StartTrigger"), {id::sampleClockExportTerminals, "SampleClock"}})
+    const auto ofSecond = onTiming(u"rack2");
+    const struct
     {
-        tCabledBench bench({usb, clocked, usb, clocked});
+        std::string master;
+        nKVEXL200::tAttributeScope scope;
+        uint32_t exports;
+        const char* source;
+    } cases[] = {{usb, onTiming(), id::startTriggerExportTerminals, "/rack1/ai/StartTrigger"},
+                 {usb, onTiming(), id::sampleClockExportTerminals, "/rack1/ai/SampleClock"},
+                 {usb, ofSecond, id::sampleClockExportTerminals, "/rack2/ai/SampleClock"},
+                 // Its engines have other names than those of the second.
+                 {controller, ofSecond, id::sampleClockExportTerminals, "/rack2/ai/SampleClock"},
+                 {controller, ofSecond, id::startTriggerExportTerminals, "/rack2/ai/StartTrigger"}};
+    for (const auto& c : cases)
+    {
+        tCabledBench bench({c.master, clocked, usb, clocked});
         tTestTask task(u"mod1/ai0, mod2/ai0");
-        task.clock(1000, 5).set(exports, nameList(u"/rack2/PFI1")).read(5);
+        task.clock(1000, 5).set(c.scope, c.exports, nameList(u"/rack2/PFI1")).read(5);
         std::vector<std::string> toTerminal = connections();
         std::erase_if(toTerminal, [](const std::string& route) { return !route.ends_with("/rack2/PFI1"); });
-        EXPECT_EQ(toTerminal, std::vector<std::string>{"/rack1/ai/" + std::string(signal) + " -> /rack2/PFI1"});
+        EXPECT_EQ(toTerminal, std::vector<std::string>{c.source + std::string(" -> /rack2/PFI1")}) << &c - cases;
     }
+}
+
+TEST(SeveralChassis, exportTheirStartAlsoWhenItComesAtATime)
+{
+    const std::tuple<std::string, const char16_t*, nKVEXL200::tChannelOptions, tSamples> cases[] = {
+        {clocked, u"mod1/ai0, mod2/ai0", {}, {}},
+        {output, u"mod1/ao0, mod2/ao0", {}, {{0, 1}, {0, 1}}},
+        {"kMOD-Q199", u"mod1/port0/line0, mod2/port0/line0", eachAnInput, {}},
+        {"kMOD-Q199", u"mod1/port0/line0, mod2/port0/line0", eachAnOutput, {{0, 1}, {0, 1}}}};
+    for (const auto& [module, channels, options, written] : cases)
+        for (const std::string& master : {timed, controller})
+        {
+            SCOPED_TRACE(master + ", " + asciiOf(channels) + (written.empty() ? "" : " out"));
+            tCabledBench bench({master, module, timed, module});
+            tTestTask task(channels, options);
+            if (module == output) task.range(-4, 4);
+            task.clock(1000, 2).set(id::startTriggerExportTerminals, nameList(u"/rack1/PFI1"));
+            EXPECT_EQ(strategyOf(task), "Time");
+            const tTime before = now();
+            if (!written.empty()) task.write(written);
+            task.start();
+            waitUntil(now() + 5s);
+            EXPECT_TRUE(terminalOf(bench.device("rack1"), "PFI1").signal().nextEdge(tEdge::rising, before, now()));
+        }
 }
 
 TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
@@ -514,6 +586,12 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{timed, deltaSigma, timed, deltaSigma},
          {{id::sampleClockTimebaseSource, u"12.8MHzTimebase"}, {id::sampleClockTimebaseRate, 10e6}},
          statuses::timebaseMismatch},
+        // Only a chassis that keeps time has that timebase to share.
+        {{usb, deltaSigma, usb, deltaSigma}, {{id::sampleClockTimebaseRate, 10e6}}, statuses::timebaseRateNotPossible},
+        {{twoSegments, deltaSigma, timed, deltaSigma},
+         {{id::sampleClockTimebaseSource, u"10MHzTimebase"}},
+         statuses::timebaseSourceNotPossible},
+        {{timed, deltaSigma, usb, deltaSigma}, {{id::sampleClockTimebaseRate, 10e6}}, 0},
         {{timed, deltaSigma, timed, deltaSigma}, bothTimes(1h, values::timescale::hostTime), -209837},
         {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1us, values::timescale::domainTime), -209841},
         {{timed, deltaSigma, timed, slowToSettle}, bothTimes(1h + 1s, values::timescale::domainTime), 0},

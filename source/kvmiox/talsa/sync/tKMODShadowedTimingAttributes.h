@@ -18,9 +18,9 @@ public:
 
     void initialize(nKVSYN100::tSyncDevices devices) { _devices = devices; }
     // From now on, this result stands for the task in place of what the chassis say.
-    template <class T> void publish(uint32_t id, const T& value, tStatus2& status)
+    void publish(uint32_t id, double value, tStatus2& status)
     {
-        auto* result = castTo<tAttribute<T>>(findResult(id), status);
+        auto* result = castTo<tDoubleAttribute>(findResult(id), status);
         if (!result) return;
         result->setValueIfChanged(value, status);
         result->verified = !status.isError();
@@ -31,12 +31,10 @@ public:
 
 private:
     // The attributes that a strategy can publish.
-    auto results() { return listOf(&_startTerminal, &_referenceTerminal, &_syncPulseMinimumDelay, &_moduleDelay); }
+    auto results() { return listOf(&_syncPulseMinimumDelay, &_moduleDelay); }
     iAttribute* findResult(uint32_t id);
 
     nKVSYN100::tSyncDevices _devices;
-    tTextAttribute _startTerminal{attributes::startTriggerTerminal};
-    tTextAttribute _referenceTerminal{attributes::referenceTriggerTerminal};
     tDoubleAttribute _syncPulseMinimumDelay{attributes::syncPulseMinimumDelay};
     tDoubleAttribute _moduleDelay{attributes::moduleDelay};
 };

@@ -1,5 +1,6 @@
 #include "kvmiox/talsa/sync/tSignalSharing.h"
 
+#include "kvmiox/settingReports.h"
 #include "numbers/values.h"
 
 using nKVTMX5X100::tTriggerIDs;
@@ -99,16 +100,22 @@ void tSignalSharing::shareTimebaseAndSyncPulse(tSyncDevices group, int32_t type,
 // The one that the user has chosen on the task, if any chassis can have it from the master.
 const nKVMRX100::tReferenceClock* tSignalSharing::chosenTimebase(const tSyncDevice& master, tStatus2& status) const
 {
+    constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
     const auto wish = _strategy.timebaseWish(status);
     const auto isForAll = [&](uint32_t id) { return _strategy.task().isSetOnTask(id, master); };
-    if (!wish.source)
-        return wish.rate && isForAll(attributes::sampleClockTimebaseRate) ? clockOfRate(masterTimebases, *wish.rate)
-                                                                          : nullptr;
-    const nKVMRX100::tReferenceClock* chosen = wish.isOnMaster && isForAll(attributes::sampleClockTimebaseSource)
-                                                   ? clockNamed(masterTimebases, *wish.source)
-                                                   : nullptr;
-    if (chosen) _strategy.errorIfRateIsOfAnother(*chosen, wish, status);
-    return chosen;
+    const nKVMRX100::tReferenceClock* chosen = nullptr;
+    if (wish.source && wish.isOnMaster && isForAll(sourceID)) chosen = clockNamed(masterTimebases, *wish.source);
+    if (!wish.source && wish.rate && isForAll(rateID)) chosen = clockOfRate(masterTimebases, *wish.rate);
+    if (!chosen) return nullptr;
+    _strategy.errorIfRateIsOfAnother(*chosen, wish, status);
+
+    // Only chassis that keep time have this one, and sync modules don't.
+    if (chosen->rate != clockRate::timebase10MHz || keepsTime(master, status)) return chosen;
+    if (wish.source)
+        withSetting(report(status, statuses::timebaseSourceNotPossible), sourceID, *wish.source);
+    else
+        withSetting(report(status, statuses::timebaseRateNotPossible), rateID, *wish.rate);
+    return nullptr;
 }
 
 // A master that keeps time has the oscillator itself. Any other shares the one on its sync module.
@@ -190,11 +197,6 @@ void tSignalSharing::shareTriggers(tSyncDevices group, int32_t type, const tTrig
 {
     shareTrigger(group, tTriggerIDs::start, start, status);
     if (reference) shareTrigger(group, tTriggerIDs::reference, reference, status);
-
-    _strategy.results.publish(attributes::startTriggerTerminal, triggerTerminal(tTriggerIDs::start, status), status);
-    if (isOutput(type)) return;
-    _strategy.results.publish(attributes::referenceTriggerTerminal, triggerTerminal(tTriggerIDs::reference, status),
-                              status);
     if (type == channelType::digitalInput && reference && !start)
         _strategy.setIfPresent<tText>(group.front(), attributes::startTriggerDigitalSource,
                                       tText::joined({u"/", group.front().name, u"/", terminalNames::software}), status);

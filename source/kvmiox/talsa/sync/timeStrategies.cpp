@@ -43,6 +43,8 @@ private:
     void shareSampleClockWithSignalGroup(tStatus2&);
     void shareTimebaseWithSignalGroup(tStatus2&);
     void shareFirstSampleTimestamp(tStatus2&);
+    // How long the delta-sigma modules take from the start to their first sample, in periods of their clock.
+    double periodsUntilFirstSample(double rate, tStatus2&) const;
     // Has modules that follow a sample clock take their samples together with the delta-sigma modules.
     void alignSampleClockedChassis(tStatus2&);
 
@@ -221,19 +223,31 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     if (isInput()) shareFirstSampleTimestamp(status);
 }
 
-// Delta-sigma modules give their first sample half a period after the start, so the others delay theirs as much. A
-// delay that the user adds to delta-sigma outputs shifts the samples between which these start, and counts too. A
-// chassis that is given its sample clock is in step without a delay, and would refuse one.
+// The start falls in the middle between two samples of the delta-sigma modules. A delay that the user adds to these
+// shifts their samples, and the first of all comes only when it is over. Inputs have their first one half a period
+// before the start, outputs earlier still by the periods that a value takes through their converters.
+double tTimeStrategy::periodsUntilFirstSample(double rate, tStatus2& status) const
+{
+    constexpr uint32_t delayID = attributes::addedModuleDelay;
+    const double added = task().isSetOnTask(delayID, master())
+                             ? rate * desiredValueOfAttribute<double>(*master().timing, delayID, status)
+                             : 0;
+    const double throughConverters =
+        isInput() ? 0 : std::floor(rate * valueOfAttribute<double>(*master().timing, attributes::moduleDelay, status));
+    const double first = std::max(added, 0.0) - 0.5;
+    return first > throughConverters ? first - throughConverters : std::fmod(first + 1, 1);
+}
+
+// Has the other modules wait after the start for as long as the delta-sigma modules do. A chassis that is given its
+// sample clock is in step without a delay, and would refuse one.
 void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
 {
-    constexpr uint32_t divisorID = attributes::sampleClockTimebaseDivisor, delayID = attributes::addedModuleDelay;
+    constexpr uint32_t divisorID = attributes::sampleClockTimebaseDivisor;
     const auto timebaseRateOf = [&](const tSyncDevice& device) {
         return valueOfAttribute<double>(*device.timing, attributes::sampleClockTimebaseRate, status);
     };
-    const double addedDelay = !isInput() && task().isSetOnTask(delayID, master())
-                                  ? desiredValueOfAttribute<double>(*master().timing, delayID, status)
-                                  : 0;
     const auto rate = valueOfAttribute<double>(*master().timing, attributes::sampleClockRate, status);
+    const double delay = periodsUntilFirstSample(rate, status);
     for (const tSyncDevice& device : devices().subspan(1))
     {
         setForUser<double>(device, attributes::sampleClockRate, rate, status);
@@ -245,7 +259,7 @@ void tTimeStrategy::alignSampleClockedChassis(tStatus2& status)
         if (task().isSetOnTask(divisorID, device))
             setForDriver<uint32_t>(device, divisorID, roundToNearestUInt32(timebaseRateOf(device) / rate), status);
         setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::sampleClockPeriods, status);
-        setForUser<double>(device, attributes::startDelay, std::fmod(0.5 + addedDelay * rate, 1), status);
+        setForUser<double>(device, attributes::startDelay, delay, status);
     }
 }
 
