@@ -363,7 +363,7 @@ TEST_F(Topographies, areInflatedOnceFromTheFirstReferenceToTheLast)
     const nKVRTE210::tTopographyInformation* shared = one->getTopographyInformation();
     ASSERT_NE(shared, nullptr);
     EXPECT_EQ(shared, other->getTopographyInformation());
-    EXPECT_EQ(std::ranges::count(shared->terminals, "Slot14/Timer"), 1);
+    EXPECT_EQ(std::ranges::count(shared->terminals, "Segment2/Slot7/Timer"), 1);
     EXPECT_EQ(shared->terminalSets[30], "RTESTARTRIG");
     EXPECT_EQ(shared->terminalSets[31], "RTEThisIsNotATerminalSet");
     other->releaseReference(own);
