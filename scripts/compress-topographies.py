@@ -46,7 +46,9 @@ def main(source, header):
     with open(header, "w") as out:
         out.write("// Written by compress-topographies.py.\nnamespace blobs\n{\n")
         for name in filter(lambda name: not name.startswith("_"), sections):
-            text = "".join(line + "\n" for line in lines_of(name, sections)).encode()
+            # A route may only name terminals that were there before.
+            lines = sorted(lines_of(name, sections), key=lambda line: line.startswith("route"))
+            text = "".join(line + "\n" for line in lines).encode()
             out.write(f"constexpr uint8_t {name}Bytes[] = {{{','.join(map(str, zlib.compress(text, 9)))}}};\n")
             out.write(f"constexpr nKVRTE230::tCompressedTopography {name}{{{name}Bytes, {len(text)}}};\n")
         out.write("}\n")

@@ -5,6 +5,8 @@
 #include "sim/networkChassis.h"
 #include "sim/storeEntries.h"
 
+#include <condition_variable>
+#include <mutex>
 #include <shared_mutex>
 
 using namespace nKVDVC100;
@@ -19,6 +21,39 @@ namespace
 // One for the stores of all hosts.
 constinit std::shared_mutex storeInUse;
 
+// The writers that wait for it. New readers let them go first, or there might never be a moment without any reader.
+struct tWaitingWriters
+{
+    std::mutex lock;
+    std::condition_variable nobodyWaits;
+    uint32_t count = 0;
+};
+tWaitingWriters writers;
+
+// A reader waits no longer than this, since a writer may itself be waiting for somebody who waits for this reader.
+constexpr std::chrono::milliseconds courtesy{200};
+
+void lockToRead()
+{
+    {
+        std::unique_lock guard(writers.lock);
+        writers.nobodyWaits.wait_for(guard, courtesy, [] { return writers.count == 0; });
+    }
+    storeInUse.lock_shared();
+}
+
+void lockToWrite()
+{
+    const auto count = [](int change) {
+        const std::lock_guard guard(writers.lock);
+        writers.count += change;
+        if (writers.count == 0) writers.nobodyWaits.notify_all();
+    };
+    count(1);
+    storeInUse.lock();
+    count(-1);
+}
+
 // How many uses the thread has, within each other.
 thread_local uint32_t usesByThread = 0;
 // Whether the outermost of them has the store for itself.
@@ -30,7 +65,7 @@ tStoreLock::tStoreLock(tPurpose purpose)
 {
     if (usesByThread++ > 0) return;
     isThreadWriting = purpose == writing;
-    isThreadWriting ? storeInUse.lock() : storeInUse.lock_shared();
+    isThreadWriting ? lockToWrite() : lockToRead();
 }
 
 tStoreLock::~tStoreLock()

@@ -1,3 +1,4 @@
+#include "kvdvcu/tStorageSession.h"
 #include "kvfwku/tDriverBroker.h"
 #include "kvobxu/tClass.h"
 #include "kvrte2u/topographies.h"
@@ -5,8 +6,10 @@
 #include "sim/routing.h"
 #include "topographyOf.h"
 
+#include <latch>
 #include <thread>
 
+using namespace std::chrono_literals;
 using nSimulation::connections;
 using tLines = std::vector<std::string>;
 
@@ -259,18 +262,25 @@ TEST_F(RoutingExports, terminalsOfEveryDeviceAreListedUntilTheCallbackFails)
     EXPECT_FALSE(withoutRack.names.contains("/rack/80MHzTimebase"));
     EXPECT_TRUE(withoutRack.names.contains("/mod1/Oversample"));
 
-    tTerminalCallback withoutOperations{};
-    EXPORTED(queryRTETerminals)(0, &withoutOperations, &status);
-    EXPECT_EQ(takeCode(), -50004);
+    static constexpr tTerminalCallbackOperations noOperation{};
+    for (tTerminalCallback incomplete : {tTerminalCallback{}, tTerminalCallback{&noOperation}})
+    {
+        EXPORTED(queryRTETerminals)(0, &incomplete, &status);
+        EXPECT_EQ(takeCode(), -50004);
+    }
 }
 
-// The callback of the first terminal has another thread list them all, and then changes the store itself.
+// The callback of the first terminal has another thread list them all while a third waits to write, and then changes
+// the store itself.
 struct tCuriousCallback : tTerminalCallback
 {
     static void take(tTerminalCallback* self, const tPlainWideText*, tPlainStatus* record)
     {
         auto& callback = *static_cast<tCuriousCallback*>(self);
         if (!std::exchange(callback.isFirst, false)) return;
+        callback.writer = std::jthread(
+            [] { withDroppedStatus([](tStatus2& own) { const nKVRSC100::tStorageSession store({}, own); }); });
+        std::this_thread::sleep_for(20ms); // until it waits
         std::jthread([&] { callback.query(0, &callback.list, record); }).join();
         callback.reset(&callback.chassis, record);
     }
@@ -281,6 +291,7 @@ struct tCuriousCallback : tTerminalCallback
     tPlainGUID chassis;
     tTerminalList list{};
     bool isFirst = true;
+    std::jthread writer{};
 };
 
 TEST_F(RoutingExports, aCallbackCanWaitForAThreadThatAlsoReadsTheStore)
@@ -293,6 +304,29 @@ TEST_F(RoutingExports, aCallbackCanWaitForAThreadThatAlsoReadsTheStore)
     EXPECT_EQ(takeCode(), 0);
     EXPECT_TRUE(callback.list.names.contains("/mod1/Oversample"));
     withDroppedStatus([&](tStatus2& own) { nKVRTL120::tDriverBroker::stopDriver(far.guid, own); });
+}
+
+TEST_F(RoutingExports, aThreadCanWriteTheStoreWhileOthersListTerminalsWithoutAPause)
+{
+    std::latch begun(4);
+    std::atomic<bool> isWritten = false;
+    const auto listTerminals = [&] {
+        const auto end = std::chrono::steady_clock::now() + 10s;
+        for (bool isFirst = true; !isWritten && std::chrono::steady_clock::now() < end; isFirst = false)
+        {
+            tPlainStatus own;
+            tTerminalList list;
+            EXPORTED(queryRTETerminals)(0, &list, &own);
+            if (isFirst) begun.count_down();
+        }
+        EXPECT_TRUE(isWritten);
+    };
+    const std::jthread threads[] = {std::jthread(listTerminals), std::jthread(listTerminals),
+                                    std::jthread(listTerminals), std::jthread(listTerminals)};
+    begun.wait();
+    tStatus2 own;
+    const nKVRSC100::tStorageSession store({}, own);
+    isWritten = true;
 }
 
 TEST_F(Topographies, allInflateAndEveryProductHasOne)
@@ -329,7 +363,7 @@ TEST_F(Topographies, areInflatedOnceFromTheFirstReferenceToTheLast)
     const nKVRTE210::tTopographyInformation* shared = one->getTopographyInformation();
     ASSERT_NE(shared, nullptr);
     EXPECT_EQ(shared, other->getTopographyInformation());
-    EXPECT_EQ(std::ranges::count(shared->terminals, "Slot14/Timer"), 1);
+    EXPECT_EQ(std::ranges::count(shared->terminals, "Segment2/Slot7/Timer"), 1);
     EXPECT_EQ(shared->terminalSets[30], "RTESTARTRIG");
     EXPECT_EQ(shared->terminalSets[31], "RTEThisIsNotATerminalSet");
     other->releaseReference(own);

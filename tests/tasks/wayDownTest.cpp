@@ -4,6 +4,8 @@
 #include "fixtures/digitalTasks.h"
 #include "fixtures/tCabledBench.h"
 #include "fixtures/triggeredTasks.h"
+#include "kvobxu/tClass.h"
+#include "kvrte2u/topographies.h"
 #include "numbers/controls.h"
 #include "sim/routing.h"
 
@@ -306,6 +308,15 @@ protected:
         setSignal(*modules.front(), "ai0", sine(0, 1, 10));
     }
 
+    void reserve(tTestTask& task)
+    {
+        for (const tDevice* module : modules)
+            task.add(std::u16string(module->name.begin(), module->name.end()) + u"/" + flow.kind.channel,
+                     flow.kind.options);
+        if (&flow.kind == &analogOut) task.range(-4, 4);
+        ASSERT_FALSE(setAll(task, flow.settings).reserve().status.isError());
+    }
+
     void run(tTestTask& task, uint32_t number)
     {
         if (flow.delivers)
@@ -378,11 +389,7 @@ private:
 TEST_P(WayDown, takesBackTheWayUpAndLeavesTheTaskFitForAnotherRun)
 {
     tTestTask task;
-    for (const tDevice* module : modules)
-        task.add(std::u16string(module->name.begin(), module->name.end()) + u"/" + flow.kind.channel,
-                 flow.kind.options);
-    if (&flow.kind == &analogOut) task.range(-4, 4);
-    ASSERT_FALSE(setAll(task, flow.settings).reserve().status.isError());
+    ASSERT_NO_FATAL_FAILURE(reserve(task));
     bench->clearLog();
 
     // An input task that wasn't committed before goes all the way down after its run, and up again.
@@ -407,6 +414,39 @@ TEST_P(WayDown, takesBackTheWayUpAndLeavesTheTaskFitForAnotherRun)
     task.unreserve();
     follow();
     EXPECT_EQ(whatStands(), std::set<tCommand>());
+}
+
+// Everything in a topography as connections() would tell it: terminals, and routes between them.
+void collectTopography(const tDevice& device, std::set<std::string>& known)
+{
+    tStatus2 status;
+    const auto topography = newInstanceOf<nKVRTE230::iReferenceCountingTopography>(device.topography, status);
+    topography->addReference(status);
+    const nKVRTE210::tTopographyInformation& content = *topography->getTopographyInformation();
+    const auto nameOf = [&](size_t terminal) { return "/" + device.name + "/" + content.terminals[terminal]; };
+    for (size_t i = 0; i < content.terminals.size(); ++i) known.insert(nameOf(i));
+    for (const auto& [from, to] : content.routes) known.insert(nameOf(from) + " -> " + nameOf(to));
+    topography->releaseReference(status);
+    EXPECT_EQ(status.code(), 0);
+}
+
+TEST_P(WayDown, connectsOnlyWhatTheTopographiesHold)
+{
+    std::set<std::string> known;
+    for (const tDevice& device : bench->devices()) collectTopography(device, known);
+    tTestTask task;
+    ASSERT_NO_FATAL_FAILURE(reserve(task));
+    task.commit();
+    for (std::string route : connections())
+    {
+        SCOPED_TRACE(route);
+        route.resize(std::min(route.size(), route.find(" (")));
+        const size_t arrow = route.find(" -> "), device = route.find('/', 1) + 1;
+        const std::string source = route.substr(0, arrow), destination = route.substr(arrow + 4);
+        const bool staysOnDevice = route.compare(0, device, destination, 0, device) == 0 && source != destination;
+        EXPECT_TRUE(known.contains(staysOnDevice ? route : source));
+        EXPECT_TRUE(known.contains(destination));
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, WayDown, testing::ValuesIn(flows), testing::PrintToStringParamName());

@@ -31,6 +31,7 @@ void handOver(tCaseInsensitiveWString& terminal, tTerminalCallback& callback, tS
 void queryTerminals(uint32_t selector, tTerminalCallback* callback, tStatus2& status)
 {
     if (!checkPointer(callback, status) || !checkPointer(callback->operations, status)) return;
+    if (!checkPointer(reinterpret_cast<const void*>(callback->operations->takeTerminal), status)) return;
     const nKVRSC100::tStorageReader store({}, status);
     const nKVDVC100::tDVHConfiguration* configuration = getDVHConfigInstance(status);
     tNarrowString host = store.getHostURL(status);
