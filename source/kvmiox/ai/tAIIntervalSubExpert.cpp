@@ -110,10 +110,12 @@ void tAIIntervalSubExpert::commit(iAttribute& attribute, tStatus2& status)
     if (_context->task->isRuntimeAvailable(status))
         report(status, statuses::attributeReadOnly, sourceFile, 392)
             .attribute(reportItem::attributeID, attribute.getID());
-    if (status.isError() || !areOthersVerified(attribute, status)) return;
+    // An end that has passed the other one may be followed by that one yet.
+    if (status.isError() || !(lowEnd().userDesiredValue < highEnd().userDesiredValue)) return;
+    if (!areOthersVerified(attribute, status)) return;
 
     tLimits limits = _ai->inputLimits;
-    if (const tKFPXScaledRange* range = selectRange(request(status), limits, status))
+    if (const tKFPXScaledRange* range = selectRange(limits, status))
         takeRange(*range, status);
     else
         report(status, statuses::optionalValueUnset);
