@@ -361,6 +361,9 @@ TEST(RunTask, takesAnotherProductByNameOrID)
                0,
                {"0x77DA", "it runs no tasks\n", "Temperatures\n  not offered", "nothing is left behind"}});
     expectRun({"--module kmod-q145 read MOD1/ai0 --set AIMAXIMUM=0.1 --set AICOUPLING=DC", 0, {"kMOD-Q145"}});
+    expectRun({"--module 0x72C6 read mod1/ai0 --get wiringConnectorName",
+               0,
+               {"kMOD-Q142 (DSUB) (0x72C6)", "wiringConnectorName = 25PinDSub\n"}});
     expectRun({"show --chassis 0x773a", 0, {"kMOD-Q125", "1 slot\n", "mod1", "nothing is left behind"}, {"mod2"}});
     expectRun(
         {"--chassis 0x7903 show", 0, {"controller", "tBrimcoDriverClient", "not offered", "nothing is left behind"}});
