@@ -306,10 +306,13 @@ void tReading::feedCounters()
             if (found == _channels.end())
                 throw tWrongArguments{'"' + narrowed(name) + "\" is not a counter of the task"};
             found->counter->frequency = frequency;
+            found->counter->isChosen = true;
         }
     }
-    for (const tChannel& channel : _channels)
-        if (channel.counter) channel.counter->feed(_task, _session.simulation, _status);
+    std::vector<tCounterChannel*> counters;
+    for (tChannel& channel : _channels)
+        if (channel.counter) counters.push_back(&*channel.counter);
+    ::feedCounters(counters, _task, _session.simulation, _status);
 }
 
 // The lines change with the scans. That holds also when these begin later, because chassis that keep time agree on a

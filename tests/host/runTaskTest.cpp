@@ -130,6 +130,11 @@ TEST(RunTask, readsCountersThatAreFedSquareWaves)
     expectRun({"--module kMOD-Q199 read mod1/ctr0 --set ciUsageType=period", 0, {"period on /mod1/PFI", " 0.001\n"}});
     expectRun(
         {"read rack1/_ctr0", 0, {"countEdges on /rack1/", "square wave of 1000 Hz", " 1000\n", "nothing is left"}});
+    const std::string shared = "--module kMOD-Q197 read mod1/ctr0:1 --set ciUsageType=frequency --set "
+                               "frequencyTerminal=/mod1/PFI0 --signal mod1/ctr1=50";
+    expectRun(
+        {shared, 0, {"mod1/ctr0  ", "wave of 50 Hz", " 50\n", "mod1/ctr1  ", "wave of 50 Hz", " 50\n"}, {"1000"}});
+    expectRun({shared + " --signal mod1/ctr0=70", 2, {"differ, but both come on /mod1/PFI0"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr1=5", 2, {"not a counter of the task"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=-5", 2, {"a frequency from 0"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=1e7", 0, {" 10000000\n"}});
