@@ -149,6 +149,7 @@ TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
                 "voltage from -10 to 10 V", "fed in", "came back", "-3 to 7, mean 2", "-2.99", "mod2/ai0",
                 "nothing is left behind"},
                {">"}});
+    expectRun({"--module KTS-Q241", 0, {"asked 1000 Hz", "mod1/power", "came back"}});
     expectRun({"--log",
                0,
                {"readEEPROMImage", "... (1024 bytes)\n", "Reading", "440 getTimingEngine", "> connect /rack1/",
@@ -297,6 +298,16 @@ TEST(RunTask, writesToOutputsAndShowsWhatTheirConvertersMakeOfIt)
     for (const char* wrong :
          {"write", "write mod1/ao0", "write mod1/ao0=high", "write mod1/ao0=1 --csv", "write mod1/ai0=1"})
         expectRun({wrong, 2, {"Usage"}, {"Writing"}});
+    expectRun({"write =5", 2, {"\"=5\" is not CHANNEL=VALUE"}});
+}
+
+TEST(RunTask, refusesATaskThatOutlastsTheSimulatedClock)
+{
+    for (const char* task : {"read mod1/ai0", "--module kMOD-Q190 write mod1/ao0=1"})
+    {
+        expectRun({task + std::string(" --rate 0.02 --samples 90000"), 2, {"52.1 days"}, {"advice"}});
+        expectRun({task + std::string(" --rate 0.02 --samples 79000"), 0, {"done"}});
+    }
 }
 
 TEST(RunTask, writesUntilTheLastSampleIsOut)
@@ -337,6 +348,8 @@ TEST(RunTask, takesDriverParametersAndNamesAMalformedOne)
         EXPECT_NE(output.find("EnableQ152TCMeasurementInversion"), std::string::npos) << output;
     }
     std::filesystem::remove(file);
+    const std::string refusal = outputOf("2>&1", 2, "KVMRX_REGISTRY='" + file + "'");
+    EXPECT_NE(refusal.find("doesn't exist"), std::string::npos) << refusal;
 }
 
 TEST(RunTask, showsAChassisFromStartToShutdown)
@@ -397,6 +410,8 @@ TEST(RunTask, readsAndWritesLinesAsNumbers)
     expectRun({modules + "read mod1/port0 --signal mod1/port0/line6:8=1", 2, {"mod1/port0/line8", "is not a line"}});
     expectRun({modules + "read mod2/port0 --signal mod2/port0=4294967295", 0, {"4294967295 ", " 4294967295\n"}});
     expectRun({"--module kMOD-Q196 write mod1/port0=1", 1, {"-200012"}});
+    expectRun({"--module kMOD-Q207 read mod1/port0", 0, {"nothing: it only puts out", " 0\n"}});
+    expectRun({"--module kMOD-Q207 read mod1/port0 --signal mod1/port0=3", 2, {"only puts out"}});
 }
 
 TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
