@@ -83,7 +83,7 @@ private:
 void measure(const tProductDescriptor& chassis, const tProductDescriptor& module, tStatus2& status)
 {
     nSimulation::tSimulation simulation;
-    std::vector<const tProductDescriptor*> products(9, &module);
+    std::vector<tBenchProduct> products(9, &module);
     products[0] = &chassis;
     assembleBench(simulation, products, status);
     const tProductRow* chassisRow = findProductRow(chassis, status);

@@ -18,13 +18,33 @@ void enterChannels(const tDevice& chassis, tStatus2& status)
     });
 }
 
+tBenchProduct withVariant(const tProductDescriptor* product, auto isMeant)
+{
+    if (product && product->moduleCaps)
+        for (const nKVMRX100::tModuleVariant& variant : product->moduleCaps->variants)
+            if (isMeant(variant)) return {product, &variant};
+    return product;
 }
 
-void assembleBench(tSimulation& simulation, std::span<const tProductDescriptor* const> products, tStatus2& status)
+}
+
+tBenchProduct findBenchProduct(std::string_view name, tStatus2& status)
+{
+    return withVariant(nKVMRX100::findProductDescriptorByName(name, status),
+                       [=](const auto& variant) { return variant.productName.view() == name; });
+}
+
+tBenchProduct findBenchProduct(uint32_t productID, tStatus2& status)
+{
+    return withVariant(nKVMRX100::getProductDescriptorByID(productID, status),
+                       [=](const auto& variant) { return variant.productID == productID; });
+}
+
+void assembleBench(tSimulation& simulation, std::span<const tBenchProduct> products, tStatus2& status)
 {
     const tDevice* chassis = nullptr;
     uint32_t racks = 0, modules = 0, slot = 0, slots = 0;
-    for (const tProductDescriptor* product : products)
+    for (const auto& [product, variant] : products)
     {
         const bool isChassis = product && product->chassisCaps;
         if (!isChassis && slot == slots)
@@ -38,7 +58,7 @@ void assembleBench(tSimulation& simulation, std::span<const tProductDescriptor* 
             enterChannels(*chassis, status);
             continue;
         }
-        if (product) addModule(simulation, *chassis, slot, *product, "mod" + std::to_string(++modules));
+        if (product) addModule(simulation, *chassis, slot, *product, "mod" + std::to_string(++modules), variant);
         ++slot;
     }
 }

@@ -93,10 +93,10 @@ void fitSyncConnectors(tDevice& module)
 }
 
 // A module's EEPROM and the store's copy of it begin with the same content.
-void fitEEPROM(tDevice& module, const tProductDescriptor& product)
+void fitEEPROM(tDevice& module, const tProductDescriptor& product, uint32_t moduleID)
 {
     if (!product.eepromCaps) return;
-    const tBytes image = newEEPROMImage(product, product.moduleCaps->variants[0].moduleID);
+    const tBytes image = newEEPROMImage(product, moduleID);
     module.states.get<tEEPROM>().bytes = image;
     module.capabilities[nKVDVC100::calibrationCapability][storeProperty::capabilityData] = image;
 }
@@ -138,14 +138,12 @@ tDevice& addChassis(tSimulation& simulation, const tProductDescriptor& product, 
 }
 
 tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slot, const tProductDescriptor& product,
-                   std::string name)
+                   std::string name, const nKVMRX100::tModuleVariant* variant)
 {
-    // Some products have no ID of their own, and the store knows them by that of their first variant.
-    const bool isKnownByVariant = product.productID == specialValue::variantProductID;
+    if (!variant) variant = &product.moduleCaps->variants[0];
     tDevice module{.name = std::move(name),
                    .kind = tDeviceKind::module,
-                   .productID =
-                       isKnownByVariant ? product.moduleCaps->variants[0].productID.value() : product.productID,
+                   .productID = variant->productID.value_or(product.productID),
                    .host = chassis.host,
                    .parent = chassis.guid,
                    .position = slot,
@@ -153,16 +151,12 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
                                 "nKVMEX100::tKMODCartridgePhysicalChannelMapper"},
                    .topography = topographyOf(product),
                    .terminalGroups = terminalGroupsOf(product)};
-    if (product.moduleCaps && product.moduleCaps->temperatureSensorKind != 0)
-        module.temperatureWords = {firstTemperatureWord};
-    if (product.moduleCaps)
-    {
-        module.driver = {product.moduleCaps->driver->initializer, product.moduleCaps->driver->client};
-        offerAccessories(simulation, module, *product.moduleCaps);
-    }
+    if (product.moduleCaps->temperatureSensorKind != 0) module.temperatureWords = {firstTemperatureWord};
+    module.driver = {product.moduleCaps->driver->initializer, product.moduleCaps->driver->client};
+    offerAccessories(simulation, module, *product.moduleCaps);
     if (product.productID == syncModuleProductID) fitSyncConnectors(module);
     fitOscillator(module, product);
-    fitEEPROM(module, product);
+    fitEEPROM(module, product, variant->moduleID);
     letTasksShare(simulation, module, product);
     tDevice& added = add(simulation, std::move(module), product);
     if (product.productID == syncModuleProductID) laySyncRing(simulation);

@@ -12,9 +12,10 @@
 nSimulation::tDevice& addChassis(nSimulation::tSimulation&, const nKVMRX100::tProductDescriptor&, std::string name);
 
 // Adds a module to a slot, which counts from 0, with its driver classes and clocks. Its EEPROM is new, and the store
-// has a copy of it.
+// has a copy of it. Without a variant it is the module's first.
 nSimulation::tDevice& addModule(nSimulation::tSimulation&, const nSimulation::tDevice& chassis, uint32_t slot,
-                                const nKVMRX100::tProductDescriptor&, std::string name);
+                                const nKVMRX100::tProductDescriptor&, std::string name,
+                                const nKVMRX100::tModuleVariant* = nullptr);
 
 // The module through which several chassis share their clocks and triggers by cables. Adding one cables all of them in
 // a ring.

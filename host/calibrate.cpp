@@ -61,7 +61,8 @@ void calibrate(tSession& session, tStatus2& status)
             demonstrate(session, module, *manager, status);
         else if (!status.isError())
         {
-            session.print("\n" + module.name + ", a " + textOf(*productOf(module)) + ", can't calibrate itself.\n");
+            session.print("\n" + module.name + ", a " + textOf(findBenchProduct(module.productID, status)) +
+                          ", can't calibrate itself.\n");
             report(status, statuses::calibrationNotSupported);
         }
         if (manager) broker->destroyCalibrationManager(status);

@@ -80,18 +80,42 @@ std::string tCounterChannel::describe(tTask& task, tStatus2& status) const
     return std::string(enumerationName(ciUsageType, usageOf(task, name, status))) + terminals;
 }
 
-void tCounterChannel::feed(tTask& task, tSimulation& simulation, tStatus2& status) const
+void feedCounters(std::span<tCounterChannel* const> counters, tTask& task, tSimulation& simulation, tStatus2& status)
 {
     // The simulation looks at each pulse of an encoder by itself, which would take minutes at higher frequencies.
     constexpr double highestOfEncoder = 1e6;
-    const std::vector<std::string> terminals = terminalsOf(task, name, status);
-    if (terminals.size() > 1 && frequency > highestOfEncoder)
-        throw tWrongArguments{"the signal of " + narrowed(name) + ", a pair of square waves, has at most 1 MHz"};
-    double quarters = 0;
-    for (const std::string& terminalName : terminals)
+    struct tWave
     {
-        tSimulatedTerminal* terminal = findTerminal(simulation, terminalName);
-        if (!terminal || status.isError() || frequency == 0) return;
-        terminal->apply(squareWave(frequency, now() + timeOf(++quarters / 4 / frequency)));
+        const tCounterChannel* counter;
+        size_t quarters;
+    };
+    std::map<std::string, tWave> waves;
+    const auto gather = [&](tCounterChannel& counter) {
+        const std::vector<std::string> terminals = terminalsOf(task, counter.name, status);
+        for (size_t i = 0; i < terminals.size() && !status.isError(); ++i)
+        {
+            const tWave& present = waves.try_emplace(terminals[i], tWave{&counter, i + 1}).first->second;
+            const tCounterChannel& other = *present.counter;
+            if (&other == &counter) continue;
+            if (counter.isChosen && other.frequency != counter.frequency)
+                throw tWrongArguments{"the signals of " + narrowed(other.name) + " and " + narrowed(counter.name) +
+                                      " differ, but both come on " + terminals[i]};
+            if (i == 0) counter.frequency = other.frequency;
+        }
+        if (terminals.size() > 1 && counter.frequency > highestOfEncoder)
+            throw tWrongArguments{"the signal of " + narrowed(counter.name) +
+                                  ", a pair of square waves, has at most 1 MHz"};
+    };
+    for (const bool isChosen : {true, false})
+        for (tCounterChannel* counter : counters)
+            if (counter->isChosen == isChosen) gather(*counter);
+
+    const tTime start = now();
+    for (const auto& [name, wave] : waves)
+    {
+        const double frequency = wave.counter->frequency;
+        tSimulatedTerminal* terminal = findTerminal(simulation, name);
+        if (!terminal || status.isError() || frequency == 0) continue;
+        terminal->apply(squareWave(frequency, start + timeOf(static_cast<double>(wave.quarters) / 4 / frequency)));
     }
 }

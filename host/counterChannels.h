@@ -14,10 +14,14 @@ struct tCounterChannel
     void chooseDefaults(nKVEXL200::tTask&, tStatus2&) const;
     // Answers what the counter measures, and on which terminals. The task has to be verified.
     std::string describe(nKVEXL200::tTask&, tStatus2&) const;
-    // Puts a square wave onto the terminal that the counter measures. An encoder gets a second one, a quarter of a
-    // period later. The task has to be verified.
-    void feed(nKVEXL200::tTask&, nSimulation::tSimulation&, tStatus2&) const;
 
     tCaseInsensitiveWString name;
     double frequency = 1000;
+    // Whether the user has chosen the frequency.
+    bool isChosen = false;
 };
+
+// Puts a square wave onto the terminal of each counter. An encoder gets a second one, a quarter of a period later. Two
+// counters on one terminal get the signal that was chosen for either, and are refused when those differ. The task has
+// to be verified.
+void feedCounters(std::span<tCounterChannel* const>, nKVEXL200::tTask&, nSimulation::tSimulation&, tStatus2&);

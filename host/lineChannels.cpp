@@ -1,6 +1,7 @@
 #include "lineChannels.h"
 
 #include "kvaqxfu/channelNames.h"
+#include "numbers/others.h"
 #include "simulatedProducts.h"
 #include "texts.h"
 
@@ -41,7 +42,11 @@ std::optional<tLineChannel> findLines(tSimulation& simulation, const std::string
         if (!found) found = {name, &linesOf(*device), 0};
         uint32_t lines = 0;
         for (const nKVMRX100::tChannelCaps& channel : productOf(*device)->channelCaps->digital)
-            if (local == channel.name) lines = channel.isPort ? found->module->all() : 1u << channel.line;
+            if (local == channel.name)
+            {
+                lines = channel.isPort ? found->module->all() : 1u << channel.line;
+                found->onlyPutsOut |= !channel.usageTypeList->contains(lineCapability::canInput);
+            }
         if (lines == 0) found->missing = narrowed(one);
         found->lines |= lines;
     }

@@ -24,6 +24,8 @@ struct tLineChannel
     uint32_t lines;
     // The name of a line that the module doesn't have. A task refuses it by itself.
     std::string missing{};
+    // Some of the lines only put out, so there is nothing to feed in.
+    bool onlyPutsOut = false;
 };
 
 // Answers nothing unless the name is that of lines on a digital module.

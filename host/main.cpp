@@ -1,6 +1,7 @@
 // The program behind run-task. It stands in for the framework: it loads the library, and reaches it only by class
 // names.
 #include "kvobxu/tClass.h"
+#include "os/registry.h"
 #include "os/tPlugIn.h"
 #include "tSession.h"
 #include "texts.h"
@@ -28,6 +29,14 @@ bool checkLoaded(const tPlugIn& library)
 {
     if (!library.isLoaded()) std::fprintf(stderr, "run-task: %s\n", library.failure().c_str());
     return library.isLoaded();
+}
+
+// To the library, a missing file is one without entries.
+void checkRegistry()
+{
+    const char* path = std::getenv(registryVariable);
+    if (path && !std::filesystem::exists(path))
+        throw tWrongArguments{registryVariable + std::string(" names \"") + path + "\", which doesn't exist"};
 }
 
 // Runs a command on simulated devices. These are shut down also after an error.
@@ -85,7 +94,11 @@ tExitStatus run(const tOptions& options)
     const std::filesystem::path library =
         std::filesystem::read_symlink("/proc/self/exe").replace_filename("libkvmrxu.so");
     if (options.command == tOptions::classes) return showClasses(library.c_str());
-    if (options.command != tOptions::help) return runOnDevices(library.c_str(), options);
+    if (options.command != tOptions::help)
+    {
+        checkRegistry();
+        return runOnDevices(library.c_str(), options);
+    }
     std::fputs(usage, stdout);
     return succeeded;
 }

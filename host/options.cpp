@@ -8,8 +8,8 @@
 
 const char usage[] = R"(Usage: run-task [--chassis PRODUCT] [--module PRODUCT]... [--log] [COMMAND]
 
-Loads the driver library and runs it on simulated devices. Without a command it reads 1000 samples at 10 kHz from two
-channels. Options may stand before or behind the command.
+Loads the driver library and runs it on simulated devices. Without a command it reads 1000 samples from two channels, at
+10 kHz if these are fast enough. Options may stand before or behind the command.
 
   --chassis PRODUCT  a chassis or controller, by name or product ID (default kMOD-Q123); they are rack1, rack2 ...
   --module PRODUCT   into the next slot of the chassis before it (default kMOD-Q142 and kMOD-Q155); they are mod1,
@@ -61,7 +61,7 @@ template <class T> T expect(const std::optional<T>& parsed, std::string_view tex
 std::pair<std::string, std::string> splitAtEquals(std::string_view text, const char* form)
 {
     const size_t equals = text.find('=');
-    if (equals == text.npos) expect<bool>({}, text, form);
+    if (equals == text.npos || equals == 0) expect<bool>({}, text, form);
     return {std::string(text.substr(0, equals)), std::string(text.substr(equals + 1))};
 }
 

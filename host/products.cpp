@@ -26,16 +26,16 @@ std::string inItsOwnCase(const std::string& name)
     return name;
 }
 
-const tProductDescriptor* findProduct(const std::string& nameOrID, tStatus2& status)
+tBenchProduct findProduct(const std::string& nameOrID, tStatus2& status)
 {
     if (nameOrID.starts_with("0x") || nameOrID.starts_with("0X"))
     {
         uint32_t id = 0;
         const char* const textEnd = nameOrID.data() + nameOrID.size();
         const auto [end, error] = std::from_chars(nameOrID.data() + 2, textEnd, id, 16);
-        if (end == textEnd && error == std::errc()) return nKVMRX100::getProductDescriptorByID(id, status);
+        if (end == textEnd && error == std::errc()) return findBenchProduct(id, status);
     }
-    return nKVMRX100::findProductDescriptorByName(inItsOwnCase(nameOrID), status);
+    return findBenchProduct(inItsOwnCase(nameOrID), status);
 }
 
 // Answers why a product can't be simulated, or null when it can.
@@ -48,38 +48,39 @@ const char* objectionTo(const tProductDescriptor* product, bool asChassis, int32
     return nullptr;
 }
 
-const tProductDescriptor* choose(const tProductOption& option)
+tBenchProduct choose(const tProductOption& option)
 {
     tStatus2 lookUp;
-    const tProductDescriptor* product = findProduct(option.nameOrID, lookUp);
-    const char* objection = objectionTo(product, option.isChassis, lookUp.code());
+    const tBenchProduct product = findProduct(option.nameOrID, lookUp);
+    const char* objection = objectionTo(product.product, option.isChassis, lookUp.code());
     if (!objection) return product;
 
     std::string choices = option.isChassis ? "Chassis and controllers:\n" : "Modules:\n";
     for (const tProductDescriptor& other : nKVMRX100::productDescriptors())
         if (!other.unsupported && (option.isChassis ? !!other.chassisCaps : !!other.moduleCaps))
-            choices += row(textOf(other), kindOf(other) + std::string(runsTasks(other) ? "" : ", runs no tasks"));
+            choices += row(textOf(&other), kindOf(other) + std::string(runsTasks(other) ? "" : ", runs no tasks"));
     throw tWrongArguments{'"' + option.nameOrID + "\" " + objection + ": those above exist", choices + "\n"};
 }
 
 }
 
-std::vector<const tProductDescriptor*> chooseProducts(const std::vector<tProductOption>& options)
+std::vector<tBenchProduct> chooseProducts(const std::vector<tProductOption>& options)
 {
-    std::vector<const tProductDescriptor*> products;
+    std::vector<tBenchProduct> products;
     if (options.empty() || !options.front().isChassis) products.push_back(choose({true, defaultChassis}));
     for (const tProductOption& option : options) products.push_back(choose(option));
     if (std::ranges::all_of(options, &tProductOption::isChassis))
-        for (size_t slot = 0; slot < std::size(defaultModules) && slot < products[0]->chassisCaps->moduleSlots; ++slot)
+        for (size_t slot = 0; slot < std::size(defaultModules) && slot < products[0].product->chassisCaps->moduleSlots;
+             ++slot)
             products.insert(products.begin() + 1 + static_cast<ptrdiff_t>(slot), choose({false, defaultModules[slot]}));
 
-    const tProductDescriptor* chassis = products.front();
+    const tBenchProduct* chassis = nullptr;
     uint32_t modules = 0;
-    for (const tProductDescriptor* product : products)
-        if (product->chassisCaps)
-            std::tie(chassis, modules) = std::pair(product, 0u);
-        else if (++modules > chassis->chassisCaps->moduleSlots)
-            throw tWrongArguments{textOf(*chassis) + " has no slot left for " + textOf(*product)};
+    for (const tBenchProduct& each : products)
+        if (each.product->chassisCaps)
+            std::tie(chassis, modules) = std::pair(&each, 0u);
+        else if (++modules > chassis->product->chassisCaps->moduleSlots)
+            throw tWrongArguments{textOf(*chassis) + " has no slot left for " + textOf(each)};
     return products;
 }
 

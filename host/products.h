@@ -1,12 +1,12 @@
 // The products that the command line names.
 #pragma once
 
-#include "kvmiorlp/tProductDescriptor.h"
+#include "bench.h"
 #include "options.h"
 
 // Answers each chassis, followed by its modules, with the defaults filled in. Throws `tWrongArguments` for a product
 // that doesn't exist or has no slot left.
-std::vector<const nKVMRX100::tProductDescriptor*> chooseProducts(const std::vector<tProductOption>&);
+std::vector<tBenchProduct> chooseProducts(const std::vector<tProductOption>&);
 
 // Answers false for a chassis without settings for any kind of task.
 bool runsTasks(const nKVMRX100::tProductDescriptor&);

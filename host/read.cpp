@@ -79,6 +79,22 @@ std::string exampleChannels(tSimulation& simulation)
     return inputs[0].second + (inputs.size() > 1 ? ", " + inputs[1].second : "");
 }
 
+// Answers the rate of the example: 10 kHz, or the next power of ten that the modules can do.
+double exampleRate(tOptions options)
+{
+    constexpr double lowest = 1;
+    for (options.rate = 10'000; *options.rate > lowest; *options.rate /= 10)
+    {
+        tTask task;
+        tStatus2 refusal;
+        task.createChannels(widened(options.channels), refusal);
+        applySets(task, options, refusal);
+        task.verify(refusal);
+        if (refusal.code() != statuses::sampleClockRateTooHigh) break;
+    }
+    return *options.rate;
+}
+
 // One run of the command.
 class tReading
 {
@@ -189,6 +205,7 @@ std::string tReading::configure()
             castTo<tAttribute<double>>(_task.findAttribute(onTiming(), attributes::sampleClockRate, _status));
         _rate = get<double>(onTiming(), attributes::sampleClockRate);
         _scans = get<uint64_t>(onTiming(), attributes::samplesPerChannel);
+        if (!_status.isError()) checkDuration(_scans, _rate);
         if (rate)
             rows +=
                 row("rate", "asked " + rounded(rate->userDesiredValue) + " Hz, coerced to " + rounded(_rate) + " Hz");
@@ -273,7 +290,7 @@ void tReading::feedLines()
 {
     for (tChannel& channel : _channels)
     {
-        if (!channel.lines) continue;
+        if (!channel.lines || channel.lines->onlyPutsOut) continue;
         const tLineChannel& lines = *channel.lines;
         _lineFeed.add(lines, [&](double seconds) {
             return static_cast<double>((0x55555555 + std::llround(seconds * _rate)) & lines.largest());
@@ -284,6 +301,7 @@ void tReading::feedLines()
         if (const std::optional<tLineChannel> lines = findLines(_session.simulation, option.channels))
         {
             if (!lines->missing.empty()) throw tWrongArguments{'"' + lines->missing + "\" is not a line"};
+            if (lines->onlyPutsOut) throw tWrongArguments{'"' + lines->name + "\" only puts out"};
             _lineFeed.add(*lines, sine(option.offset, option.amplitude, option.frequency));
         }
 }
@@ -306,10 +324,13 @@ void tReading::feedCounters()
             if (found == _channels.end())
                 throw tWrongArguments{'"' + narrowed(name) + "\" is not a counter of the task"};
             found->counter->frequency = frequency;
+            found->counter->isChosen = true;
         }
     }
-    for (const tChannel& channel : _channels)
-        if (channel.counter) channel.counter->feed(_task, _session.simulation, _status);
+    std::vector<tCounterChannel*> counters;
+    for (tChannel& channel : _channels)
+        if (channel.counter) counters.push_back(&*channel.counter);
+    ::feedCounters(counters, _task, _session.simulation, _status);
 }
 
 // The lines change with the scans. That holds also when these begin later, because chassis that keep time agree on a
@@ -371,8 +392,7 @@ void tReading::readScans()
         const uint64_t wanted = std::min(scansPerRead, _scans - done);
         values.resize(wanted * _channels.size());
         _lineFeed.apply(done, wanted);
-        const double timeout = std::min(secondsFor(wanted) + patienceSeconds, 4e6);
-        const size_t scans = _task.read(values, timeout, _status);
+        const size_t scans = _task.read(values, secondsFor(wanted) + patienceSeconds, _status);
         if (done == 0 && scans != 0) skipTicksBeforeFirstScan();
         for (size_t scan = 0; scan < scans; ++scan, ++done)
             take(std::span(values).subspan(scan * _channels.size(), _channels.size()), secondsFor(done),
@@ -383,6 +403,10 @@ void tReading::readScans()
 // Answers a row for each channel: what was fed in, and what came back.
 std::string tReading::tabulate() const
 {
+    const auto fedInto = [](const tChannel& channel) -> std::string {
+        if (channel.counter) return "square wave of " + rounded(channel.counter->frequency) + " Hz";
+        return channel.fedAt ? channel.fed.text() : "nothing: it only puts out";
+    };
     constexpr size_t columnWidth = 44;
     const auto columns = [=](std::string left, const std::string& right) {
         left.resize(std::max(left.size() + 1, columnWidth), ' ');
@@ -390,10 +414,7 @@ std::string tReading::tabulate() const
     };
     std::string rows = row("", columns("fed in", "came back"));
     for (const tChannel& channel : _channels)
-        rows +=
-            row(channel.name, columns(channel.counter ? "square wave of " + rounded(channel.counter->frequency) + " Hz"
-                                                      : channel.fed.text(),
-                                      channel.measured.text()));
+        rows += row(channel.name, columns(fedInto(channel), channel.measured.text()));
     return rows;
 }
 
@@ -420,8 +441,8 @@ void read(tSession& session, tOptions options, tStatus2& status)
     if (options.command == tOptions::example)
     {
         options.channels = exampleChannels(session.simulation);
-        options.rate = options.rate.value_or(10'000);
         options.samples = options.samples.value_or(1000);
+        if (!options.rate) options.rate = exampleRate(options);
     }
     tReading reading(session, options, status);
     session.setSubject("task on", options.channels);

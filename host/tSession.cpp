@@ -1,9 +1,7 @@
 #include "tSession.h"
 
-#include "bench.h"
 #include "kvfwku/tDriverBroker.h"
 #include "numberNames.h"
-#include "products.h"
 #include "texts.h"
 
 using namespace nSimulation;
@@ -117,10 +115,12 @@ void tSession::print(const std::string& text) const
 
 void tSession::printDevices()
 {
-    for (tDevice& device : simulation.devices())
+    for (const tDevice& device : simulation.devices())
     {
-        const nKVMRX100::tProductDescriptor& product = *productOf(device);
-        const std::string named = device.name + ": " + textOf(product);
+        const tBenchProduct sold =
+            withDroppedStatus([&](tStatus2& dropped) { return findBenchProduct(device.productID, dropped); });
+        const nKVMRX100::tProductDescriptor& product = *sold.product;
+        const std::string named = device.name + ": " + textOf(sold);
         const uint32_t slots = product.chassisCaps ? product.chassisCaps->moduleSlots : 0;
         print(product.chassisCaps
                   ? named + ", a simulated " + kindOf(product) + " with " + std::to_string(slots) +

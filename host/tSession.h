@@ -3,7 +3,7 @@
 
 #include "kvfwku/driverInterfaces.h"
 #include "options.h"
-#include "simulatedProducts.h"
+#include "products.h"
 
 #include <cstdio>
 
@@ -47,7 +47,7 @@ private:
     void printControlOperations() const;
     void stopDrivers(tStatus2&);
 
-    const std::vector<const nKVMRX100::tProductDescriptor*> _products;
+    const std::vector<tBenchProduct> _products;
     const bool _log;
     std::string _subject;
     // Standard error when the values go to standard output as a table.

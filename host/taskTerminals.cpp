@@ -1,6 +1,7 @@
 #include "taskTerminals.h"
 
 #include "numbers/attributes.h"
+#include "options.h"
 #include "texts.h"
 
 using namespace nSimulation;
@@ -11,6 +12,14 @@ tSimulatedTerminal* findTerminal(tSimulation& simulation, std::string_view fullN
     if (!fullName.starts_with('/') || slash == fullName.npos) return nullptr;
     tDevice* device = simulation.findDevice("", widened(fullName.substr(1, slash - 1)));
     return device ? &terminalOf(*device, fullName.substr(slash + 1)) : nullptr;
+}
+
+void checkDuration(uint64_t samples, double rate)
+{
+    constexpr double secondsOfDay = 86400, mostDays = 46;
+    if (const double days = static_cast<double>(samples) / rate / secondsOfDay; days > mostDays)
+        throw tWrongArguments{"the task would take " + rounded(days, 3) +
+                              " days, and the simulated clock is good for " + rounded(mostDays)};
 }
 
 tSampleTicks::tSampleTicks(nKVEXL200::tTask& task, tSimulation& simulation, tStatus2& status)

@@ -8,6 +8,9 @@
 // Finds a terminal by its full name, such as "/rack1/te0/SampleClock". Answers null when there is no such device.
 nSimulation::tSimulatedTerminal* findTerminal(nSimulation::tSimulation&, std::string_view fullName);
 
+// Throws `tWrongArguments` for a task that outlasts the simulated clock.
+void checkDuration(uint64_t samples, double rate);
+
 // The ticks of a task's sample clock, each of which takes a scan or puts one out.
 class tSampleTicks
 {

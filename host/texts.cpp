@@ -119,11 +119,12 @@ std::u16string widened(std::string_view text)
     return wide;
 }
 
-std::string textOf(const nKVMRX100::tProductDescriptor& product)
+std::string textOf(const tBenchProduct& sold)
 {
+    const auto& [product, variant] = sold;
     char id[16];
-    std::snprintf(id, sizeof id, " (0x%04X)", product.productID);
-    return product.productName.c_str() + std::string(id);
+    std::snprintf(id, sizeof id, " (0x%04X)", variant ? *variant->productID : product->productID);
+    return (variant ? variant->productName : product->productName).c_str() + std::string(id);
 }
 
 std::string textOf(const nKVVLU100::iValue& value)

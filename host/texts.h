@@ -1,8 +1,8 @@
 // Values and statuses in words, as run-task prints them.
 #pragma once
 
+#include "bench.h"
 #include "kvaqxfu/tValue.h"
-#include "kvmiorlp/tProductDescriptor.h"
 
 #include <string>
 
@@ -15,7 +15,7 @@ std::string narrowed(tWideView);
 std::u16string widened(std::string_view);
 
 // Answers a product's name and ID, such as "kMOD-Q123 (0x7739)".
-std::string textOf(const nKVMRX100::tProductDescriptor&);
+std::string textOf(const tBenchProduct&);
 // Answers numbers in full, and lists with commas.
 std::string textOf(const nKVVLU100::iValue&);
 

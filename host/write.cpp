@@ -113,6 +113,7 @@ void tWriting::runToTheEnd()
 {
     const bool isFinite = ofTiming<int32_t>(attributes::acquisitionType) == values::acquisitionType::finite;
     const uint64_t samples = isFinite ? ofTiming<uint64_t>(attributes::samplesPerChannel) : 1;
+    checkDuration(samples, _rate);
     _task.commit(_status);
     const tSampleTicks ticks(_task, _session.simulation, _status);
     _task.start(_status);

@@ -17,9 +17,13 @@ install_packages() {
     done
     ((${#missing[@]} > 0)) || return 0
 
-    echo "Installing ${missing[*]}" >&2
     local apt=(env DEBIAN_FRONTEND=noninteractive apt-get -qq -o DPkg::Lock::Timeout=300)
-    ((EUID == 0)) || apt=(sudo "${apt[@]}")
+    if ((EUID != 0)); then
+        command -v sudo >/dev/null || fail "there is no sudo, so root has to run:
+    apt-get update && apt-get install ${missing[*]}"
+        apt=(sudo "${apt[@]}")
+    fi
+    echo "Installing ${missing[*]}" >&2
     "${apt[@]}" update >&2
     "${apt[@]}" install --no-install-recommends "${missing[@]}" >&2
 }

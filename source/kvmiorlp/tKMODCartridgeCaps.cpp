@@ -8,6 +8,13 @@
 namespace nKVMRX100
 {
 
+const tConnectorCaps* tKMODCartridgeCaps::connectorOf(const tModuleVariant* variant) const
+{
+    if (!variant) return nullptr;
+    if (variant->connector) return variant->connector;
+    return connector ? &*connector : nullptr;
+}
+
 int32_t tKMODCartridgeCaps::lookupKindCode(int32_t kindEnumeration, tStatus2& status)
 {
     constexpr std::pair<int32_t, int32_t> kindCodes[] = {{0, 2}, {1, 3}, {2, 8}, {3, 18}};

@@ -15,18 +15,6 @@ namespace nKVMRX100
 
 using tProductName = tShortText<char, 23>;
 
-// The same module with another connector. Only some variants are sold as products of their own. The others have no
-// product ID and an empty name.
-struct tModuleVariant
-{
-    // The number by which the module identifies itself when it is detected.
-    uint32_t moduleID = 0;
-    tProductName productName{};
-    std::optional<uint32_t> productID{};
-    bool isDefault = false;
-    const char* integratedAccessory = nullptr; // the class of a connector that the store lists as an accessory
-};
-
 // The registered names of the classes that run the module's parts, and the blocks by which its slot talks to it (see
 // docs/words.md).
 struct tModuleSupervisors
@@ -68,6 +56,19 @@ struct tConnectorCaps
 // Finds a terminal by its key. Answers null when the connector doesn't have it.
 const tConnectorTerminal* findSortedCapsEntry(std::span<const tConnectorTerminal>, int32_t key);
 
+// The same module with another connector. Only some variants are sold as products of their own. The others have no
+// product ID and an empty name.
+struct tModuleVariant
+{
+    // The number by which the module identifies itself when it is detected.
+    uint32_t moduleID = 0;
+    tProductName productName{};
+    std::optional<uint32_t> productID{};
+    bool isDefault = false;
+    const char* integratedAccessory = nullptr; // the class of a connector that the store lists as an accessory
+    const tConnectorCaps* connector = nullptr; // null when it is the module's usual one
+};
+
 struct tKMODCartridgeCaps
 {
     // The names of the firmware images: for timed tasks in a chassis and in a controller, then for static use in each.
@@ -94,6 +95,8 @@ struct tKMODCartridgeCaps
     uint32_t timebaseExport = 0;
     std::optional<tConnectorCaps> connector{};
 
+    // Answers the connector of a variant. Null when the module has none that is known, or the variant is null.
+    const tConnectorCaps* connectorOf(const tModuleVariant*) const;
     // Answers the code by which the module's interface knows a `kindEnumeration`, or -1 for an unknown one.
     static int32_t lookupKindCode(int32_t kindEnumeration, tStatus2&);
     // Answers the firmware image for a chassis with that `engineScheme`. Null without an error when the module needs

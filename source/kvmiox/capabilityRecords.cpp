@@ -69,4 +69,9 @@ const tModuleVariant* getCapabilityRecord(const IcfsObjectEZPtr& module, const t
     return status.isError() ? nullptr : found;
 }
 
+const tConnectorCaps* getConnector(const IcfsObjectEZPtr& module, const tProductDescriptor& product, tStatus2& status)
+{
+    return product.moduleCaps->connectorOf(getCapabilityRecord(module, &product, status));
+}
+
 }

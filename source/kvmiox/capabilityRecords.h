@@ -20,5 +20,8 @@ uint16_t readModuleID(const nKVDVC100::IcfsObjectEZPtr& module, tStatus2&);
 // is null, without an error, for a product that isn't a module.
 const nKVMRX100::tModuleVariant* getCapabilityRecord(const nKVDVC100::IcfsObjectEZPtr& module,
                                                      const nKVMRX100::tProductDescriptor*, tStatus2&);
+// Answers the connector of that variant. Null without an error for a module whose connector isn't known.
+const nKVMRX100::tConnectorCaps* getConnector(const nKVDVC100::IcfsObjectEZPtr& module,
+                                              const nKVMRX100::tProductDescriptor&, tStatus2&);
 
 }

@@ -49,6 +49,16 @@ write_program "$scratch/a copy" "echo second"
 expect "a copied folder" "0 second" "$scratch/a copy/run-task"
 expect "the folder that was copied" "0 first" "$first/run-task"
 
+# A user without packages and without sudo.
+mkdir "$scratch/few"
+for tool in bash dirname readlink; do ln -s "$(command -v "$tool")" "$scratch/few"; done
+printf '#!/bin/sh\n' >"$scratch/few/dpkg-query" && chmod +x "$scratch/few/dpkg-query"
+chmod -R a+rX "$scratch"
+user=(env PATH="$scratch/few")
+((EUID != 0)) || user=(setpriv --reuid=65534 --regid=65534 --clear-groups "${user[@]}")
+expect "packages that only root can install" "1 *root has to run:*install g++ *" \
+    bash -c '"$@" 2>&1' - "${user[@]}" "$first/run-task"
+
 write_program "$first" "if"
 expect "a build that fails" "1 " "$first/run-task"
 write_program "$first" "echo first"

@@ -130,6 +130,11 @@ TEST(RunTask, readsCountersThatAreFedSquareWaves)
     expectRun({"--module kMOD-Q199 read mod1/ctr0 --set ciUsageType=period", 0, {"period on /mod1/PFI", " 0.001\n"}});
     expectRun(
         {"read rack1/_ctr0", 0, {"countEdges on /rack1/", "square wave of 1000 Hz", " 1000\n", "nothing is left"}});
+    const std::string shared = "--module kMOD-Q197 read mod1/ctr0:1 --set ciUsageType=frequency --set "
+                               "frequencyTerminal=/mod1/PFI0 --signal mod1/ctr1=50";
+    expectRun(
+        {shared, 0, {"mod1/ctr0  ", "wave of 50 Hz", " 50\n", "mod1/ctr1  ", "wave of 50 Hz", " 50\n"}, {"1000"}});
+    expectRun({shared + " --signal mod1/ctr0=70", 2, {"differ, but both come on /mod1/PFI0"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr1=5", 2, {"not a counter of the task"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=-5", 2, {"a frequency from 0"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=1e7", 0, {" 10000000\n"}});
@@ -144,6 +149,7 @@ TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
                 "voltage from -10 to 10 V", "fed in", "came back", "-3 to 7, mean 2", "-2.99", "mod2/ai0",
                 "nothing is left behind"},
                {">"}});
+    expectRun({"--module KTS-Q241", 0, {"asked 1000 Hz", "mod1/power", "came back"}});
     expectRun({"--log",
                0,
                {"readEEPROMImage", "... (1024 bytes)\n", "Reading", "440 getTimingEngine", "> connect /rack1/",
@@ -292,6 +298,16 @@ TEST(RunTask, writesToOutputsAndShowsWhatTheirConvertersMakeOfIt)
     for (const char* wrong :
          {"write", "write mod1/ao0", "write mod1/ao0=high", "write mod1/ao0=1 --csv", "write mod1/ai0=1"})
         expectRun({wrong, 2, {"Usage"}, {"Writing"}});
+    expectRun({"write =5", 2, {"\"=5\" is not CHANNEL=VALUE"}});
+}
+
+TEST(RunTask, refusesATaskThatOutlastsTheSimulatedClock)
+{
+    for (const char* task : {"read mod1/ai0", "--module kMOD-Q190 write mod1/ao0=1"})
+    {
+        expectRun({task + std::string(" --rate 0.02 --samples 90000"), 2, {"52.1 days"}, {"advice"}});
+        expectRun({task + std::string(" --rate 0.02 --samples 79000"), 0, {"done"}});
+    }
 }
 
 TEST(RunTask, writesUntilTheLastSampleIsOut)
@@ -332,6 +348,8 @@ TEST(RunTask, takesDriverParametersAndNamesAMalformedOne)
         EXPECT_NE(output.find("EnableQ152TCMeasurementInversion"), std::string::npos) << output;
     }
     std::filesystem::remove(file);
+    const std::string refusal = outputOf("2>&1", 2, "KVMRX_REGISTRY='" + file + "'");
+    EXPECT_NE(refusal.find("doesn't exist"), std::string::npos) << refusal;
 }
 
 TEST(RunTask, showsAChassisFromStartToShutdown)
@@ -361,6 +379,9 @@ TEST(RunTask, takesAnotherProductByNameOrID)
                0,
                {"0x77DA", "it runs no tasks\n", "Temperatures\n  not offered", "nothing is left behind"}});
     expectRun({"--module kmod-q145 read MOD1/ai0 --set AIMAXIMUM=0.1 --set AICOUPLING=DC", 0, {"kMOD-Q145"}});
+    expectRun({"--module 0x72C6 read mod1/ai0 --get wiringConnectorName",
+               0,
+               {"kMOD-Q142 (DSUB) (0x72C6)", "wiringConnectorName = 25PinDSub\n"}});
     expectRun({"show --chassis 0x773a", 0, {"kMOD-Q125", "1 slot\n", "mod1", "nothing is left behind"}, {"mod2"}});
     expectRun(
         {"--chassis 0x7903 show", 0, {"controller", "tBrimcoDriverClient", "not offered", "nothing is left behind"}});
@@ -389,6 +410,8 @@ TEST(RunTask, readsAndWritesLinesAsNumbers)
     expectRun({modules + "read mod1/port0 --signal mod1/port0/line6:8=1", 2, {"mod1/port0/line8", "is not a line"}});
     expectRun({modules + "read mod2/port0 --signal mod2/port0=4294967295", 0, {"4294967295 ", " 4294967295\n"}});
     expectRun({"--module kMOD-Q196 write mod1/port0=1", 1, {"-200012"}});
+    expectRun({"--module kMOD-Q207 read mod1/port0", 0, {"nothing: it only puts out", " 0\n"}});
+    expectRun({"--module kMOD-Q207 read mod1/port0 --signal mod1/port0=3", 2, {"only puts out"}});
 }
 
 TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)

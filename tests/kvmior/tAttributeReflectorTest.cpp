@@ -373,7 +373,7 @@ TEST(AttributeReflector, describesDigitalLines)
         {parallelInput, 10662, "1u", u"port0"},
         {serialInput, 10662, "0u", u"port0"},
         {controller, deviceDIAcquisitionTypes, "[10178 10123 12522]", u"_slot2/port0"},
-        {fourLines, deviceDOAcquisitionTypes, "[10178 10123]", u"port0", controller},
+        {fourLines, deviceDOAcquisitionTypes, "[10178 10123 12522]", u"port0", controller},
         {controller, deviceDIHasSinglePoint, "1u", u"_slot2/port0"},
         {usbChassis, deviceDOHasSinglePoint, "0u", u"_slot2/port0"},
         {usbChassis, deviceDITimingEngineCount, "1u"},

@@ -1,4 +1,5 @@
 // A program asks a device what it can do before it makes a task. The answers and the experts come from different code.
+#include "fixtures/chassisKinds.h"
 #include "fixtures/everyProduct.h"
 #include "fixtures/tTestChassis.h"
 #include "fixtures/tasks.h"
@@ -10,15 +11,12 @@ using namespace values::channelType;
 namespace
 {
 
-double ask(const nSimulation::tDevice& device, uint32_t id, tWideView channel = {})
+template <class T = double> T ask(const nSimulation::tDevice& device, uint32_t id, tWideView channel = {})
 {
     struct tReceiver final : nKVVLU100::iValueReceiver
     {
-        void setValue(const nKVVLU100::iValue& value, tStatus2& status) override
-        {
-            last = value.convertTo<double>(status);
-        }
-        double last = -1;
+        void setValue(const nKVVLU100::iValue& value, tStatus2& status) override { last = value.convertTo<T>(status); }
+        T last{};
     } receiver;
     tStatus2 status;
     const auto client = createClientOf(device, status);
@@ -89,4 +87,30 @@ TEST(DeviceAnswers, aPortThatATaskCanClockSaysThatItIsTimed)
         EXPECT_EQ(tTestTask(u"mod1/port0/line0", {.type = type}).clock(1e3, 100).verify().takeCode(), 0);
         EXPECT_EQ(ask(bench.device("mod1"), question, u"port0"), 1);
     }
+}
+
+TEST(DeviceAnswers, aModuleOffersSinglePointsWhereItsTasksDo)
+{
+    const struct
+    {
+        const char* module;
+        const char16_t* channel;
+        int32_t type;
+        uint32_t question;
+    } cases[] = {{"kMOD-Q142", u"ai0", analogInput, deviceAIAcquisitionTypes},
+                 {"kMOD-Q190", u"ao0", analogOutput, deviceAOAcquisitionTypes},
+                 {"kMOD-Q199", u"port0", digitalInput, deviceDIAcquisitionTypes},
+                 {"kMOD-Q199", u"port0", digitalOutput, deviceDOAcquisitionTypes}};
+    constexpr int32_t singlePoint = values::acquisitionType::hardwareTimedSinglePoint;
+    for (const auto& [chassis, offersThem] : {std::pair(controller, true), {usb, false}})
+        for (const auto& [module, channel, type, question] : cases)
+        {
+            SCOPED_TRACE(std::string(module) + " in " + chassis + ", attribute " + std::to_string(question));
+            tTestBench bench{chassis, module};
+            tTestTask task(tCaseInsensitiveWString::joined({u"mod1/", channel}), {.type = type});
+            const tStatus2 verdict = task.clock(1e3, 100).set(acquisitionType, singlePoint).verify().takeStatus();
+            EXPECT_EQ(!verdict.isError(), offersThem);
+            const auto offered = ask<tVector<int32_t>>(bench.device("mod1"), question, channel);
+            EXPECT_EQ(std::ranges::count(offered, singlePoint), offersThem);
+        }
 }

@@ -191,7 +191,7 @@ bool triggerKinds(const tQuestion& q)
 
 bool acquisitionTypes(const tQuestion& q)
 {
-    return q.sendAcquisitionTypes(q.device.aiCaps.chassis && q.device.aiCaps.chassis->singlePoint);
+    return q.sendAcquisitionTypes(q.carrier.aiCaps.chassis && q.carrier.aiCaps.chassis->singlePoint);
 }
 
 bool taskIndices(const tQuestion& q)

@@ -57,7 +57,7 @@ bool minimumRate(const tQuestion& q)
 
 bool acquisitionTypes(const tQuestion& q)
 {
-    return updateRate(q) && q.sendAcquisitionTypes(q.device.aoCaps.chassis && q.device.aoCaps.chassis->singlePoint);
+    return updateRate(q) && q.sendAcquisitionTypes(q.carrier.aoCaps.chassis && q.carrier.aoCaps.chassis->singlePoint);
 }
 
 template <auto list> bool converterList(const tQuestion& q)

@@ -40,9 +40,10 @@ bool isDIOChannelTimed(const tQuestion& q, uint8_t direction)
     return channel->usageTypeList->contains(direction) ? isTimed(q, *channel) : q.refuse(2100);
 }
 
+// A module is timed by its chassis.
 bool hasSinglePoint(const tQuestion& q)
 {
-    return q.device.cdioCaps && q.device.cdioCaps->singlePoint;
+    return q.carrier.cdioCaps && q.carrier.cdioCaps->singlePoint;
 }
 
 bool inputTriggerKinds(const tQuestion& q)

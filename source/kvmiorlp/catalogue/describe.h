@@ -73,13 +73,21 @@ constexpr tProductDescriptor describeChassis(const char* name, uint32_t productI
 // Modules
 
 template <const tModuleDraft& draft> constexpr placeholder::tPinout pinout = placeholder::pinoutOf(draft);
+template <const tModuleDraft& draft> constexpr placeholder::tPinout dSubPinout = placeholder::onDSub(pinout<draft>);
 
-// The terminals of a module's connector, without the room that the pinout has to spare.
-template <const tModuleDraft& draft>
+// The terminals of a connector, without the room that the pinout has to spare.
+template <const placeholder::tPinout& pinout>
 constexpr auto connectorTerminals = [] {
-    std::array<tConnectorTerminal, pinout<draft>.terminals.size()> terminals{};
-    std::ranges::copy(pinout<draft>.terminals, terminals.begin());
+    std::array<tConnectorTerminal, pinout.terminals.size()> terminals{};
+    std::ranges::copy(pinout.terminals, terminals.begin());
     return terminals;
+}();
+
+template <const placeholder::tPinout& pinout>
+constexpr tConnectorCaps connector = [] {
+    tConnectorCaps caps = pinout.connector;
+    caps.terminals = connectorTerminals<pinout>;
+    return caps;
 }();
 
 template <uint32_t kind, size_t portCount>
@@ -114,8 +122,9 @@ constexpr tModuleDraft completed = [] {
     }
     if constexpr (!pinout<draft>.terminals.empty())
     {
-        m.module.connector = pinout<draft>.connector;
-        m.module.connector->terminals = connectorTerminals<draft>;
+        m.module.connector = connector<pinout<draft>>;
+        for (tModuleVariant& variant : std::span(m.module.variants.items, m.module.variants.size()))
+            if (variant.productName.view().ends_with("(DSUB)")) variant.connector = &connector<dSubPinout<draft>>;
     }
     return m;
 }();

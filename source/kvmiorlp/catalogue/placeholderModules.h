@@ -122,12 +122,19 @@ struct tConnectorModel
     uint32_t pins;
     // There is one such connector for each channel. All have the same pins, and none has a common terminal.
     bool isSocket = false;
+    // The grounds that stand among the other pins.
+    tShortList<int32_t, 8> grounds{};
 };
 
 inline constexpr tConnectorModel connectorModels[] = {
     {"2PinCombicon", 2},     {"4PinCombicon", 4},      {"10PinCombicon", 10},   {"12PinCombicon", 12},
     {"16PinCombicon2", 16},  {"18PinCombicon", 18},    {"24PinWeidmuller", 24}, {"28PinWeidmuller", 28},
     {"36PinWeidmuller", 36}, {"bdFPX Connector0", 50}, {"KV-Q177", 10, true}};
+
+// The connectors of the variants that are sold as "(DSUB)".
+inline constexpr tConnectorModel dSubModels[] = {
+    {.name = "25PinDSub", .pins = 25, .grounds = {1, 3, 4, 6, 7, 9, 10, 11}},
+    {.name = "37PinDSub", .pins = 37, .grounds = {10, 29}}};
 
 // A connector while its terminals are gathered.
 struct tPinout
@@ -205,6 +212,22 @@ constexpr tPinout pinoutOf(const tModuleDraft& m)
     else if (!hasPairs)
         pinout.terminals.append({terminalCode::ground, u"COM", static_cast<int32_t>(model.pins - 1)});
     std::ranges::sort(std::span(pinout.terminals.items, pinout.terminals.size()), {}, &tConnectorTerminal::key);
+    return pinout;
+}
+
+// Moves the terminals to the smallest D-Sub connector that has enough pins between its grounds.
+constexpr tPinout onDSub(tPinout pinout)
+{
+    const tConnectorModel& model = *std::ranges::find_if(dSubModels, [&](const tConnectorModel& candidate) {
+        return candidate.pins >= pinout.terminals.size() + candidate.grounds.size();
+    });
+    pinout.connector.name = model.name.data();
+    pinout.nextPin = 0;
+    for (tConnectorTerminal& terminal : std::span(pinout.terminals.items, pinout.terminals.size()))
+    {
+        while (model.grounds.contains(pinout.nextPin)) ++pinout.nextPin;
+        terminal.pin = pinout.nextPin++;
+    }
     return pinout;
 }
 

@@ -2,6 +2,7 @@
 
 #include "kvaqxfu/physicalChannels.h"
 #include "kvmiorlp/measurementTypes.h"
+#include "kvmiox/capabilityRecords.h"
 #include "kvmiox/tExpertContext.h"
 
 using namespace nKVMRX100;
@@ -118,7 +119,7 @@ int32_t tAITerminalSubExpert::negativeTerminal(tStatus2& status)
     case terminals::nonReferencedSingleEnded:
     {
         if (_caps->nrseTerminalCode == -1) return -1;
-        const auto& connector = _context->product->moduleCaps->connector;
+        const tConnectorCaps* connector = getConnector(_context->configuration, *_context->product, status);
         return connector && connector->nrseAgainstGround ? int32_t{terminalCode::ground} : _caps->nrseTerminalCode;
     }
     default: return -1;

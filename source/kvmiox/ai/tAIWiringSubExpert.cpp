@@ -132,8 +132,7 @@ bool tAIWiringSubExpert::serves(uint32_t id)
 void tAIWiringSubExpert::initialize(const tExpertContext& context, tStatus2& status)
 {
     _context = &context;
-    const auto& connector = context.product->moduleCaps->connector;
-    if (getCapabilityRecord(context.configuration, context.product, status) && connector) _connector = &*connector;
+    _connector = getConnector(context.configuration, *context.product, status);
 
     _map.initialize(context.task, hashes::tAIWiringSubExpertAttributeHash{}, status);
     for (tTextAttribute* attribute :

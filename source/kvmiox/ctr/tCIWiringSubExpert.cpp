@@ -34,10 +34,11 @@ bool tCIWiringSubExpert::isOfWiring(uint32_t id)
 
 void tCIWiringSubExpert::configure(const tExpertContext& context, tWideView terminal, tStatus2& status)
 {
-    const auto& connector = context.product->moduleCaps->connector;
+    const nKVMRX100::tKMODCartridgeCaps& caps = *context.product->moduleCaps;
     const uint32_t productID = nKVMRX100::getDVHAttributeU32(context.configuration, storeProperty::productID, status);
-    if (!findCapabilityRecord(*context.product->moduleCaps, static_cast<uint16_t>(productID)) || !connector)
-        report(status, statuses::noConnectorRecord, "source\\kvmiox\\ctr\\tCIWiringSubExpert", 110);
+    const nKVMRX100::tConnectorCaps* connector =
+        caps.connectorOf(findCapabilityRecord(caps, static_cast<uint16_t>(productID)));
+    if (!connector) report(status, statuses::noConnectorRecord, "source\\kvmiox\\ctr\\tCIWiringSubExpert", 110);
     _map.initialize(context.task, tCIWiringSubExpertAttributeHash{}, status);
     for (tTextAttribute* attribute : {&_accessory, &_input, &_pairedInput, &_label, &_connector})
     {

@@ -64,10 +64,8 @@ tAccessories findAccessories(const tDVHConfiguration& configuration, const tGUID
     devices.getConnectedAccessoriesForDevice(guid, plugged, coldJunctions, status);
     IcfsObjectEZPtr entry;
     report(status, storeStatusCode(configuration.getStorage().getObject(guid, entry)));
-    // Only to see that the store knows the variant: those of a module share one connector in the catalogue.
-    getCapabilityRecord(entry, &module, status);
+    const tConnectorCaps* connector = getConnector(entry, module, status);
     if (status.isError()) return {};
-    const tConnectorCaps* connector = module.moduleCaps->connector ? &*module.moduleCaps->connector : nullptr;
     if (plugged.empty()) return {connector && connector->countsAsAccessory ? guid : tGUID()};
 
     tGUID accessory = plugged.front();

@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/tModuleDeviceExpert.h"
 
 #include "kvkiwano/statusGuards.h"
+#include "kvmiox/capabilityRecords.h"
 
 using namespace nKVEXL200;
 
@@ -69,9 +70,7 @@ iAttribute* tModuleDeviceExpert::queryDeviceAttributePtr(uint32_t id, tStatus2& 
 
 const nKVMRX100::tConnectorCaps* tModuleDeviceExpert::getCapabilityRecord(tStatus2& status)
 {
-    if (!_isReady(status)) return nullptr;
-    const auto& connector = _context.product->moduleCaps->connector;
-    return connector ? &*connector : nullptr;
+    return _isReady(status) ? getConnector(_context.configuration, *_context.product, status) : nullptr;
 }
 
 }

@@ -126,7 +126,7 @@ void tScene::assemble()
         for (size_t i = 0; i < count; ++i) products.push_back(oneOf(*(onceIn(5) ? oneOf(kinds) : usual)));
     }
     tStatus2 status;
-    assembleBench(simulation, products, status);
+    assembleBench(simulation, std::vector<tBenchProduct>(products.begin(), products.end()), status);
     expect(status.code() == 0, "every product can be installed");
 }
 

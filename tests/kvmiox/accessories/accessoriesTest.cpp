@@ -64,7 +64,9 @@ TEST(Accessories, tellTheWiringInTheirOwnTerms)
         std::string connector, negative;
     } cases[] = {
         {"kMOD-Q142", 0, u"ai7", "10PinCombicon", "9"},
+        {"kMOD-Q142 (DSUB)", 0, u"ai0", "25PinDSub", "1"},
         {"kMOD-Q145", 0, u"ai5", "36PinWeidmuller", "17"},
+        {"kMOD-Q145 (DSUB)", 0, u"ai5", "37PinDSub", "10"},
         {"kMOD-Q145", 0x7185, u"ai7", "TJ-37FH", "10"},
         {"kMOD-Q145", 0x7185, u"ai8", "TJ-37FH", "29"},
         // These know no ground for the channel.
