@@ -104,7 +104,8 @@ constexpr tRoutePolarity polarityChosenBy(uint32_t attributeID)
 // What never changes about a route.
 struct tRouteRow
 {
-    // A deferred route may have terminals with a "?" in their names. It needs a collector.
+    // A deferred route may have terminals with a "?" in their names. It needs a collector. A destination of the user's
+    // choice makes it an export, which begins at the chassis's own engine, whomever the collector asks for sources.
     bool deferred = false;
     // Has names without a device mean terminals of the chassis, also in a module's route.
     bool defaultsToChassis = false;

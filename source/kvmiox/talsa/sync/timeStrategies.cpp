@@ -224,8 +224,8 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
 }
 
 // The start falls in the middle between two samples of the delta-sigma modules. A delay that the user adds to these
-// shifts their samples, and the first of all comes only when it is over. Inputs have their first one half a period
-// before the start, outputs earlier still by the periods that a value takes through their converters.
+// shifts their samples, and none comes before it is over. Without it inputs have their first one half a period before
+// the start, and outputs earlier still by the periods that a value takes through their converters.
 double tTimeStrategy::periodsUntilFirstSample(double rate, tStatus2& status) const
 {
     constexpr uint32_t delayID = attributes::addedModuleDelay;
