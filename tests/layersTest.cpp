@@ -46,6 +46,7 @@ constexpr tLayer layers[] = {
     {"source/kvmiox/", 8},
 
     {"source/", 15},
+    {"devices/", 7},
     {"platform/", 0},
 };
 
@@ -56,7 +57,9 @@ const tLayer& layerOf(const std::string& path)
 
 bool mayInclude(const std::string& file, const std::string& header)
 {
-    if (header.starts_with("platform/sim/")) return file.starts_with("platform/");
+    if (header.starts_with("platform/sim/")) return !file.starts_with("source/");
+    // What experts and the runtime side share stands below both.
+    if (file.starts_with("source/kvmiox/") && layerOf(header).folder == "source/kvmior/") return false;
     return &layerOf(file) == &layerOf(header) || layerOf(file).height > layerOf(header).height;
 }
 
@@ -65,7 +68,7 @@ TEST(Layers, includesGoOneWay)
     const fs::path root = fs::path(TESTS_DIRECTORY).parent_path();
     constexpr std::string_view directive = "#include \"";
     size_t includes = 0;
-    for (const char* top : {"source", "platform"})
+    for (const char* top : {"source", "devices", "platform"})
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator(root / top))
         {
             if (!entry.is_regular_file()) continue;

@@ -20,11 +20,9 @@ public:
     void setFlagForCode(uint32_t code, bool on, tStatus2&);
     bool isFlagSetForCode(uint32_t code) const;
 
-    // Around the work for a transition or control code. A step up counts only when it left no error, a step down
-    // always.
+    // Called before the work for a transition or control code. Nothing has to be noted then.
     void beforeTransition(uint32_t, tStatus2&) {}
-    // Called after the work for a transition or control code, with that work's status. A step up counts only when it
-    // left no error, a step down always.
+    // Called after that work, with its status. A step up counts only when it left no error, a step down always.
     void onTransition(uint32_t code, const tStatus2&);
 
     // Sends the supervisor the stop, finishStop and uncommit that it still owes, and goes on after one that fails. The

@@ -41,8 +41,7 @@ bool applies(const tExcitationRestriction& rule, const tMeasurement& measurement
     return false;
 }
 
-// Answers what the module can feed for this measurement. The order is that of the table, and of equal candidates the
-// first is taken.
+// Answers what the module can feed for this measurement, in the order of the table.
 tCandidates candidatesFor(const tExcitationCaps& caps, const tMeasurement& measurement)
 {
     tCandidates candidates;
@@ -64,7 +63,8 @@ double maximumOf(const tEntry* limit, const tCandidates& candidates)
     return largest;
 }
 
-// The nearest fixed value at or above the requested one for direction 1, at or below it for -1.
+// The nearest fixed value at or above the requested one for direction 1, at or below it for -1. Of equal ones the last
+// is taken.
 const tEntry* nearest(const tCandidates& candidates, int16_t unit, double requested, double direction)
 {
     const auto position = [&](const tEntry* entry) { return direction * valueToDouble(entry->value); };

@@ -1,5 +1,5 @@
 // What libkvmrxu.so exports to configuration and manufacturing utilities, which use a chassis outside any task. A
-// utility, in C or C++, needs this header and the one that it includes, and finds the functions by their plain names.
+// utility, in C11 or C++, needs this header and the one that it includes, and finds the functions by their plain names.
 //
 // A code is 0 for success, positive for a warning and negative for an error. A function that is handed an error does
 // nothing and leaves it; a warning stays unless an error replaces it. A null pointer that is needed gives -50004.
@@ -76,7 +76,8 @@ extern "C"
     // Makes all routes or none.
     void commit(uint32_t session, tPlainStatus*);
     void uncommit(uint32_t session, tPlainStatus*);
-    // Hands over the terminals of every device of this computer, and passes over a device that can't be asked.
+    // Hands over the terminals of every device of this computer, and passes over a device that can't be asked. The
+    // selector goes to the framework's routing library, which alone knows what each number selects.
     void queryRTETerminals(uint32_t selector, tTerminalCallback*, tPlainStatus*);
 
     // Only a network chassis can need one, and one that doesn't answer needs none.
@@ -87,7 +88,8 @@ extern "C"
     // The storage has to hold the name and a terminator, or it stays untouched and the code is -229862.
     void getDeviceNameByGUID(const tPlainGUID* device, tPlainWideText* name, tPlainStatus*);
 
-    // These four pass their bytes on unchanged. Their code is read and written, unless its pointer is null.
+    // These four tell the kernel driver what they are told. It alone knows the meaning of image parameter, header and
+    // payload. The code is read and written, unless its pointer is null.
     void downloadFlash(const char* device, int32_t imageParameter, const uint8_t* image, uint32_t size, int32_t* code);
     void forceFirmwareUpdate(const char* device, int32_t* code);
     void forceBootstrapUpdate(const char* device, int32_t* code);

@@ -260,7 +260,7 @@ void tTMX5CDIOInputTimingExpert::addControlOperations(tStep step, tControlList& 
     if (!goesUp(step)) tTMX5CDIOTimingExpert::addControlOperations(step, list, status);
 }
 
-// The change event is exported, and crosses the segments, also where no engine takes it for its clock.
+// Only the detector of unbuffered changes is asked. In any other task the answer is that nothing was lost.
 void tTMX5CDIOInputTimingExpert::retrieve(iAttribute&, tStatus2& status)
 {
     if (!_context->task->isRuntimeAvailable(status)) report(status, statuses::notReadableNow, sourceFile, 2537);
