@@ -89,8 +89,8 @@ public:
     void stop(tStatus2&);
     // Stops, uncommits and gives the hardware back.
     void unreserve(tStatus2&);
-    // Makes the task give its hardware back when it next starts, stops or reads. This is the only operation that any
-    // thread may call.
+    // Makes the task give its hardware back when it next reserves, commits, starts, stops, reads or writes, before it
+    // does so. This is the only operation that any thread may call.
     void abort(tStatus2&);
     // The class that keeps several chassis in step. Empty for one chassis, and before a verification.
     std::string_view synchronizationStrategy() const;
