@@ -1,8 +1,8 @@
-// Analog-input tasks whose users change their minds. Each has to end like a new task with the same settings.
+// Tasks whose users change their minds. Each has to end like a new task with the same settings.
 #include "analogSignals.h"
+#include "fixtures/digitalTasks.h"
 #include "fixtures/storedConstants.h"
 #include "fixtures/taskComparison.h"
-#include "fixtures/tasks.h"
 #include "kvmior/records/analogInputRecords.h"
 
 using namespace nSimulation;
@@ -157,11 +157,26 @@ const tHistory histories[] = {
          EXPECT_EQ(task.read(10).at(0).size(), 10u);
          task.stop().unreserve();
      }},
+    {"the offset of a sensor goes with the wish for it",
+     {"kMOD-Q154"},
+     u"",
+     [](tTestBench& bench, tTestTask& task) {
+         setSignal(bench.device("mod1"), "ai0", constant(1e-3));
+         task.add(u"mod1/ai0:1", {.usage = values::usageTypeAI::thermocouple});
+         for (const double offset : {std::nan(""), HUGE_VAL})
+             EXPECT_EQ(task.set(onChannels(), leadOffset, offset).takeCode(), statuses::valueOutOfRange);
+         const auto reading = [&] { return task.read().at(0).at(0); };
+         EXPECT_NEAR(reading(), 1e-3, 1e-7);
+         EXPECT_NEAR(task.stop().set(leadOffset, 0.01).read().at(0).at(0), -9e-3, 1e-7);
+         EXPECT_NEAR(task.stop().reset(leadOffset).read().at(0).at(0), 1e-3, 1e-7);
+         EXPECT_NE(task.stop().set(onChannels(u"mod1/ai0, mod1/ai2"), leadOffset, 0.01).takeCode(), 0);
+         EXPECT_NEAR(reading(), 1e-3, 1e-7);
+     }},
 };
 
 }
 
-TEST(Histories, anAnalogInputTaskEndsLikeANewOne)
+TEST(Histories, aTaskEndsLikeANewOne)
 {
     for (const tHistory& history : histories)
     {
