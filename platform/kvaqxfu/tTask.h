@@ -64,7 +64,7 @@ public:
     // run gives up its hardware for the change, unless the attribute can take the value there. An attribute that
     // several channels or chassis have is set on all or on none.
     void setAttribute(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue&, tStatus2&);
-    // Forgets what was set by setAttribute() with the same scope, so that the default holds again.
+    // Has the default hold again wherever the scope leads, whatever was set there.
     void resetAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
     // All that the user has set so far.
     const tTaskWishes& wishes() const { return _wishes; }
@@ -174,6 +174,9 @@ private:
     void provideExperts(tExpertUse most, tStatus2&);
     // Destroys the experts. The next operation that needs some gets new ones.
     void forgetExperts();
+    // Sets an attribute, or has its default hold again when the value is null. All of it becomes a wish, or nothing
+    // changes.
+    void tryWish(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue*, tStatus2&);
     // Visits each attribute that the scope leads to.
     void forEachAttribute(const tAttributeScope&, uint32_t id, tStatus2&, const tAttributeVisitor&);
     // Whether all attributes that the scope leads to can be set while the task holds its hardware.

@@ -76,8 +76,8 @@ void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& op
 {
     const tVector<tLocalChannelSpecification> wanted = specify(physicalChannels, options, status);
     prepareForChange(status);
-    provideExperts(tExpertUse::asked, status);
     if (status.isError()) return;
+    provideExperts(tExpertUse::asked, status);
     // What was set for the whole task before has to reach the new ones too.
     if (!_wishes.all().empty()) _expertUse = tExpertUse::asked;
     const size_t countBefore = channels().size();
@@ -90,7 +90,11 @@ void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& op
     if (!status.isError()) _completeExperts(status);
     for (size_t i = countBefore; i < channels().size(); ++i) applyOptions(*channels()[i], options, status);
     if (!status.isError()) return;
-    while (channels().size() > countBefore) _channels.remove(*channels().back(), status);
+    while (channels().size() > countBefore)
+    {
+        _wishes.forget({tAttributeScope::oneChannel, channels().back()->name});
+        _channels.remove(*channels().back(), status);
+    }
     forgetExperts();
 }
 

@@ -157,6 +157,48 @@ const tHistory histories[] = {
          EXPECT_EQ(task.read(10).at(0).size(), 10u);
          task.stop().unreserve();
      }},
+    {"the last word on a rate counts, whether the task or its chassis was named",
+     {"kMOD-Q142"},
+     u"mod1/ai0",
+     [](tTestBench&, tTestTask& task) {
+         task.clock(1000).set(onTiming(u"rack1"), sampleClockRate, 500).set(onTiming(), sampleClockRate, 2000);
+         EXPECT_EQ(task.get<double>(sampleClockRate), 2000);
+         task.set(onTiming(u"rack1"), sampleClockRate, 500).reset(sampleClockRate).verify();
+         EXPECT_FALSE(task.attribute(onTiming(), sampleClockRate)->isSetByUser());
+     }},
+    {"the last word on a line counts, whether the line or its port was named",
+     {"kMOD-Q199"},
+     u"",
+     [](tTestBench&, tTestTask& task) {
+         const auto port = onChannels(u"mod1/port0"), line = onChannels(u"mod1/port0/line3");
+         task.add(u"mod1/port0", lineOutputs).set(port, tristate, 1).set(line, tristate, 0).set(port, tristate, 1);
+         EXPECT_EQ(task.get<uint32_t>(line, tristate), 1u);
+         task.task.resetAttribute(line, tristate, task.status);
+         EXPECT_EQ(task.get<uint32_t>(line, tristate), 0u);
+         EXPECT_EQ(task.get<uint32_t>(onChannels(u"mod1/port0/line4"), tristate), 1u);
+     }},
+    {"a line keeps its clock when it becomes an output",
+     {"kMOD-Q199"},
+     u"mod1/port0/line0",
+     [](tTestBench&, tTestTask& task) {
+         task.clock(1000, 10).set(channelType, values::channelType::digitalOutput);
+         EXPECT_EQ(timingTypeOf(task), timingType::sampleClock);
+         EXPECT_EQ(timingTypeOf(task.clock(2000, 10)), timingType::sampleClock);
+     }},
+    {"outputs on a second chassis get the clock of those on the first",
+     {"kFPX-Q108", "kMOD-Q199", "kFPX-Q108", "kMOD-Q199"},
+     u"",
+     [](tTestBench&, tTestTask& task) {
+         task.add(u"mod1/port0/line0", lineOutputs).clock(1000, 10).add(u"mod2/port0/line0", lineOutputs);
+         EXPECT_EQ(task.get<double>(sampleClockRate), 1000);
+     }},
+    {"channels that were refused leave nothing of their type",
+     {"kMOD-Q199", "kMOD-Q142"},
+     u"",
+     [](tTestBench&, tTestTask& task) {
+         EXPECT_NE(task.add(u"mod1/port0/line0, mod2/ai0", eachAnOutput).takeCode(), 0);
+         EXPECT_EQ(task.add(u"mod1/port0/line0").get<int32_t>(channelType), values::channelType::digitalInput);
+     }},
     {"the offset of a sensor goes with the wish for it",
      {"kMOD-Q154"},
      u"",
