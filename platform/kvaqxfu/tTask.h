@@ -177,6 +177,9 @@ private:
     // Sets an attribute, or has its default hold again when the value is null. All of it becomes a wish, or nothing
     // changes.
     void tryWish(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue*, tStatus2&);
+    // Takes a refused change back. New experts find again what the last verification had found, if nothing had changed
+    // since.
+    void startOver(bool wasVerified);
     // Visits each attribute that the scope leads to.
     void forEachAttribute(const tAttributeScope&, uint32_t id, tStatus2&, const tAttributeVisitor&);
     // Whether all attributes that the scope leads to can be set while the task holds its hardware.

@@ -75,6 +75,7 @@ void tTask::prepareForChange(tStatus2& status)
 void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& options, tStatus2& status)
 {
     const tVector<tLocalChannelSpecification> wanted = specify(physicalChannels, options, status);
+    const bool wasVerified = _verified;
     prepareForChange(status);
     if (status.isError()) return;
     provideExperts(tExpertUse::asked, status);
@@ -95,7 +96,7 @@ void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& op
         _wishes.forget({tAttributeScope::oneChannel, channels().back()->name});
         _channels.remove(*channels().back(), status);
     }
-    forgetExperts();
+    startOver(wasVerified);
 }
 
 void tTask::applyOptions(const tChannel& channel, const tChannelOptions& options, tStatus2& status)

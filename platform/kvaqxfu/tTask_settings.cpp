@@ -62,7 +62,7 @@ void tTask::resetAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& 
 void tTask::tryWish(const tAttributeScope& scope, uint32_t id, const nKVVLU100::iValue* value, tStatus2& status)
 {
     if (status.isError()) return;
-    const bool isHeld = isRuntimeAvailable(status);
+    const bool isHeld = isRuntimeAvailable(status), wasVerified = _verified;
     // The offset of a sensor is taken off each value that is read, so experts needn't hear of it.
     if (!isHeld) provideExperts(tTaskChannels::isSensorOffset(id) ? tExpertUse::verified : tExpertUse::asked, status);
 
@@ -92,7 +92,13 @@ void tTask::tryWish(const tAttributeScope& scope, uint32_t id, const nKVVLU100::
     else if (isHeld || _keepsExperts())
         for (tFormerWish& each : former) withOwnStatus(status, [&](tStatus2& own) { each.restore(own); });
     else
-        forgetExperts();
+        startOver(wasVerified);
+}
+
+void tTask::startOver(bool wasVerified)
+{
+    forgetExperts();
+    if (wasVerified) withDroppedStatus([&](tStatus2& dropped) { verify(dropped); });
 }
 
 bool tTask::canSetOnHardware(const tAttributeScope& scope, uint32_t id, tStatus2& status)
@@ -114,7 +120,7 @@ void tTask::forEachAttribute(const tAttributeScope& scope, uint32_t id, tStatus2
 
 void tTask::setAttributeWhereOffered(uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
 {
-    if (!isRuntimeAvailable(status)) provideExperts(tExpertUse::asked, status);
+    if (!isRuntimeAvailable(status)) provideExperts(tExpertUse::verified, status);
     for (const tTaskChannels::tChannel* channel : channels())
         if (!status.isError() && channel->expert->queryChannelAttributePtr(id, status))
             setAttribute(onChannels(channel->name), id, value, status);

@@ -199,6 +199,26 @@ const tHistory histories[] = {
          EXPECT_NE(task.add(u"mod1/port0/line0, mod2/ai0", eachAnOutput).takeCode(), 0);
          EXPECT_EQ(task.add(u"mod1/port0/line0").get<int32_t>(channelType), values::channelType::digitalInput);
      }},
+    {"what a verification has found stands until something changes",
+     {"kMOD-Q145"},
+     u"mod1/ai0:1",
+     [](tTestBench&, tTestTask& task) {
+         const double rate = task.clock(7000, 100).get<double>(sampleClockRate);
+         EXPECT_NE(rate, 7000);
+         const std::function<void()> refused[] = {
+             [&] { task.set(sampleClockRate, -5); },
+             [&] { task.set(onChannels(u"mod1/ai0, mod1/ai2"), aiMaximum, 1); },
+             [&] { task.reset(tristate); },
+             [&] { task.add(u"mod1/ai2, mod1/ai1"); },
+         };
+         for (const auto& attempt : refused)
+         {
+             attempt();
+             EXPECT_NE(task.takeCode(), 0);
+             EXPECT_TRUE(task.task.isVerified());
+             EXPECT_EQ(task.peek<double>(onTiming(), sampleClockRate), rate);
+         }
+     }},
     {"the offset of a sensor goes with the wish for it",
      {"kMOD-Q154"},
      u"",
