@@ -243,9 +243,10 @@ bool setAttributeByUser(iAttribute& attribute, const iValue& value, tStatus2& st
     return changed;
 }
 
-void resetAttributeToDefault(iAttribute& attribute, tStatus2& status)
+bool resetAttributeToDefault(iAttribute& attribute, tStatus2& status)
 {
     visitTyped(attribute, status, [&](auto& typed) { typed.resetToDefault(status); });
+    return !status.isError();
 }
 
 iValue getAttributeValue(iAttribute& attribute, tStatus2& status)
@@ -256,15 +257,33 @@ iValue getAttributeValue(iAttribute& attribute, tStatus2& status)
     return value;
 }
 
-tFormerWish::tFormerWish(iAttribute& attribute, tStatus2& status) : _attribute(&attribute), _state(attribute.state)
+tFormerWish::tFormerWish(iAttribute& attribute, tStatus2& status)
+    : _attribute(&attribute), _state(attribute.state), _verified(attribute.verified)
 {
-    visitTyped(attribute, status, [&](auto& typed) { _value = typed.userDesiredValue; });
+    visitTyped(attribute, status, [&](auto& typed) {
+        _desired = typed.userDesiredValue;
+        _current = typed.currentValue;
+    });
+}
+
+void tFormerWish::askAgain(tStatus2& status)
+{
+    visitTyped(*_attribute, status,
+               [&]<class T>(tAttribute<T>& typed) { typed.set(_state, _desired.convertTo<T>(status), status); });
 }
 
 void tFormerWish::restore(tStatus2& status)
 {
-    visitTyped(*_attribute, status,
-               [&]<class T>(tAttribute<T>& typed) { typed.set(_state, _value.convertTo<T>(status), status); });
+    visitTyped(*_attribute, status, [&]<class T>(tAttribute<T>& typed) {
+        if (typed.state == _state && typed.userDesiredValue == _desired.convertTo<T>(status)) return;
+        // A default may lie outside the range, so it can't be asked for.
+        const bool wasAskedFor = _state == attributeState::setByUser || _state == attributeState::setByExpert;
+        wasAskedFor ? askAgain(status) : typed.resetToDefault(status);
+        typed.setValueIfChanged(_current.convertTo<T>(status), status);
+        if (status.isError()) return;
+        typed.state = _state;
+        typed.verified = _verified;
+    });
 }
 
 }

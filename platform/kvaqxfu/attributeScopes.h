@@ -70,23 +70,27 @@ void forEachAttribute(const tAttributeScope&, uint32_t id, const tExpertTree&, c
 // Sets an attribute of any type. Answers whether anything was changed. A fraction, or a number that the type can't
 // hold, is valueOutOfRange.
 bool setAttributeByUser(iAttribute&, const nKVVLU100::iValue&, tStatus2&);
-// Forgets what was asked of an attribute of any type.
-void resetAttributeToDefault(iAttribute&, tStatus2&);
+// Forgets what was asked of an attribute of any type. Answers whether that went well.
+bool resetAttributeToDefault(iAttribute&, tStatus2&);
 // Reads an attribute of any type.
 nKVVLU100::iValue getAttributeValue(iAttribute&, tStatus2&);
 
-// What was last asked of an attribute, to be asked again when a change has to be taken back.
+// What was asked of an attribute before a change, and what had been made of it.
 class tFormerWish
 {
 public:
     tFormerWish(iAttribute&, tStatus2&);
+    // Asks for the same again, of which the attribute may make something else now.
+    void askAgain(tStatus2&);
+    // Takes the change back, if there was one.
     void restore(tStatus2&);
-    bool allocationFailed() const { return lacksMemory(_value); }
+    bool allocationFailed() const { return lacksMemory(_desired) || lacksMemory(_current); }
 
 private:
     iAttribute* _attribute;
     uint32_t _state;
-    nKVVLU100::iValue _value = 0;
+    bool _verified;
+    nKVVLU100::iValue _desired = 0, _current = 0;
 };
 
 }

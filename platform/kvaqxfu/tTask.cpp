@@ -90,11 +90,13 @@ void tTask::gatherControlLists(tStatus2& status)
 
 void tTask::reserve(tStatus2& status)
 {
+    heedAbort(status);
     goUpTo(tState::reserved, status);
 }
 
 void tTask::commit(tStatus2& status)
 {
+    heedAbort(status);
     goUpTo(tState::committed, status);
 }
 

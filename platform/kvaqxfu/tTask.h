@@ -64,7 +64,7 @@ public:
     // run gives up its hardware for the change, unless the attribute can take the value there. An attribute that
     // several channels or chassis have is set on all or on none.
     void setAttribute(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue&, tStatus2&);
-    // Forgets what was set by setAttribute() with the same scope, so that the default holds again.
+    // Has the default hold again wherever the scope leads, whatever was set there.
     void resetAttribute(const tAttributeScope&, uint32_t id, tStatus2&);
     // All that the user has set so far.
     const tTaskWishes& wishes() const { return _wishes; }
@@ -89,8 +89,8 @@ public:
     void stop(tStatus2&);
     // Stops, uncommits and gives the hardware back.
     void unreserve(tStatus2&);
-    // Makes the task give its hardware back when it next starts, stops or reads. This is the only operation that any
-    // thread may call.
+    // Makes the task give its hardware back when it next reserves, commits, starts, stops, reads or writes, before it
+    // does so. This is the only operation that any thread may call.
     void abort(tStatus2&);
     // The class that keeps several chassis in step. Empty for one chassis, and before a verification.
     std::string_view synchronizationStrategy() const;
@@ -174,6 +174,12 @@ private:
     void provideExperts(tExpertUse most, tStatus2&);
     // Destroys the experts. The next operation that needs some gets new ones.
     void forgetExperts();
+    // Sets an attribute, or has its default hold again when the value is null. All of it becomes a wish, or nothing
+    // changes.
+    void tryWish(const tAttributeScope&, uint32_t id, const nKVVLU100::iValue*, tStatus2&);
+    // Takes a refused change back. New experts find again what the last verification had found, if nothing had changed
+    // since.
+    void startOver(bool wasVerified);
     // Visits each attribute that the scope leads to.
     void forEachAttribute(const tAttributeScope&, uint32_t id, tStatus2&, const tAttributeVisitor&);
     // Whether all attributes that the scope leads to can be set while the task holds its hardware.

@@ -10,6 +10,14 @@ using namespace nKVDVC100;
 
 namespace nKVEXL200
 {
+namespace
+{
+
+// Everything but infinity and what isn't a number.
+constexpr tContinuousRangeFlyweight<double> anyVoltage{std::numeric_limits<double>::lowest(),
+                                                       std::numeric_limits<double>::max()};
+
+}
 
 tAttribute<double>* tTaskChannels::tChannel::sensorOffset(tStatus2& status) const
 {
@@ -30,6 +38,11 @@ tTaskChannels::tChannel* tTaskChannels::create(const tLocalChannelSpecification&
     if (!status.isError())
     {
         static_cast<tLocalChannelSpecification&>(*made) = wanted;
+        for (tAttribute<double>* offset : {&made->leadOffset, &made->initialBridgeVoltage})
+        {
+            offset->range = tRangeFactory::getRangeInstancePtr(anyVoltage, status);
+            offset->flyweight = &anyVoltage;
+        }
         if (!owner.empty()) made->owners.append(tCaseInsensitiveWString(owner));
         if (checkAllocation(*made, status) && checkAllocation(made->owners, status))
             createExperts(*made, configuration, status);
@@ -110,7 +123,12 @@ void tTaskChannels::remove(tTaskChannels::tChannel& channel, tStatus2& status)
 
 void tTaskChannels::forgetExperts()
 {
-    for (tTaskChannels::tChannel* channel : _ofUser) channel->expert = nullptr;
+    for (tTaskChannels::tChannel* channel : _ofUser)
+    {
+        channel->expert = nullptr;
+        for (tAttribute<double>* offset : {&channel->leadOffset, &channel->initialBridgeVoltage})
+            withDroppedStatus([&](tStatus2& dropped) { offset->resetToDefault(dropped); });
+    }
     // Channels of experts go with them, so that their owners find nothing here to give back.
     for (size_t i = _byName.size(); i-- > 0;)
         if (!_byName[i]->owners.empty()) _byName.erase(&_byName[i]);

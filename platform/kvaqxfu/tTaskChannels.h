@@ -47,7 +47,7 @@ public:
     // Removes a channel, also under an error.
     void remove(tChannel&, tStatus2&);
     // To be called before the experts go. The channels that these have made go with them, and those of the user wait
-    // for new ones.
+    // for new ones. What was set on them has to be said again too.
     void forgetExperts();
     // Makes new experts for all channels of the user.
     void createExperts(const nKVDVC100::tDVHConfiguration&, tStatus2&);

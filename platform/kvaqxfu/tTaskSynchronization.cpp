@@ -101,7 +101,7 @@ bool tTaskSynchronization::isSetOnTask(uint32_t id, const tSyncDevice& device) c
     for (const tTaskWish& wish : _wishes.all())
         if (wish.id == id && wish.kind == tAttributeScope::timing &&
             (wish.holder.empty() || wish.holder == device.name))
-            isOfTask = wish.holder.empty();
+            isOfTask = wish.value && wish.holder.empty();
     return isOfTask;
 }
 

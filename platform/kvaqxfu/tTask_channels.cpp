@@ -75,9 +75,10 @@ void tTask::prepareForChange(tStatus2& status)
 void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& options, tStatus2& status)
 {
     const tVector<tLocalChannelSpecification> wanted = specify(physicalChannels, options, status);
+    const bool wasVerified = _verified;
     prepareForChange(status);
-    provideExperts(tExpertUse::asked, status);
     if (status.isError()) return;
+    provideExperts(tExpertUse::asked, status);
     // What was set for the whole task before has to reach the new ones too.
     if (!_wishes.all().empty()) _expertUse = tExpertUse::asked;
     const size_t countBefore = channels().size();
@@ -90,8 +91,12 @@ void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& op
     if (!status.isError()) _completeExperts(status);
     for (size_t i = countBefore; i < channels().size(); ++i) applyOptions(*channels()[i], options, status);
     if (!status.isError()) return;
-    while (channels().size() > countBefore) _channels.remove(*channels().back(), status);
-    forgetExperts();
+    while (channels().size() > countBefore)
+    {
+        _wishes.forget({tAttributeScope::oneChannel, channels().back()->name});
+        _channels.remove(*channels().back(), status);
+    }
+    startOver(wasVerified);
 }
 
 void tTask::applyOptions(const tChannel& channel, const tChannelOptions& options, tStatus2& status)

@@ -25,7 +25,7 @@ void tTask::provideExperts(tExpertUse most, tStatus2& status)
     {
         tStatus2 refusal;
         forEachAttribute(wish.scope(), wish.id, refusal, [&](iAttribute& attribute, const tAttributeScope&) {
-            setAttributeByUser(attribute, wish.value, refusal);
+            wish.tell(attribute, refusal);
             return true;
         });
         // A wish that another one has made senseless waits until that one changes.
@@ -45,48 +45,60 @@ void tTask::forgetExperts()
     _verified = false;
 }
 
-// The value is tried on the experts at hand first. Only what they take becomes a wish, which later experts are told.
 void tTask::setAttribute(const tAttributeScope& scope, uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
 {
     if (!isRunning() && isRuntimeAvailable(status) && !canSetOnHardware(scope, id, status)) unreserve(status);
-    const bool isHeld = isRuntimeAvailable(status);
-    // The offset of a sensor is taken off each value that is read, so experts needn't hear of it.
-    if (!isHeld) provideExperts(tTaskChannels::isSensorOffset(id) ? tExpertUse::verified : tExpertUse::asked, status);
-
-    tVector<tFormerWish> former;
-    tVector<tTaskWish> wishes;
-    forEachAttribute(scope, id, status, [&](iAttribute& attribute, const tAttributeScope& holder) {
-        tFormerWish before(attribute, status);
-        if (setAttributeByUser(attribute, value, status)) former.append(std::move(before));
-        if (wishes.empty() || wishes.back().scope() != holder)
-            wishes.append({holder.kind, tCaseInsensitiveWString(holder.names), id, value});
-        return true;
-    });
-    checkAllocation(former, status);
-    const bool replacesAnother = _wishes.remember(std::move(wishes), status);
-    // What was set in between was said to experts that knew the other value. A refused one was at least a question.
-    if (replacesAnother || status.isError()) _expertUse = std::max(_expertUse, tExpertUse::asked);
-    if (former.empty()) return;
-    _verified = false;
-    // A chassis may show another timing expert now, such as that of outputs.
-    if (!isHeld) _synchronization.forget();
-    if (!status.isError()) return;
-    if (!isHeld) return forgetExperts();
-    for (tFormerWish& each : former) withOwnStatus(status, [&](tStatus2& own) { each.restore(own); });
+    tryWish(scope, id, &value, status);
 }
 
 void tTask::resetAttribute(const tAttributeScope& scope, uint32_t id, tStatus2& status)
 {
     if (isRunning()) report(status, statuses::attributeReadOnly).attribute(reportItem::attributeID, id);
     unreserve(status);
-    provideExperts(tExpertUse::verified, status);
+    tryWish(scope, id, nullptr, status);
+}
+
+// The experts at hand are tried first. Only what they take becomes a wish, which later experts are told.
+void tTask::tryWish(const tAttributeScope& scope, uint32_t id, const nKVVLU100::iValue* value, tStatus2& status)
+{
+    if (status.isError()) return;
+    const bool isHeld = isRuntimeAvailable(status), wasVerified = _verified;
+    // The offset of a sensor is taken off each value that is read, so experts needn't hear of it.
+    if (!isHeld) provideExperts(tTaskChannels::isSensorOffset(id) ? tExpertUse::verified : tExpertUse::asked, status);
+
+    tVector<tFormerWish> former;
+    tVector<tTaskWish> wishes;
+    bool isChanged = false;
     forEachAttribute(scope, id, status, [&](iAttribute& attribute, const tAttributeScope& holder) {
-        _wishes.forget(holder, id);
-        if (_keepsExperts()) resetAttributeToDefault(attribute, status);
+        if (!former.append(tFormerWish(attribute, status)) || lacksMemory(former.back()))
+            report(status, statuses::outOfMemory);
+        if (value ? setAttributeByUser(attribute, *value, status) : resetAttributeToDefault(attribute, status))
+            isChanged = true;
+        if (wishes.empty() || wishes.back().scope() != holder)
+            wishes.append(
+                {holder.kind, tCaseInsensitiveWString(holder.names), id, value ? std::optional(*value) : std::nullopt});
         return true;
     });
-    _verified = false;
-    if (!status.isError() && !_keepsExperts()) forgetExperts();
+    // Experts that were told the wishes in another order are of no more use than those that were asked.
+    if (_wishes.remember(std::move(wishes), status)) _expertUse = std::max(_expertUse, tExpertUse::asked);
+
+    if (!status.isError())
+    {
+        if (!isChanged) return;
+        _verified = false;
+        // A chassis may show another timing expert now, such as that of outputs.
+        if (!isHeld) _synchronization.forget();
+    }
+    else if (isHeld || _keepsExperts())
+        for (tFormerWish& each : former) withOwnStatus(status, [&](tStatus2& own) { each.restore(own); });
+    else
+        startOver(wasVerified);
+}
+
+void tTask::startOver(bool wasVerified)
+{
+    forgetExperts();
+    if (wasVerified) withDroppedStatus([&](tStatus2& dropped) { verify(dropped); });
 }
 
 bool tTask::canSetOnHardware(const tAttributeScope& scope, uint32_t id, tStatus2& status)
@@ -108,7 +120,7 @@ void tTask::forEachAttribute(const tAttributeScope& scope, uint32_t id, tStatus2
 
 void tTask::setAttributeWhereOffered(uint32_t id, const nKVVLU100::iValue& value, tStatus2& status)
 {
-    if (!isRuntimeAvailable(status)) provideExperts(tExpertUse::asked, status);
+    if (!isRuntimeAvailable(status)) provideExperts(tExpertUse::verified, status);
     for (const tTaskChannels::tChannel* channel : channels())
         if (!status.isError() && channel->expert->queryChannelAttributePtr(id, status))
             setAttribute(onChannels(channel->name), id, value, status);

@@ -46,10 +46,9 @@ void tWatchdogTask::provideExpert(tStatus2& status)
     });
     for (const tTaskWish& wish : _wishes.all())
         if (!wish.holder.empty())
-            for (iAttribute* attribute : attributesOf(wish.holder, wish.id, status))
-                setAttributeByUser(*attribute, wish.value, status);
+            for (iAttribute* attribute : attributesOf(wish.holder, wish.id, status)) wish.tell(*attribute, status);
         else if (iAttribute* attribute = attributeOf(wish.id, status))
-            setAttributeByUser(*attribute, wish.value, status);
+            wish.tell(*attribute, status);
     if (status.isError()) _expert.reset();
 }
 

@@ -185,7 +185,7 @@ void tCounterChannelExpert::installUsage(tStatus2& status)
     default: report(status, statuses::notSupported).attributeWithValue(ciUsageType, wanted);
     }
     for (tUserSetting& setting : ofUser)
-        if (setting.attribute->state != attributeState::untouched) setting.wish.restore(status);
+        if (setting.attribute->state != attributeState::untouched) setting.wish.askAgain(status);
     if (!status.isError()) _installedUsage = wanted;
 }
 

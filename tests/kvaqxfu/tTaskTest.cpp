@@ -349,6 +349,23 @@ TEST_F(TaskAndExperts, theFirstChassisStartsLastAndStopsFirst)
                       "A_ 4101, C_ 4101, C_ 4, A_ 4, A_ hears 7, C_ hears 7");
 }
 
+TEST_F(TaskAndExperts, whatIsWrittenAfterAnAbortGoesOut)
+{
+    const std::pair<const char*, void (*)(tTestTask&)> cases[] = {
+        {"idle", [](tTestTask& task) { task.write({{1}}).start().stop().unreserve(); }},
+        {"committed", [](tTestTask& task) { task.commit(); }},
+        {"running", [](tTestTask& task) { task.write({{1}}).start(); }},
+    };
+    for (const auto& [state, reachIt] : cases)
+    {
+        SCOPED_TRACE(state);
+        tTestTask task(u"a/x");
+        reachIt(task);
+        task.task.abort(task.status);
+        EXPECT_EQ(task.write({{2}}).read(), (tSamples{{2}}));
+    }
+}
+
 TEST_F(TaskAndExperts, eachRunGetsScalersThatRememberNoEarlierScan)
 {
     tTestTask task(u"a/x");

@@ -1,8 +1,8 @@
-// Analog-input tasks whose users change their minds. Each has to end like a new task with the same settings.
+// Tasks whose users change their minds. Each has to end like a new task with the same settings.
 #include "analogSignals.h"
+#include "fixtures/digitalTasks.h"
 #include "fixtures/storedConstants.h"
 #include "fixtures/taskComparison.h"
-#include "fixtures/tasks.h"
 #include "kvmior/records/analogInputRecords.h"
 
 using namespace nSimulation;
@@ -157,11 +157,88 @@ const tHistory histories[] = {
          EXPECT_EQ(task.read(10).at(0).size(), 10u);
          task.stop().unreserve();
      }},
+    {"the last word on a rate counts, whether the task or its chassis was named",
+     {"kMOD-Q142"},
+     u"mod1/ai0",
+     [](tTestBench&, tTestTask& task) {
+         task.clock(1000).set(onTiming(u"rack1"), sampleClockRate, 500).set(onTiming(), sampleClockRate, 2000);
+         EXPECT_EQ(task.get<double>(sampleClockRate), 2000);
+         task.set(onTiming(u"rack1"), sampleClockRate, 500).reset(sampleClockRate).verify();
+         EXPECT_FALSE(task.attribute(onTiming(), sampleClockRate)->isSetByUser());
+     }},
+    {"the last word on a line counts, whether the line or its port was named",
+     {"kMOD-Q199"},
+     u"",
+     [](tTestBench&, tTestTask& task) {
+         const auto port = onChannels(u"mod1/port0"), line = onChannels(u"mod1/port0/line3");
+         task.add(u"mod1/port0", lineOutputs).set(port, tristate, 1).set(line, tristate, 0).set(port, tristate, 1);
+         EXPECT_EQ(task.get<uint32_t>(line, tristate), 1u);
+         task.task.resetAttribute(line, tristate, task.status);
+         EXPECT_EQ(task.get<uint32_t>(line, tristate), 0u);
+         EXPECT_EQ(task.get<uint32_t>(onChannels(u"mod1/port0/line4"), tristate), 1u);
+     }},
+    {"a line keeps its clock when it becomes an output",
+     {"kMOD-Q199"},
+     u"mod1/port0/line0",
+     [](tTestBench&, tTestTask& task) {
+         task.clock(1000, 10).set(channelType, values::channelType::digitalOutput);
+         EXPECT_EQ(timingTypeOf(task), timingType::sampleClock);
+         EXPECT_EQ(timingTypeOf(task.clock(2000, 10)), timingType::sampleClock);
+     }},
+    {"outputs on a second chassis get the clock of those on the first",
+     {"kFPX-Q108", "kMOD-Q199", "kFPX-Q108", "kMOD-Q199"},
+     u"",
+     [](tTestBench&, tTestTask& task) {
+         task.add(u"mod1/port0/line0", lineOutputs).clock(1000, 10).add(u"mod2/port0/line0", lineOutputs);
+         EXPECT_EQ(task.get<double>(sampleClockRate), 1000);
+     }},
+    {"channels that were refused leave nothing of their type",
+     {"kMOD-Q199", "kMOD-Q142"},
+     u"",
+     [](tTestBench&, tTestTask& task) {
+         EXPECT_NE(task.add(u"mod1/port0/line0, mod2/ai0", eachAnOutput).takeCode(), 0);
+         EXPECT_EQ(task.add(u"mod1/port0/line0").get<int32_t>(channelType), values::channelType::digitalInput);
+     }},
+    {"what a verification has found stands until something changes",
+     {"kMOD-Q145"},
+     u"mod1/ai0:1",
+     [](tTestBench&, tTestTask& task) {
+         const double rate = task.clock(7000, 100).get<double>(sampleClockRate);
+         EXPECT_NE(rate, 7000);
+         const std::function<void()> refused[] = {
+             [&] { task.set(sampleClockRate, -5); },
+             [&] { task.set(onChannels(u"mod1/ai0, mod1/ai2"), aiMaximum, 1); },
+             [&] { task.reset(tristate); },
+             [&] { task.add(u"mod1/ai2, mod1/ai1"); },
+         };
+         for (const auto& attempt : refused)
+         {
+             attempt();
+             EXPECT_NE(task.takeCode(), 0);
+             EXPECT_TRUE(task.task.isVerified());
+             EXPECT_EQ(task.peek<double>(onTiming(), sampleClockRate), rate);
+         }
+     }},
+    {"the offset of a sensor goes with the wish for it",
+     {"kMOD-Q154"},
+     u"",
+     [](tTestBench& bench, tTestTask& task) {
+         setSignal(bench.device("mod1"), "ai0", constant(1e-3));
+         task.add(u"mod1/ai0:1", {.usage = values::usageTypeAI::thermocouple});
+         for (const double offset : {std::nan(""), HUGE_VAL})
+             EXPECT_EQ(task.set(onChannels(), leadOffset, offset).takeCode(), statuses::valueOutOfRange);
+         const auto reading = [&] { return task.read().at(0).at(0); };
+         EXPECT_NEAR(reading(), 1e-3, 1e-7);
+         EXPECT_NEAR(task.stop().set(leadOffset, 0.01).read().at(0).at(0), -9e-3, 1e-7);
+         EXPECT_NEAR(task.stop().reset(leadOffset).read().at(0).at(0), 1e-3, 1e-7);
+         EXPECT_NE(task.stop().set(onChannels(u"mod1/ai0, mod1/ai2"), leadOffset, 0.01).takeCode(), 0);
+         EXPECT_NEAR(reading(), 1e-3, 1e-7);
+     }},
 };
 
 }
 
-TEST(Histories, anAnalogInputTaskEndsLikeANewOne)
+TEST(Histories, aTaskEndsLikeANewOne)
 {
     for (const tHistory& history : histories)
     {
