@@ -59,7 +59,8 @@ public:
     virtual tAttributeVector queryDeviceAttributes(uint32_t id, tWideView channel, tStatus2&) = 0;
 };
 
-// One way to keep several chassis in step. The task creates it by its class name for each verification.
+// One way to keep several chassis in step. The task creates it by its class name, and may go on using it for as long as
+// it fits.
 class iSynchronizationStrategy : public virtual tObject
 {
 public:
@@ -70,6 +71,9 @@ public:
 
     // Once, and before all else. The task outlives the strategy.
     virtual void initialize(iSyncStrategyTaskFacade&, tStatus2&) = 0;
+    // Gives the attributes of the chassis back what they held before the strategy wrote to them. A task that keeps its
+    // experts calls this before it verifies them again, or has a wish said to them. It can't fail.
+    virtual void reset() = 0;
     // Whether the strategy fits the settings of the task.
     virtual bool isApplicable(tStatus2&) = 0;
     // Sets the clocks and triggers of the chassis. The task calls this before the chassis analyse their timing.

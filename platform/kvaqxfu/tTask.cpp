@@ -32,6 +32,7 @@ void tTask::verify(tStatus2& status)
     provideExperts(tExpertUse::none, status);
     if (status.isError()) return;
     _expertUse = tExpertUse::verified;
+    _synchronization.reset();
     checkChannelsAreOfOneType(status);
     _experts.analyzeChannels(status);
     nKVSYN100::iSynchronizationStrategy* strategy = _synchronization.choose(status);

@@ -72,12 +72,15 @@ iMultiDeviceAttributeAccessor* tTaskSynchronization::attributes(tStatus2& status
 
 iSynchronizationStrategy* tTaskSynchronization::choose(tStatus2& status)
 {
-    forget();
+    if (!std::exchange(_isChosen, false)) forget();
     if (!hasSeveralChassis(status)) return nullptr;
     for (const tNarrowString& name : namesOfferedByAll(status))
     {
-        _strategy = create(name, status);
-        _isChosen = _strategy && _strategy->isApplicable(status);
+        const bool isInUse = _strategy && _strategy->getClass(status).getName() == name.units();
+        std::unique_ptr<iSynchronizationStrategy> fresh = isInUse ? nullptr : create(name, status);
+        if (status.isError()) return nullptr;
+        _isChosen = (isInUse ? _strategy : fresh)->isApplicable(status);
+        if (_isChosen && fresh) _strategy = std::move(fresh);
         if (_isChosen || status.isError()) return chosen();
     }
     auto explanation = report(status, statuses::notSupported);

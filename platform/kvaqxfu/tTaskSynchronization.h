@@ -18,12 +18,17 @@ public:
     {}
     ~tTaskSynchronization() { forget(); }
 
+    // Has the strategy take back what it has told the chassis.
+    void reset()
+    {
+        if (_strategy) _strategy->reset();
+    }
     // Drops the strategy. To be called before the task's channels change, since they tell which strategies are offered,
     // and before its experts go.
     void forget();
 
     // Picks the first strategy that all chassis offer and that fits the settings. To be called at each verification.
-    // When none fits: notSupported.
+    // The one that was chosen before goes on if it is still the first. When none fits: notSupported.
     nKVSYN100::iSynchronizationStrategy* choose(tStatus2&);
     // Null when there is no strategy, and before one is chosen.
     nKVSYN100::iSynchronizationStrategy* chosen() const { return _isChosen ? _strategy.get() : nullptr; }

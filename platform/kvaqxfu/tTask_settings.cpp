@@ -66,6 +66,12 @@ void tTask::tryWish(const tAttributeScope& scope, uint32_t id, const nKVVLU100::
     // The offset of a sensor is taken off each value that is read, so experts needn't hear of it.
     if (!isHeld) provideExperts(tTaskChannels::isSensorOffset(id) ? tExpertUse::verified : tExpertUse::asked, status);
 
+    if (!isHeld && _keepsExperts())
+    {
+        _synchronization.reset();
+        _verified = false;
+    }
+
     tVector<tFormerWish> former;
     tVector<tTaskWish> wishes;
     bool isChanged = false;
@@ -87,7 +93,7 @@ void tTask::tryWish(const tAttributeScope& scope, uint32_t id, const nKVVLU100::
         if (!isChanged) return;
         _verified = false;
         // A chassis may show another timing expert now, such as that of outputs.
-        if (!isHeld) _synchronization.forget();
+        if (!isHeld && !_keepsExperts()) _synchronization.forget();
     }
     else if (isHeld || _keepsExperts())
         for (tFormerWish& each : former) withOwnStatus(status, [&](tStatus2& own) { each.restore(own); });

@@ -57,6 +57,35 @@ constinit const tTriggerIDs tTriggerIDs::reference{attributes::referenceTriggerT
                                                    attributes::referenceTriggerAnalogWindowSource,
                                                    attributes::referenceTriggerFilterEnable};
 
+struct tBaseSyncStrategy::iFormerValue : tPlatformAllocated
+{
+    virtual ~iFormerValue() = default;
+    virtual void restore() = 0;
+};
+
+template <class T> struct tBaseSyncStrategy::tFormerValue final : iFormerValue
+{
+    explicit tFormerValue(tAttribute<T>& of)
+        : attribute(of), state(of.state), desired(of.userDesiredValue), current(of.currentValue)
+    {}
+
+    void restore() override
+    {
+        attribute.state = state;
+        attribute.userDesiredValue = std::move(desired);
+        attribute.currentValue = std::move(current);
+        attribute.verified = false;
+    }
+
+    tAttribute<T>& attribute;
+    uint32_t state;
+    T desired;
+    T current;
+};
+
+tBaseSyncStrategy::tBaseSyncStrategy() = default;
+tBaseSyncStrategy::~tBaseSyncStrategy() = default;
+
 void tBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& task, tStatus2& status)
 {
     if (status.isError()) return;
@@ -69,6 +98,32 @@ bool tBaseSyncStrategy::_checkInitialized(tStatus2& status) const
     if (!_terminals || devices().empty()) report(status, statuses::wrongInterface);
     return !status.isError();
 }
+
+// An attribute may have been written twice, so the newest value goes first.
+void tBaseSyncStrategy::reset()
+{
+    for (size_t i = _formerValues.size(); i-- > 0;) _formerValues[i]->restore();
+    _formerValues.clear();
+}
+
+template <class T>
+tAttribute<T>* tBaseSyncStrategy::_attributeOf(const tSyncDevice& device, uint32_t id, tStatus2& status)
+{
+    auto* attribute = castTo<tAttribute<T>>(device.timing->queryTimingAttributePtr(id, status), status);
+    if (!attribute) return nullptr;
+    auto former = takeNew(new tFormerValue<T>(*attribute), status);
+    if (!former || !checkAllocation(former->desired, status) || !checkAllocation(former->current, status))
+        return nullptr;
+    if (!_formerValues.tryAppend(std::move(former))) report(status, statuses::outOfMemory);
+    return status.isError() ? nullptr : attribute;
+}
+
+template tAttribute<int32_t>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<uint32_t>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<double>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<tCaseInsensitiveWString>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<tSSTimeAbsolute>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<tTextList>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
 
 void tBaseSyncStrategy::errorIfOnDemandTiming(tStatus2& status) const
 {
@@ -138,7 +193,7 @@ void tBaseSyncStrategy::setUpDigitalTrigger(const tSyncDevice& device, const tTr
 void tBaseSyncStrategy::switchOffFilter(const tSyncDevice& device, uint32_t enableID, tStatus2& status)
 {
     for (const uint32_t id : {enableID, enableID + 4})
-        if (auto* flag = attributeOf<uint32_t>(device, id, status)) flag->set(attributeState::setByExpert, 0, status);
+        if (attributeOf<uint32_t>(device, id, status)) setForDriver<uint32_t>(device, id, 0, status);
 }
 
 void tBaseSyncStrategy::redirectAnalogTrigger(const tSyncDevice& device, const tTriggerIDs& ids,
@@ -157,9 +212,9 @@ void tBaseSyncStrategy::distributeExportedSignal(uint32_t id, const tSyncDevice&
 {
     for (const tSyncDevice& device : devices())
     {
-        auto* list = attributeOf<tTextList>(device, id, status);
+        const auto* list = attributeOf<tTextList>(device, id, status);
         if (device.guid != source.guid && list && list->isSetByUser() && _task->isSetOnTask(id, device))
-            list->set(attributeState::setByExpert, {}, status);
+            setForDriver<tTextList>(device, id, {}, status);
     }
 }
 

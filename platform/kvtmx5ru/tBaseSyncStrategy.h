@@ -41,7 +41,11 @@ public:
     static tClassKey<tBaseSyncStrategy> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iSynchronizationStrategy>(this, key); }
 
+    tBaseSyncStrategy();
+    ~tBaseSyncStrategy() override;
+
     void initialize(nKVSYN100::iSyncStrategyTaskFacade&, tStatus2&) override;
+    void reset() override;
     void enumerateControlOperations(tControlList&, tControlList&, tStatus2&) override {}
 
     // The rest is for the strategy and its parts, once it is initialized.
@@ -96,18 +100,20 @@ public:
 protected:
     // False under an error, and with one before initialize().
     bool _checkInitialized(tStatus2&) const;
-    // A timing attribute of a chassis. A missing one is wrongInterface.
-    template <class T> nKVEXL200::tAttribute<T>* _attributeOf(const tSyncDevice& device, uint32_t id, tStatus2& status)
-    {
-        return castTo<nKVEXL200::tAttribute<T>>(device.timing->queryTimingAttributePtr(id, status), status);
-    }
+    // Finds a timing attribute of a chassis that is about to be written, and remembers what it holds for reset(). A
+    // missing one is wrongInterface.
+    template <class T> nKVEXL200::tAttribute<T>* _attributeOf(const tSyncDevice&, uint32_t id, tStatus2&);
 
 private:
+    struct iFormerValue;
+    template <class T> struct tFormerValue;
+
     // The place of the chassis that has a terminal, itself or on a module.
     size_t ownerOfTerminal(tWideView terminal, tStatus2&) const;
 
     nKVSYN100::iSyncStrategyTaskFacade* _task = nullptr;
     std::unique_ptr<nKVRTE220::tTerminalUtilities> _terminals;
+    tVector<std::unique_ptr<iFormerValue>> _formerValues;
 };
 
 }

@@ -170,7 +170,7 @@ TEST_F(Routes, acrossTwoSegmentsGetABridgeFirst)
     EXPECT_EQ(takeCode(), 0);
 }
 
-TEST_F(Routes, thatAreDeferredTakeABridgeOutOfTheirRecordWhenTheyNoLongerCross)
+TEST_F(Routes, thatAreDeferredGiveUpTheirBridgeWhenTheyNoLongerCross)
 {
     tDeferred deferred(task, wide.chassis, status);
     tRoute route;
@@ -180,8 +180,10 @@ TEST_F(Routes, thatAreDeferredTakeABridgeOutOfTheirRecordWhenTheyNoLongerCross)
     {
         route.setCrossSegmentRouting(crosses);
         route.compile(u"PFI0", u"ai/StartTrigger", status);
-        ASSERT_EQ(deferred.settings.routes.size(), crosses ? 2u : 1u);
-        for (const auto& leg : deferred.settings.routes) EXPECT_TRUE(leg->isCommitRequested());
+        ASSERT_EQ(deferred.settings.routes.size(), 2u);
+        EXPECT_TRUE(deferred.settings.routes[0]->isCommitRequested());
+        EXPECT_EQ(deferred.settings.routes[1]->isCommitRequested(), crosses);
+        EXPECT_EQ(deferred.settings.routes[1]->isReleaseRequested(), !crosses);
     }
     EXPECT_EQ(takeCode(), 0);
 }

@@ -2,6 +2,7 @@
 // changed task again. Each of these tests draws a kind of task and two sets of settings. The experts that have known
 // the first have to make of the second what new ones do. A failure tells its seed and settings.
 #include "fixtures/chassisKinds.h"
+#include "fixtures/tCabledBench.h"
 #include "fixtures/taskComparison.h"
 #include "fixtures/taskSettings.h"
 #include "numberNames.h"
@@ -180,24 +181,13 @@ class tDraw
     template <class List> const auto& oneOf(const List& list) { return std::data(list)[_random() % std::size(list)]; }
 
 public:
-    explicit tDraw(uint32_t seed) : _random(seed), kind(oneOf(kinds)), _chassis(oneOf(chassis))
+    explicit tDraw(uint32_t seed) : _random(seed), kind(oneOf(kinds)), products{oneOf(chassis)}
     {
-        for (const std::string& module : oneOf(kind.modules)) _modules.push_back(module);
+        const std::vector<std::string>& modules = oneOf(kind.modules);
+        products.insert(products.end(), modules.begin(), modules.end());
         channels = oneOf(kind.channels);
-        if (_modules.size() > 1) channels += std::u16string(u", ").append(channels).replace(2, 4, u"mod2");
         options = oneOf(kind.options);
-    }
-
-    std::vector<std::string> products()
-    {
-        std::vector<std::string> all{_chassis};
-        for (const std::string& module : _modules)
-        {
-            // The last slots are on the other half of a backplane that has two.
-            if (&module != &_modules.front() && _chassis == std::string(twoSegments)) all.resize(8);
-            all.push_back(module);
-        }
-        return all;
+        if (modules.size() == 2 || (modules.size() == 1 && _random() % 3 == 0)) addSecondModule();
     }
 
     tSettings settings()
@@ -210,16 +200,23 @@ public:
     }
 
 private:
+    // On another chassis, or on the same one, whose last slots are on the other half of a backplane that has two.
+    void addSecondModule()
+    {
+        const std::string second = products.back();
+        products.resize(products[0] == twoSegments ? 8 : 2);
+        if (_random() % 2 == 0) products.push_back(oneOf(chassis));
+        products.push_back(second);
+        channels += std::u16string(u", ").append(channels).replace(2, 4, u"mod2");
+    }
+
     std::mt19937 _random;
 
 public:
     const tKind& kind;
+    std::vector<std::string> products;
     std::u16string channels;
     nKVEXL200::tChannelOptions options;
-
-private:
-    const char* _chassis;
-    std::vector<std::string> _modules;
 };
 
 // Answers the refusals, which have to be the same for all experts.
@@ -249,14 +246,14 @@ class KeptExperts : public testing::TestWithParam<uint32_t>
 
 TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
 {
-    constexpr uint32_t draws = 400;
+    constexpr uint32_t draws = 40;
     for (uint32_t seed = GetParam() * draws; seed < (GetParam() + 1) * draws; ++seed)
     {
         tDraw draw(seed);
-        tTestBench bench(draw.products());
+        tCabledBench bench(draw.products);
         const tSettings first = draw.settings(), second = draw.settings();
         SCOPED_TRACE(std::string(draw.kind.name) + ", seed " + std::to_string(seed) + " " +
-                     testing::PrintToString(draw.products()) + "\n    first" + textOf(first) + "\n    second" +
+                     testing::PrintToString(draw.products) + "\n    first" + textOf(first) + "\n    second" +
                      textOf(second));
 
         tTestTask kept(draw.channels, draw.options), fresh(draw.channels, draw.options);

@@ -166,6 +166,9 @@ void tCommonStart::compile(tSyncDevices group, double moduleDelay, tStatus2& sta
     }
     // The coordinators know the times only when the task runs.
     if (usesCoordinators()) return commitCoordinators(delay + halfPeriod, status);
+    for (tSettingsRegistration* record : std::initializer_list<tSettingsRegistration*>{
+             &_startCoordinator, &_syncPulseCoordinator, &_startTicks, &_syncPulseTicks})
+        record->uncommit(status);
 
     tTimes times;
     if (_hasSyncPulse)
@@ -204,6 +207,8 @@ void tCommonStart::commitCoordinators(int64_t syncPulseLead, tStatus2& status)
     start.timescale = pulse.timescale = _domain.timescale();
     start.seconds = pulse.seconds + secondsUntilStart;
     start.nanoseconds = pulse.nanoseconds;
+    start.tickNumerators.clear();
+    start.tickDenominators.clear();
     // Chassis count their time in ticks of different lengths, and the coordinator works out the times for each.
     for (const tSyncDevice& device : _strategy.devices())
         if (const auto* product = productOf(device, status); product && product->chassisCaps->timeSync)

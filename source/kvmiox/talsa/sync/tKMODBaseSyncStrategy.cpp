@@ -63,6 +63,12 @@ void tKMODBaseSyncStrategy::initialize(nKVSYN100::iSyncStrategyTaskFacade& facad
     if (!status.isError()) results.initialize(devices());
 }
 
+void tKMODBaseSyncStrategy::reset()
+{
+    tBaseSyncStrategy::reset();
+    results.clear();
+}
+
 // The master times the task, so it is the one that answers for it.
 tObject* tKMODBaseSyncStrategy::queryExpertInterface(const tClass& wanted, tStatus2& status)
 {
@@ -223,6 +229,7 @@ void tKMODBaseSyncStrategy::_distributeExportedSignals(tModules modules, tStatus
 bool tKMODBaseSyncStrategy::_isSyncDomainCoherent(tSyncDevices members, tStatus2& status)
 {
     if (valueOfAttribute<uint32_t>(*master().timing, attributes::syncDomainSuppressed, status) != 0) return false;
+    if (_domain.isStarted()) return _domain.isCoherent(status);
     tCaseInsensitiveWString host;
     task().getTask().getHostName(host, status);
     tVector<tNarrowString> addresses;

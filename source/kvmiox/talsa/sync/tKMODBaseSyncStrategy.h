@@ -44,6 +44,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<tBaseSyncStrategy>(this, key); }
 
     void initialize(nKVSYN100::iSyncStrategyTaskFacade&, tStatus2&) override;
+    void reset() override;
     nKVSYN100::iMultiDeviceAttributeAccessor* getAttributeAccessor() override { return &results; }
     tObject* queryExpertInterface(const tClass&, tStatus2&) override;
 

@@ -48,6 +48,11 @@ iAttribute* tKMODShadowedTimingAttributes::findResult(uint32_t id)
     return nullptr;
 }
 
+void tKMODShadowedTimingAttributes::clear()
+{
+    for (iAttribute* result : results()) result->verified = false;
+}
+
 tAttributeVector tKMODShadowedTimingAttributes::queryTimingAttributes(uint32_t id, tWideView channel, tStatus2& status)
 {
     if (!channel.empty()) report(status, statuses::timingAttributeHasNoChannel).attribute(reportItem::attributeID, id);

@@ -25,6 +25,8 @@ public:
         result->setValueIfChanged(value, status);
         result->verified = !status.isError();
     }
+    // The chassis answer again for all that was published.
+    void clear();
 
     nKVSYN100::tAttributeVector queryTimingAttributes(uint32_t id, tWideView channel, tStatus2&) override;
     nKVSYN100::tAttributeVector queryDeviceAttributes(uint32_t id, tWideView channel, tStatus2&) override;

@@ -23,6 +23,7 @@ public:
     // Makes and starts a domain of the chassis at these addresses, which stand in quotation marks. It may be called
     // only once. Of all errors, only a lack of memory is reported.
     void start(std::span<const tNarrowString> hosts, tStatus2&);
+    bool isStarted() const { return _started; }
     // Whether the clocks of all members agree at this moment. Those of a domain that didn't start never do.
     bool isCoherent(tStatus2&) const;
 

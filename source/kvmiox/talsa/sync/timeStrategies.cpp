@@ -50,6 +50,8 @@ private:
 
     const tModules _modules;
     const bool _isHybrid;
+    // A hybrid strategy that is in use stays so, and refuses a clock that it can't make.
+    bool _keepsUsersClocks = false;
     int32_t _channelType = analogInput;
     // The chassis that start at a time. The master is the first of them.
     tVector<tSyncDevice> _timeGroup;
@@ -121,15 +123,16 @@ bool tTimeStrategy::isApplicable(tStatus2& status)
     if (_modules == tModules::mixed && !hasAttribute(master(), attributes::syncPulseType, status)) return false;
     if (valueOfAttribute<uint32_t>(*master().timing, attributes::timeSyncExcluded, status) != 0) return false;
     if (!_areAllChannelsOfType(_channelType, status) || (_isHybrid && _timeGroup.size() < 2)) return false;
-    if (triggersNeedSignals(status) || syncPulseNeedsSignal(status) || clocksNeedSignals(status)) return false;
+    if (triggersNeedSignals(status) || syncPulseNeedsSignal(status)) return false;
+    if (!_keepsUsersClocks && clocksNeedSignals(status)) return false;
     // This comes last, for it makes a sync domain.
     if (_isSyncDomainCoherent(_timeGroup, status)) return true;
     _suppressSyncDomain(status);
     return false;
 }
 
-// Every chassis has these oscillators itself, so each is given its own of one frequency. The user has asked for one of
-// them or for none: with any other, the chassis would go by signals.
+// Every chassis has these oscillators itself, so each is given its own of one frequency. A user who asks for any other
+// clock gets chassis that go by signals, unless this strategy is in use already.
 void tTimeStrategy::configureLocalTimebases(tStatus2& status)
 {
     constexpr uint32_t sourceID = attributes::sampleClockTimebaseSource, rateID = attributes::sampleClockTimebaseRate;
@@ -137,7 +140,10 @@ void tTimeStrategy::configureLocalTimebases(tStatus2& status)
     const nKVMRX100::tReferenceClock* chosen = wish.source ? clockNamed(masterTimebases, *wish.source)
                                                : wish.rate ? clockOfRate(masterTimebases, *wish.rate)
                                                            : &usualTimebase;
-    if (!chosen) report(status, statuses::internalFault);
+    if (!chosen && wish.source)
+        report(status, statuses::timebaseSourceNotPossible).attributeWithValue(sourceID, *wish.source);
+    else if (!chosen)
+        report(status, statuses::timebaseRateNotPossible).attributeWithValue(rateID, *wish.rate);
     if (status.isError()) return;
     errorIfRateIsOfAnother(*chosen, wish, status);
 
@@ -221,6 +227,7 @@ void tTimeStrategy::analyzeTiming(tStatus2& status)
     if (hasDeltaSigma()) errorIfPauseTriggerConfigured(status);
     _distributeExportedSignals(_modules, status);
     if (isInput()) shareFirstSampleTimestamp(status);
+    _keepsUsersClocks = _isHybrid;
 }
 
 // The start falls in the middle between two samples of the delta-sigma modules. A delay that the user adds to these
