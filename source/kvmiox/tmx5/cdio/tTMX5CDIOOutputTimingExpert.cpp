@@ -96,9 +96,9 @@ uint32_t tTMX5CDIOOutputTimingExpert::takeFastEngine(uint32_t settingID, T setti
 void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)
 {
     // Chassis that share nothing but the time would hear of a new rate one after the other.
-    if (!_usesEngine || _clockIsExternal || _timeSync.sharesSyncDomain()) return;
-    _rateCommittal.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
-    _rate.committal = &_rateCommittal;
+    const bool canChange = _usesEngine && !_clockIsExternal && !_timeSync.sharesSyncDomain();
+    if (canChange) _rateCommittal.computeRateRange(getRate(), divisorLimits.least, divisorLimits.most, status);
+    _rate.committal = canChange ? &_rateCommittal : nullptr;
 }
 
 void tTMX5CDIOOutputTimingExpert::_commitController(bool isBuffered, tStatus2& status)
@@ -136,7 +136,7 @@ void tTMX5CDIOOutputTimingExpert::fillControllerRecord(bool isBuffered, tStatus2
     namespace condition = values::outputDataTransferCondition;
     const uint32_t onboardMemoryOnly = _node->usesOnlyOnboardMemory.value;
     auto& timing = _controller.settings.output;
-    if (!_clockIsExternal) timing.divisor = _divisor.currentValue;
+    timing.divisor = _clockIsExternal ? 0 : _divisor.currentValue;
     timing.continuous = !isFinite();
     timing.triggersOnce = _retriggerable.currentValue == 0;
     timing.startDelayTicks = _startDelayTicks;
