@@ -48,6 +48,13 @@ void iDigControlProviderExpert::registerProvider(iControlProviderExpert& expert,
     if (!status.isError() && !_providers.tryAppend({&expert, ofCommit, ofStart})) report(status, statuses::outOfMemory);
 }
 
+void iDigControlProviderExpert::clear(tStatus2& status)
+{
+    if (status.isError()) return;
+    for (tVector<tControlOperation>* list : {&_commit, &_start, &_stop, &_uncommit}) list->clear();
+    _providers.clear();
+}
+
 // On the way down everything comes in the reverse order of the way up.
 void iDigControlProviderExpert::gather(const tPhase& phase, tOperations& list, tStatus2& status) const
 {

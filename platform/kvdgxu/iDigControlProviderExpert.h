@@ -1,5 +1,5 @@
-// Collects the control operations of a digital task. The chassis and its modules add to it as they compile, and
-// afterwards the task asks it for the four lists.
+// Collects the control operations of a digital task. The chassis clears it at the start of a compile; then the chassis
+// and its modules add to it, and afterwards the task asks it for the four lists.
 #pragma once
 
 #include "kvaqxfu/iDeviceExpert.h"
@@ -61,6 +61,7 @@ public:
     // Adds somebody who has operations of its own. It is asked when the lists are gathered. Of two that nest alike, the
     // earlier is the outer.
     void registerProvider(iControlProviderExpert&, tNesting ofCommit, tNesting ofStart, tStatus2&);
+    void clear(tStatus2&);
 
     void addCommitControlOperations(tOperations&, tStatus2&) override;
     void addStartControlOperations(tOperations&, tStatus2&) override;

@@ -19,9 +19,7 @@ tImmedDigSettingsBuilder::~tImmedDigSettingsBuilder()
 {
     if (!_parts) return;
     for (const auto& port : _parts->lineTree->subdevices())
-        if (port->immediateID != noRuntimePrimitiveID)
-            withDroppedStatus(
-                [&](tStatus2& dropped) { _parts->task->freeRuntimePrimitiveID(port->immediateID, dropped); });
+        withDroppedStatus([&](tStatus2& dropped) { removeSubdevice(*port, dropped); });
 }
 
 void tImmedDigSettingsBuilder::initialize(const tDigDeviceParts& parts, std::string_view primitiveName,
@@ -51,11 +49,22 @@ void tImmedDigSettingsBuilder::publish(tSubdeviceNode& port, tStatus2& status)
     const std::string_view supervisor = _populateIDAndAdditionalSettings(*record, port, status);
 
     nKVEXL200::iTaskFacade& task = *_parts->task;
-    port.immediateID = task.allocateRuntimePrimitiveID(status);
+    const bool isNew = port.immediateID == noRuntimePrimitiveID;
+    if (isNew) port.immediateID = task.allocateRuntimePrimitiveID(status);
     record->setRuntimePrimitiveID(port.immediateID, status);
     if (status.isError()) return;
-    task.addPrimitiveSettings(*record, supervisor, tEnvironmentID::kernelMode(), status);
+    if (isNew)
+        task.addPrimitiveSettings(*record, supervisor, tEnvironmentID::kernelMode(), status);
+    else
+        task.updatePrimitiveSettings(*record, tEnvironmentID::kernelMode(), 1, status);
     port.immediateSettings = std::move(record);
+}
+
+void tImmedDigSettingsBuilder::removeSubdevice(tSubdeviceNode& port, tStatus2& status)
+{
+    if (status.isError() || port.immediateID == noRuntimePrimitiveID) return;
+    _parts->task->freeRuntimePrimitiveID(std::exchange(port.immediateID, noRuntimePrimitiveID), status);
+    port.immediateSettings = nullptr;
 }
 
 std::unique_ptr<tImmedDigSettings> tImmedDigSettingsBuilder::_createNewSettings(tStatus2& status)
@@ -88,8 +97,7 @@ class tOnDemandStreamBuilder final : public iDigStreamBuilder
 public:
     ~tOnDemandStreamBuilder() override
     {
-        for (const uint32_t id : _ids)
-            withDroppedStatus([&](tStatus2& dropped) { _parts->task->freeRuntimePrimitiveID(id, dropped); });
+        withDroppedStatus([&](tStatus2& dropped) { withdraw(dropped); });
     }
 
 private:
@@ -98,6 +106,10 @@ private:
     void _compile(tStatus2& status) override
     {
         tChannelGroup& channels = *_parts->channelGroup;
+        // As long as the ports are as many, each record replaces that of the compile before.
+        const tShape shape{_parts->lineTree->subdevices().size(), channels.isOutput()};
+        if (std::exchange(_shape, shape) != shape) withdraw(status);
+        _next = 0;
         _reader = addStream(kImmedDigReaderSupName, kDigCombiningReaderSupName, tStreamFlavor::input, status);
         channels.setInputStreamID(_reader.primitiveID, status);
         if (!channels.isOutput()) return;
@@ -109,6 +121,14 @@ private:
     {
         for (const tTerminal* terminal : {&_writer, &_reader})
             if (terminal->flavor != tStreamFlavor::none) terminals.add(terminal, status);
+    }
+
+    void withdraw(tStatus2& status)
+    {
+        for (const uint32_t id : _ids)
+            withOwnStatus(status, [&](tStatus2& own) { _parts->task->freeRuntimePrimitiveID(id, own); });
+        _ids.clear();
+        _reader = _writer = {};
     }
 
     // Makes the records of a stream, and answers its terminal.
@@ -131,17 +151,31 @@ private:
     // Hands a record to the task, and answers its ID. The ID is kept, so that it can be given back.
     uint32_t addRecord(nKVRTL100::iPrimitiveSettings& record, std::string_view supervisor, tStatus2& status)
     {
-        if (!status.isError() && !_ids.reserve(_ids.size() + 1)) report(status, statuses::outOfMemory);
-        const uint32_t id = _parts->task->allocateRuntimePrimitiveID(status);
+        if (!status.isError() && !_ids.reserve(_next + 1)) report(status, statuses::outOfMemory);
+        const bool isNew = _next == _ids.size();
+        const uint32_t id = isNew ? _parts->task->allocateRuntimePrimitiveID(status) : _ids[_next];
         if (status.isError()) return noRuntimePrimitiveID;
-        _ids.append(id);
         record.setRuntimePrimitiveID(id, status);
-        _parts->task->addPrimitiveSettings(record, supervisor, tEnvironmentID::kernelMode(), status);
+        if (isNew) _ids.append(id);
+        if (isNew)
+            _parts->task->addPrimitiveSettings(record, supervisor, tEnvironmentID::kernelMode(), status);
+        else
+            _parts->task->updatePrimitiveSettings(record, tEnvironmentID::kernelMode(), 1, status);
+        ++_next;
         return id;
     }
 
+    struct tShape
+    {
+        size_t ports = 0;
+        bool isOutput = false;
+        bool operator==(const tShape&) const = default;
+    };
+
     const tDigDeviceParts* _parts = nullptr;
-    tVector<uint32_t> _ids;
+    tShape _shape;
+    tVector<uint32_t> _ids; // in the order in which each compile adds the records
+    size_t _next = 0;
     tTerminal _reader;
     tTerminal _writer;
 };

@@ -19,8 +19,10 @@ public:
 
     // Takes the parts of the device expert, and the name of the resource that a port is.
     virtual void initialize(const tDigDeviceParts&, std::string_view primitiveName, tStatus2&);
-    // Hands a record for each port to the task.
+    // Hands a record for each port to the task. A port keeps its ID, and a later record replaces the one before.
     void compile(tStatus2&);
+    // Withdraws the record of a port that has lost its lines.
+    void removeSubdevice(tSubdeviceNode&, tStatus2&);
 
 protected:
     // Makes an empty record of the class that the device needs.
@@ -39,7 +41,7 @@ private:
     std::string_view _primitiveName;
 };
 
-// Makes the records of a task's streams, and tells their terminals.
+// Makes the records of a task's streams, and tells their terminals. The records leave the task with their builder.
 class iDigStreamBuilder : public nKVEXS200::iTerminalProviderExpert
 {
 public:

@@ -41,6 +41,12 @@ tDigChannelExpert::tDigChannelExpert()
       _outputIsMapped(attributes::doMemoryMapEnable)
 {}
 
+tDigChannelExpert::~tDigChannelExpert()
+{
+    for (const auto& line : _lines)
+        if (line->node) _parts->lineTree->removeLine(*line->node);
+}
+
 std::array<iAttribute*, 5> tDigChannelExpert::ownAttributes()
 {
     return {&_type, &_physicalNames, &_inputFlag, &_inputIsMapped, &_outputIsMapped};
@@ -74,9 +80,11 @@ void tDigChannelExpert::initialize(const tDigDeviceParts& parts, const tCaseInse
 
 void tDigChannelExpert::addLine(uint32_t subdevice, uint32_t number, tStatus2& status)
 {
+    // The line may have been moved to another port, or another line to its place.
     const tWideView name = _parts->capabilities->getLineName(subdevice, number);
-    if (_parts->lineTree->find(subdevice, number))
-        report(status, statuses::lineCreationRefused).item(reportItem::physicalChannelName, name);
+    bool isTaken = _parts->lineTree->find(subdevice, number);
+    _parts->lineTree->forEachLine(status, [&](const tLineNode& used) { isTaken = isTaken || used.name == name; });
+    if (isTaken) report(status, statuses::lineCreationRefused).item(reportItem::physicalChannelName, name);
     if (status.isError()) return;
 
     std::unique_ptr<tDigLineInfo> made = _createLineInfo(status);

@@ -1,5 +1,5 @@
-// A digital channel on the device that moves its samples: some lines of the device's line tree, and their places in the
-// raw scans.
+// A digital channel on the device that moves its samples: some lines, which it holds in the device's line tree as long
+// as it lasts, and their places in the raw scans.
 #pragma once
 
 #include "kvaqxfu/digitalExpressions.h"
@@ -40,6 +40,7 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override;
 
     tDigChannelExpert();
+    ~tDigChannelExpert() override;
 
     // Makes the channel of the named lines and ports. A line that the task has already is lineCreationRefused.
     virtual void initialize(const tDigDeviceParts&, const tCaseInsensitiveWString& name, tLineNames, tStatus2&);

@@ -58,7 +58,6 @@ iChannelExpert* tDigDeviceExpert::createChannel(const tCaseInsensitiveWString& n
     return status.isError() ? nullptr : channel;
 }
 
-// Only a refused channel is taken back, and the task ends its experts then. So its lines stay in the tree.
 void tDigDeviceExpert::disableChannel(const tCaseInsensitiveWString& name, tStatus2& status)
 {
     if (_isReady(status) && checkAllocation(name, status)) _parts.channelGroup->remove(name);
@@ -76,7 +75,9 @@ void tDigDeviceExpert::analyzeTiming(tStatus2& status)
 
 void tDigDeviceExpert::compile(tStatus2& status)
 {
-    if (_isReady(status)) _compile(status);
+    if (!_isReady(status)) return;
+    _removeUnusedSubdevices(status);
+    _compile(status);
 }
 
 void tDigDeviceExpert::_compile(tStatus2& status)
@@ -113,8 +114,17 @@ std::unique_ptr<tChannelGroup> tDigDeviceExpert::_createChannelGroup(tStatus2& s
     return takeNew(new tChannelGroup, status);
 }
 
+void tDigDeviceExpert::_removeUnusedSubdevices(tStatus2& status)
+{
+    if (status.isError()) return;
+    for (const auto& port : _parts.lineTree->subdevices())
+        if (port->lineMask == 0) _immediateBuilder->removeSubdevice(*port, status);
+    if (!status.isError()) _parts.lineTree->removeUnusedSubdevices();
+}
+
 void tDigDeviceExpert::_compileChannels(iControlProviderExpert* provider, tStatus2& status)
 {
+    _parts.collector->clear(status);
     if (provider) _parts.collector->registerProvider(*provider, tNesting::inner, tNesting::inner, status);
     _parts.channelGroup->compile(status);
 }

@@ -59,7 +59,9 @@ protected:
     virtual std::unique_ptr<tLineTree> _createLineTree(tStatus2&);
     virtual std::unique_ptr<tChannelGroup> _createChannelGroup(tStatus2&);
 
-    // Does the first steps of a compile: the collector gets this provider, and the channel group compiles.
+    // Drops the ports that have lost all their lines, with their records. Each compile begins with this.
+    void _removeUnusedSubdevices(tStatus2&);
+    // Does the first steps of a compile: the collector gets this provider alone, and the channel group compiles.
     void _compileChannels(nKVEXL200::iControlProviderExpert* provider, tStatus2&);
     // Initializes a stream builder and uses it from now on. After an error the one before stays.
     void _useStreamBuilder(std::unique_ptr<iDigStreamBuilder>, tStatus2&);

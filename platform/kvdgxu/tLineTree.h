@@ -1,4 +1,5 @@
-// The lines of a task on one device, by port. Nodes keep their addresses until they are removed.
+// The lines of a task on one device, by port. Nodes keep their addresses until they are removed. A port stays when its
+// last line goes, so that the builders can withdraw its records first.
 #pragma once
 
 #include "kvdgru/tImmedDigSettings.h"

@@ -120,6 +120,16 @@ void tDMAExpert::set(std::initializer_list<tDMAValue> values, tStatus2& status)
     }
 }
 
+void tDMAExpert::forget(std::initializer_list<tDMASetting> settings)
+{
+    tVector<tDMAStreamSettings::tEntry>& told = _record.told;
+    for (const tDMASetting setting : settings)
+        if (const auto* entry =
+                std::ranges::find(told, static_cast<uint32_t>(setting), &tDMAStreamSettings::tEntry::setting);
+            entry != told.end())
+            told.erase(entry);
+}
+
 void tDMAExpert::setAddress(const tNarrowString& address, tStatus2& status)
 {
     tNarrowString copy = address;

@@ -45,6 +45,8 @@ public:
 
     // Tells settings. Each stays until it is told again.
     void set(std::initializer_list<tDMAValue>, tStatus2&);
+    // Takes settings back, for a stream that does without them.
+    void forget(std::initializer_list<tDMASetting>);
     // Tells the address of a network chassis.
     void setAddress(const tNarrowString&, tStatus2&);
 

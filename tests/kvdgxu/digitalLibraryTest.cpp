@@ -194,6 +194,9 @@ TEST(DigitalCollector, providersNestAroundTheOperationsAndBlocksKeepTheirOrder)
     tCollector collector;
     tProvider engine(10), priming(20), watchdog(30);
     tStatus2 status;
+    collector.addCommit({99, 1}, tPlacement::end, status);
+    collector.clear(status);
+
     collector.registerProvider(engine, tNesting::inner, tNesting::inner, status);
     collector.registerProvider(priming, tNesting::outer, tNesting::inner, status);
     collector.registerProvider(watchdog, tNesting::outer, tNesting::outer, status);

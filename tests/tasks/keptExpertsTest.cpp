@@ -117,20 +117,42 @@ const tKind kinds[] = {
           {{{aoTransferMechanism, transfer::programmedIO}}, {{outputBufferSize, 1000u}}, {{aoUsbRequestSize, 2048u}}},
           {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}}})},
     {"digital lines",
-     {{"kMOD-Q199"}, {"kMOD-Q206"}, {"kMOD-Q201"}, {"kMOD-Q199", "kMOD-Q199"}, {"kMOD-Q199", "kMOD-Q206"}},
+     {{"kMOD-Q199"},
+      {"kMOD-Q206"},
+      {"kMOD-Q201"},
+      {"kMOD-Q217"},
+      {"kMOD-Q199", "kMOD-Q199"},
+      {"kMOD-Q201", "kMOD-Q201"},
+      {"kMOD-Q199", "kMOD-Q206"}},
      {u"mod1/port0", u"mod1/port0/line0:3", u"mod1/port0/line0"},
      {{.type = type::digitalInput, .asOneChannel = true}, {.type = type::digitalOutput, .asOneChannel = true}},
      withTiming({referenceTriggers,
                  {{{sampleTimingType, timing::changeDetection}, {risingEdgeLines, nameList(u"mod1/port0/line0")}},
                   {{sampleTimingType, timing::changeDetection},
                    {fallingEdgeLines, nameList(u"mod1/port0/line0")},
-                   {changeDetectionExportTerminals, nameList(u"PFI4")}}},
+                   {changeDetectionExportTerminals, nameList(u"PFI4")}},
+                  {{sampleTimingType, timing::changeDetection},
+                   {inputBufferSize, 0u},
+                   {risingEdgeLines, nameList(u"mod1/port0/line5")}},
+                  {{sampleTimingType, timing::changeDetection},
+                   {changeDetectionFlag, 0u},
+                   {exportedSignal, values::signal::changeDetection},
+                   {exportedSignalLine, 2u},
+                   {risingEdgeLines, nameList(u"mod1/port0/line4:5")}}},
                  {{{diTransferMechanism, transfer::programmedIO}},
                   {{doTransferMechanism, transfer::programmedIO}},
                   {{inputBufferSize, 0u}},
+                  {{inputBufferSize, 3000u}, {inputBlockSize, 1000u}},
+                  {{outputBufferSize, 3000u}, {outputBlockSize, 1000u}},
+                  {{inputWaitMode, values::waitMode::waitMode1}, {outputWaitMode, values::waitMode::waitMode1}},
+                  {{diUsbRequestSize, 2048u}, {doUsbRequestSize, 2048u}},
                   {{overwriteMode, values::overwriteMode::overwrite}}},
                  {{{regenerationMode, values::regenerationMode::doNotAllow}}, {{doUseOnlyOnboardMemory, 1u}}},
-                 {{{diFilterEnable, 1u}, {diFilterMinimumPulseWidth, 1e-5}}, {{tristate, 1u}}}})},
+                 {{{requestedTimingEngine, 3u, onTiming()}}, {{sampleClockRate, 4e6, onTiming()}}},
+                 {{{diFilterEnable, 1u}, {diFilterMinimumPulseWidth, 1e-5}},
+                  {{tristate, 1u}},
+                  {{dioChannelFlag, 1u}},
+                  {{doLinePeriod, 0.05}, {doModuleValueEnable, 1u}, {doModuleValue, 1e-3}}}})},
     {"counters of a module",
      {{"kMOD-Q197"}},
      {u"mod1/ctr0", u"mod1/ctr0:1"},
@@ -237,8 +259,17 @@ void takeBack(tTestTask& task, const tSettings& settings)
     };
     for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
     // What experts have chosen for a user who left it open stays chosen.
-    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable}) reset(onTiming(), id);
+    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable, sampleClockTimebaseDivisor})
+        reset(onTiming(), id);
     for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(), id);
+}
+
+// Some records are withdrawn and handed over anew, and so move to the end.
+std::vector<std::string> sortedRecordsOf(const tTestTask& task)
+{
+    std::vector<std::string> records = recordsOf(task.task);
+    std::ranges::sort(records);
+    return records;
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>
@@ -262,9 +293,9 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
         if (fresh.takeCode() != 0 || refusal != 0) continue;
         apply(kept, first);
         const int32_t verdict = kept.verify().takeCode();
-        const std::vector<std::string> records = recordsOf(kept.task);
+        const std::vector<std::string> records = sortedRecordsOf(kept);
         EXPECT_EQ(kept.verify().takeCode(), verdict) << "passed again without a change";
-        EXPECT_TRUE(verdict < 0 || recordsOf(kept.task) == records) << "passed again without a change";
+        EXPECT_TRUE(verdict < 0 || sortedRecordsOf(kept) == records) << "passed again without a change";
 
         takeBack(kept, first);
         const std::string refusals = apply(fresh, second);

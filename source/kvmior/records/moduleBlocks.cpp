@@ -95,7 +95,9 @@ void fillOutputLink(tKMODCartridgeHSISettings& hsi, const tProductDescriptor& pr
 
 void loadFirmware(tKMODCartridgeProcessorSettings& processor, const tModuleFirmware* image, tStatus2& status)
 {
-    if (status.isError() || !image) return;
+    if (status.isError()) return;
+    processor.firmware = {};
+    if (!image) return;
     processor.firmware.words.assign(image->words);
     processor.firmware.entryWord = image->entryWord;
     processor.firmware.mask = image->mask;

@@ -80,6 +80,9 @@ void markLines(const tCDIOParts& parts, const tNames& names, bool rising, const 
 void setUpChangeDetection(const tCDIOParts& parts, tAttributeHolder timing, const tEdgeListRules& rules,
                           tStatus2& status)
 {
+    parts.lineTree->forEachLine(status, [&](tLineNode& line) {
+        if (auto* node = castTo<tCDIOLineNode>(&line, status)) node->detectsRising = node->detectsFalling = false;
+    });
     const tNames rising = namesInList(timing, attributes::risingEdgeLines, status);
     const tNames falling = namesInList(timing, attributes::fallingEdgeLines, status);
     if (status.isError()) return;
@@ -93,6 +96,8 @@ void setUpChangeDetection(const tCDIOParts& parts, tAttributeHolder timing, cons
             .attribute(reportItem::listAttributeID, attributes::fallingEdgeLines);
         return;
     }
+    parts.node->risingEdgeMasks.clear();
+    parts.node->fallingEdgeMasks.clear();
     markLines(parts, rising, true, rules, status);
     markLines(parts, falling, false, rules, status);
 }

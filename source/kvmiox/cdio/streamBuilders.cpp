@@ -138,7 +138,7 @@ void tCDIOInputStreamSettingsBuilder::compileChangeDetection(tStatus2& status)
     node.changeDetectionID = _changeDetection.getSettingsID();
 
     const uint32_t outside = allPorts(masks.outside);
-    if (outside == 0) return;
+    if (outside == 0) return _outsideLines.uncommit(status);
     _outsideLinesRecord->lines = outside;
     _completeImmedDigSettings(*_outsideLinesRecord, status);
     _outsideLines.commit(tUpdateMode::plain, status);

@@ -14,23 +14,25 @@ void tPortReaders::initialize(const tCDIOParts& parts, tStatus2& status)
     _combining.initialize(*parts.task, tEnvironmentID::kernelMode(), tNarrowString(kDigCombiningReaderSupName), status);
 }
 
-auto tPortReaders::addReader(tStatus2& status) -> tReader*
+auto tPortReaders::readerAt(size_t index, tStatus2& status) -> tReader*
 {
-    std::unique_ptr<tReader> made = status.isError() ? nullptr : takeNew(new tReader, status);
-    if (made && !_readers.tryAppend(std::move(made))) report(status, statuses::outOfMemory);
     if (status.isError()) return nullptr;
-    tReader* reader = _readers.back().get();
-    reader->initialize(*_parts.task, tEnvironmentID::kernelMode(), tNarrowString(kImmedDigReaderSupName), status);
-    return status.isError() ? nullptr : reader;
+    if (index < _readers.size()) return _readers[index].get();
+    std::unique_ptr<tReader> made = takeNew(new tReader, status);
+    if (made)
+        made->initialize(*_parts.task, tEnvironmentID::kernelMode(), tNarrowString(kImmedDigReaderSupName), status);
+    if (!status.isError() && !_readers.tryAppend(std::move(made))) report(status, statuses::outOfMemory);
+    return status.isError() ? nullptr : _readers.back().get();
 }
 
 tPortReaders::tSource tPortReaders::compile(tCombining combining, uint32_t leastSampleBytes, tStatus2& status)
 {
     tSource source;
     auto& combined = _combining.settings.parts;
+    combined.clear();
     for (const auto& port : _parts.lineTree->subdevices())
     {
-        tReader* reader = addReader(status);
+        tReader* reader = readerAt(combined.size(), status);
         if (!reader) return {};
         // A reader also fills the gap up to the next port, which may begin another segment's word.
         const nKVDGX100::tSubdeviceNode* next = _parts.lineTree->subdeviceFrom(port->number + 1);
@@ -43,9 +45,15 @@ tPortReaders::tSource tPortReaders::compile(tCombining combining, uint32_t least
         combined.append({reader->getSettingsID(), reader->settings.sampleBytes});
         source = {reader->getSettingsID(), end};
     }
-    checkAllocation(combined, status);
+    if (!checkAllocation(combined, status)) return {};
+    // Ports may have left the task since the last compile.
+    _readers.resize(combined.size());
 
-    if (combining == onlySeveral && combined.size() < 2) return source;
+    if (combining == onlySeveral && combined.size() < 2)
+    {
+        _combining.uncommit(status);
+        return source;
+    }
     _combining.commit(status);
     return {_combining.getSettingsID(), source.sampleBytes};
 }

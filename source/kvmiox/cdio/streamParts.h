@@ -39,8 +39,8 @@ public:
 private:
     using tReader = tSettingsManager<nKVDGR100::tImmedDigStreamSettings>;
 
-    // Answers null after an error.
-    tReader* addReader(tStatus2&);
+    // Makes a reader when it is first needed. Answers null after an error.
+    tReader* readerAt(size_t index, tStatus2&);
 
     tCDIOParts _parts;
     tVector<std::unique_ptr<tReader>> _readers;

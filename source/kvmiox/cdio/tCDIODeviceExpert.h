@@ -38,6 +38,7 @@ protected:
     void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     void _compile(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createTimedStreamBuilder(uint32_t transfer, tStatus2&) override;
     virtual std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createInputStreamBuilder(tStatus2&);
 
 private:
@@ -58,7 +59,6 @@ private:
     void checkChannelsCanBeBuffered(tStatus2&);
     void routeSampleClock(tStatus2&);
     void takeSampleCount(tStatus2&);
-    void useTimedStreamBuilder(tStatus2&);
 
     // These are in tCDIODeviceExpert_transfer.cpp.
     tDirection direction();

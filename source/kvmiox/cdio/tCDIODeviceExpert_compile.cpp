@@ -108,8 +108,7 @@ void tCDIODeviceExpert::_compile(tStatus2& status)
     else
         compileClocked(status);
 
-    _correlated.node->kind = kind;
-    if (kind != digitalTransfer::onDemand) useTimedStreamBuilder(status);
+    _useStreamBuilderFor(kind, status);
     _parts.channelGroup->setCoercedAndMarkVerified(status);
     // By now the device node has all that the builders need. The ports' records come first, because the stream refers
     // to them.
@@ -117,12 +116,10 @@ void tCDIODeviceExpert::_compile(tStatus2& status)
     _streamBuilder->compile(status);
 }
 
-void tCDIODeviceExpert::useTimedStreamBuilder(tStatus2& status)
+std::unique_ptr<iDigStreamBuilder> tCDIODeviceExpert::_createTimedStreamBuilder(uint32_t, tStatus2& status)
 {
     constexpr char output[] = "nKVMEX100::tKMODChassisCDIOOutputStreamSettingsBuilder";
-    if (status.isError()) return;
-    _useStreamBuilder(
-        _isOutput() ? newInstanceOf<iDigStreamBuilder>(output, status) : _createInputStreamBuilder(status), status);
+    return _isOutput() ? newInstanceOf<iDigStreamBuilder>(output, status) : _createInputStreamBuilder(status);
 }
 
 uint32_t tCDIODeviceExpert::compileChangeDetection(tStatus2& status)
@@ -177,6 +174,8 @@ void tCDIODeviceExpert::compileUnbufferedChangeDetection(tStatus2& status)
             .conflictingAttribute(attributes::diTransferMechanism, mechanism)
             .conflictingAttribute(attributes::inputBufferSize, buffer);
 
+    _clock.release(status);
+    _clockExport.release(status);
     takeSampleCount(status);
 }
 
@@ -193,6 +192,9 @@ void tCDIODeviceExpert::compileOnDemand(tStatus2& status)
         report(status, statuses::singlePointOnDemand, sourceFile, 556)
             .conflictingAttribute(attributes::sampleTimingType, _timingType.currentValue)
             .conflictingAttribute(attributes::inputBufferSize, _buffers.input.size.currentValue);
+    _clock.release(status);
+    _clockExport.release(status);
+    _changeExport.release(status);
     compileTransferOnDemand(status);
 }
 
@@ -202,6 +204,7 @@ void tCDIODeviceExpert::compileClocked(tStatus2& status)
         report(status, statuses::singlePointNotSupported, sourceFile, 577)
             .conflictingAttribute(attributes::sampleTimingType, _timingType.currentValue)
             .conflictingAttribute(attributes::inputBufferSize, _buffers.input.size.currentValue);
+    _changeExport.release(status);
     if (_exportedSignal.isSetByUser())
         report(status, statuses::signalNotAllowed, sourceFile, 593)
             .discreteRangeError(_exportedSignal.getID(), _exportedSignal.currentValue, std::span<const int32_t>());

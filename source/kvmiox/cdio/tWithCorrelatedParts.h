@@ -49,9 +49,32 @@ protected:
     // Answers the buffer of the direction in which the channels go.
     tDigitalBuffer& _buffer() { return this->_isOutput() ? _buffers.output : _buffers.input; }
 
+    // Makes the builder of a task that has a clock or waits for changes.
+    virtual std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createTimedStreamBuilder(uint32_t transfer, tStatus2&) = 0;
+
+    // Uses the stream builder for a transfer, which is one of digitalTransfer. As long as the transfer stays the same,
+    // so do the builder and its records.
+    void _useStreamBuilderFor(uint32_t transfer, tStatus2& status)
+    {
+        // The builder of a task on demand serves both directions.
+        const bool isOnDemand = transfer == digitalTransfer::onDemand, forOutput = !isOnDemand && this->_isOutput();
+        tCDIODeviceNode& node = *_correlated.node;
+        if (status.isError() || (transfer == node.kind && forOutput == _builderIsForOutput)) return;
+        this->_useStreamBuilder(isOnDemand ? nKVDGX100::createOnDemandStreamBuilder(status)
+                                           : _createTimedStreamBuilder(transfer, status),
+                                status);
+        if (status.isError()) return;
+        node.kind = transfer;
+        node.changeDetectionID = noRuntimePrimitiveID;
+        _builderIsForOutput = forOutput;
+    }
+
     tCDIOParts _correlated;
     tMIOAttributeMap _deviceAttributes;
     tDigitalBuffers _buffers;
+
+private:
+    bool _builderIsForOutput = false;
 };
 
 }

@@ -22,7 +22,7 @@ void tellWaitMode(tDMAExpert& dma, int32_t waitMode, uint32_t milliseconds, tSta
     namespace kind = nKVUKPRL100::dmaWaitKind;
     if (waitMode == values::waitMode::waitMode1) dma.set({{tDMASetting::waitKind, kind::waitMode1}}, status);
     if (waitMode == values::waitMode::waitMode2) dma.set({{tDMASetting::waitKind, kind::waitMode2}}, status);
-    if (waitMode != values::waitMode::sleep) return;
+    if (waitMode != values::waitMode::sleep) return dma.forget({tDMASetting::sleepMilliseconds});
     dma.set({{tDMASetting::waitKind, kind::sleep}, {tDMASetting::sleepMilliseconds, milliseconds}}, status);
 }
 

@@ -29,6 +29,22 @@ void moveLine(const tCDIOParts& parts, const tLineNode& line, tPlace place, tSta
     }
 }
 
+tPlace homeOf(const tCDIOParts& parts, const tLineNode& line)
+{
+    const std::optional<tDigPhysicalChannel> home = parts.capabilities->findPhysicalChannelByName(line.name);
+    return home ? tPlace{home->subdevice, home->firstLine} : tPlace{line.subdevice.number, line.number};
+}
+
+// Answers the place of a slot's line on the chassis's own ports.
+tPlace ownPlaceOf(const tCDIOParts& parts, const tLineNode& line)
+{
+    const nKVMRX100::tChassisCaps& chassis = parts.context().chassisCaps();
+    const uint32_t ownLines = parts.capabilities->getSubdevices()[1].lineCount;
+    const uint32_t slot = line.subdevice.number - chassis.digitalPorts;
+    const uint32_t first = slot % chassis.slotStride * line.subdevice.lineCount;
+    return {2 * (slot / chassis.slotStride) + (first < ownLines ? 1 : 0), first % ownLines + line.number};
+}
+
 uint32_t roundedUp(uint32_t bytes, uint32_t unit)
 {
     return (bytes + unit - 1) / unit * unit;
@@ -36,23 +52,18 @@ uint32_t roundedUp(uint32_t bytes, uint32_t unit)
 
 }
 
-void moveLinesToOwnPorts(const tCDIOParts& parts, tStatus2& status)
+void placeLines(const tCDIOParts& parts, bool onOwnPorts, tStatus2& status)
 {
-    const nKVMRX100::tChassisCaps& chassis = parts.context().chassisCaps();
-    const uint32_t ownLines = parts.capabilities->getSubdevices()[1].lineCount;
-    // The own ports stand before those of the slots. They come into the tree during this loop, so it begins behind
-    // them.
-    for (tSubdeviceNode* port = parts.lineTree->subdeviceFrom(chassis.digitalPorts); port && !status.isError();
+    const uint32_t emptied = onOwnPorts ? portKind::slotPort : portKind::ownPort;
+    // Ports come into the tree during this loop, but none of the kind that is being emptied.
+    for (tSubdeviceNode* port = parts.lineTree->subdeviceFrom(0); port && !status.isError();
          port = parts.lineTree->subdeviceFrom(port->number + 1))
-    {
-        const uint32_t slot = port->number - chassis.digitalPorts;
-        const uint32_t first = slot % chassis.slotStride * port->lineCount;
-        const uint32_t ownPort = 2 * (slot / chassis.slotStride) + (first < ownLines ? 1 : 0);
         for (const std::unique_ptr<tLineNode>& line : port->lines)
-            if (line && port->kind == portKind::slotPort)
-                moveLine(parts, *line, {ownPort, first % ownLines + line->number}, status);
-    }
-    parts.lineTree->removeUnusedSubdevices();
+        {
+            if (!line || port->kind != emptied) continue;
+            const tPlace place = onOwnPorts ? ownPlaceOf(parts, *line) : homeOf(parts, *line);
+            if (place.port != port->number) moveLine(parts, *line, place, status);
+        }
 }
 
 // The ports of serial modules fill whole words by themselves.

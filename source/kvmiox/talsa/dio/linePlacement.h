@@ -9,8 +9,9 @@
 namespace nKVMEX100
 {
 
-// Moves all lines of the task from the ports of their slots to the chassis's own ports.
-void moveLinesToOwnPorts(const tCDIOParts&, tStatus2&);
+// Has all lines of the task stand on the chassis's own ports, or on the ports of their slots. Ports that lose their
+// lines stay in the tree.
+void placeLines(const tCDIOParts&, bool onOwnPorts, tStatus2&);
 
 // Sets the places of the ports in a raw scan, on a backplane with several segments: each segment fills whole words.
 void layOutSegments(const tCDIOParts&);

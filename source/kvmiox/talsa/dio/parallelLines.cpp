@@ -38,6 +38,7 @@ void tKMODCartridgeParallelDIODirectionSubExpert::initialize(const tExpertContex
 void tKMODCartridgeParallelDIODirectionSubExpert::configure(const tLineDirections& lines, tStatus2& status)
 {
     if (status.isError()) return;
+    if (lines.inputs == 0 && lines.outputs == 0) return _manager.uncommit(status);
     auto& record = _manager.settings.direction;
     record.inputLines = lines.inputs;
     record.outputLines = lines.outputs;

@@ -37,6 +37,7 @@ class tKMODCartridgeParallelDIODirectionSubExpert
 {
 public:
     void initialize(const tExpertContext&, const tModuleBlocks&, tStatus2&);
+    // Hands the record to the task, or withdraws it when there is no line.
     void configure(const tLineDirections&, tStatus2&);
     // Needs the blocks to be committed.
     void collectOperations(nKVDGX100::iDigControlProviderExpert&, tStatus2&) const;

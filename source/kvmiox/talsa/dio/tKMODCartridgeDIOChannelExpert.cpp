@@ -215,6 +215,7 @@ void tKMODCartridgeDIOChannelExpert::splitPorts(tDigChannelExpert& ofChassis, bo
     // Raw scans look alike for both directions.
     for (auto* split : std::initializer_list<tKMODCartridgeParallelDIOScaleExpression*>{&_splitInput, &_splitOutput})
     {
+        *split = {};
         for (const auto& line : _lines)
             split->addLine(byte, static_cast<uint8_t>(1u << line->record->line), line->firstLineOfPort, status);
         split->waveformBitOffsets = waveformPlaces(status);
@@ -277,7 +278,7 @@ void tKMODCartridgeDIOChannelExpert::routeLines(tWideView source, nKVDGX100::iDi
     const tExpertContext& context = _module->context;
     for (const auto& line : _lines)
     {
-        line->route.initialize(context, {.defaultsToChassis = true}, status);
+        if (!line->route.isInitialized()) line->route.initialize(context, {.defaultsToChassis = true}, status);
         char16_t wire[32];
         nKVKIWANO_1_0::formatWide(wire, "_slot%u/port0/line%u", context.slotNumber(), uint32_t{line->record->line});
         line->route.compile(source, fullTerminalName(context, context.chassis, +wire, status), status);
@@ -287,6 +288,11 @@ void tKMODCartridgeDIOChannelExpert::routeLines(tWideView source, nKVDGX100::iDi
         line->route.addControlOperations(tStep::commit, up, status);
         line->route.addControlOperations(tStep::uncommit, down, status);
     }
+}
+
+void tKMODCartridgeDIOChannelExpert::releaseLineRoutes(tStatus2& status)
+{
+    for (const auto& line : _lines) line->route.release(status);
 }
 
 }

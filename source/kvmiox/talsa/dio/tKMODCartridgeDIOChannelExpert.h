@@ -57,6 +57,7 @@ public:
     bool isOutput(tStatus2&);
     // For clocked output: has each line take its level from a FIFO of the chassis.
     void routeLines(tWideView source, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
+    void releaseLineRoutes(tStatus2&);
 
     iAttribute* queryChannelAttributePtr(uint32_t id, const tCaseInsensitiveWString& channel, tStatus2&) override;
     // Finds an attribute of the channel. That for tristate is one of each line, and gives attributeLivesOnLines.

@@ -160,6 +160,7 @@ void tKMODCartridgeDIODeviceExpert::_analyzeChannels(tStatus2& status)
         _periodTicks.set(attributeState::setByExpert, coerceLinePeriods(status), status);
         coerceModuleValue(status);
     }
+    _filterTicks = 0;
     if (_forChannels.filtersLines && !_channels.front()->isOutput(status))
         coerceFilter(valueOfAttribute<int32_t>(*timing, attributes::sampleTimingType, status), status);
 }

@@ -68,6 +68,9 @@ private:
     // Tells the running module new line periods.
     void commit(iAttribute& linePeriod, tStatus2&) override;
 
+    void withdraw(tStatus2&);
+    void withdrawDataPath(tStatus2&);
+    void withdrawFIFO(tStatus2&);
     // Compiles all channels, and answers what they want of the lines.
     tLineDirections compileChannels(bool isOnDemand, tStatus2&);
     // Whether samples go through a FIFO, and not one by one on demand.

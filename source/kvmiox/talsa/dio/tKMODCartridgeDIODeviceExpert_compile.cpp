@@ -16,7 +16,8 @@ namespace nKVMEX100
 
 void tKMODCartridgeDIODeviceExpert::_compile(tStatus2& status)
 {
-    if (!hasParent(status) || _channels.empty()) return;
+    if (!hasParent(status)) return;
+    if (_channels.empty()) return withdraw(status);
     auto* timing = castTo<tTMX5CDIOTimingExpert>(_timingOfParent(status), status);
     if (!timing) return;
     const int32_t timingType = timing->timingType.getValue(status);
@@ -32,8 +33,12 @@ void tKMODCartridgeDIODeviceExpert::_compile(tStatus2& status)
     const tModuleClock clock{timing->timebaseRoutes(), sampleClock,
                              waitsForHost ? terminalNames::outputWriteTC : tWideView(sampleClock), isOutput};
 
-    if (hasDataPath && isOutput) compileOutputPath(clock, status);
-    if (hasDataPath && !isOutput) compileInputPath(clock, status);
+    if (!hasDataPath)
+        withdrawDataPath(status);
+    else if (isOutput)
+        compileOutputPath(clock, status);
+    else
+        compileInputPath(clock, status);
     _blocks.loadFirmware(hasDataPath, status);
     if (isSerial())
         _serial.compile(hasDataPath ? &clock : nullptr, status);
@@ -47,6 +52,28 @@ void tKMODCartridgeDIODeviceExpert::_compile(tStatus2& status)
     else
         _directions.collectOperations(*_collector, status);
     commitFilter(status);
+}
+
+// A module that has lost its channels is free for other tasks.
+void tKMODCartridgeDIODeviceExpert::withdraw(tStatus2& status)
+{
+    withdrawDataPath(status);
+    _serial.release(status);
+    _directions.configure({}, status);
+    _filter.uncommit(status);
+    _blocks.uncommit(status);
+}
+
+void tKMODCartridgeDIODeviceExpert::withdrawDataPath(tStatus2& status)
+{
+    withdrawFIFO(status);
+    for (const auto& channel : _channels) channel->releaseLineRoutes(status);
+}
+
+void tKMODCartridgeDIODeviceExpert::withdrawFIFO(tStatus2& status)
+{
+    _clockRoutes.release(status);
+    _blocks.fifo.uncommit(status);
 }
 
 tCaseInsensitiveWString tKMODCartridgeDIODeviceExpert::sampleClockOf(iTimingExpert& timing, bool isOutput,
@@ -106,7 +133,10 @@ void tKMODCartridgeDIODeviceExpert::compileOutputPath(const tModuleClock& clock,
     // The lines take their levels from a lane of the timing chip's FIFO, or from the chassis's FIFO for modules.
     char16_t fifo[32] = u"TalsaDigitalFifo";
     if (staysOnBoard || (!_context.numbersEngines() && !isSerial()))
+    {
+        withdrawFIFO(status);
         nKVKIWANO_1_0::formatWide(fifo, "TMX5DigitalFifoLane%u", _context.slotNumber() - 1);
+    }
     else
     {
         commitFIFO(true, isSerial() ? _forChannels.wordBits : 8, status);
@@ -146,7 +176,7 @@ void tKMODCartridgeDIODeviceExpert::routeClock(size_t route, tWideView source, c
 
 void tKMODCartridgeDIODeviceExpert::commitFilter(tStatus2& status)
 {
-    if (_filterTicks == 0) return;
+    if (_filterTicks == 0) return _filter.uncommit(status);
     _filter.settings.filterCount = _filterTicks / 2 - 1;
     _collector->addCommit({_filter.getSettingsID(), controls::supervisor::commit}, tPlacement::front, status);
     _collector->addUncommit({_filter.getSettingsID(), controls::supervisor::uncommit}, tPlacement::end, status);

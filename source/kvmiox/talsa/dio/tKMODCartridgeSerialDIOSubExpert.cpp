@@ -45,7 +45,10 @@ void tKMODCartridgeSerialDIOSubExpert::compile(const tModuleClock* clock, tStatu
     if (clock)
         followClock(*clock, status);
     else
+    {
         _routes.compile({softwarePulse}, status);
+        _routes.release({timedPulse, actionBitZero, actionBitOne}, status);
+    }
     _routes.compile({moduleClock, timer}, status);
 }
 
@@ -57,6 +60,7 @@ void tKMODCartridgeSerialDIOSubExpert::followClock(const tModuleClock& clock, tS
     };
     _routes.setCollector(clock.routes);
     route(timedPulse, clock.sampleClock);
+    _routes[softwarePulse].release(status);
     route(actionBitZero, clock.valueIsReady);
     if (!clock.isOutput) return;
     route(actionBitOne, clock.sampleClock);

@@ -34,6 +34,7 @@ public:
     void compile(const tModuleClock*, tStatus2&);
     // Needs the blocks to be committed.
     void collectOperations(bool isTimed, nKVDGX100::iDigControlProviderExpert&, tStatus2&);
+    void release(tStatus2& status) { _routes.release(status); }
 
 private:
     void followClock(const tModuleClock&, tStatus2&);

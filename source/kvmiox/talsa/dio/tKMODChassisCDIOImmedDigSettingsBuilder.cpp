@@ -24,6 +24,7 @@ void fillChassisFields(tKMODChassisImmedDigSettings& record, const tExpertContex
 {
     auto* task = castTo<nKVRTE220::iDescriptivePrimitiveSettingsManager>(context.task, status);
     if (!task) return;
+    record.linesBySlot.clear();
     if (const std::optional<uint32_t> slot = slotOfSubdevice(context.chassisCaps(), subdevice); slot && lines != 0)
         record.linesBySlot.append({*slot, lines});
     task->getDescriptionText(record.ownerName, status);
@@ -51,6 +52,7 @@ tKMODChassisCDIOImmedDigSettingsBuilder::tSlot* tKMODChassisCDIOImmedDigSettings
 uint32_t tKMODChassisCDIOImmedDigSettingsBuilder::takeSPIRecordsOfChannels(tStatus2& status)
 {
     if (status.isError()) return 0;
+    for (tSlot& slot : _slots) slot.spiID = noRuntimePrimitiveID;
     uint32_t slotMask = 0;
     for (const auto& channel : _correlated.channelGroup->channels())
     {

@@ -61,10 +61,17 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
     }
 
     tVector<uint32_t>& watching = event.settings.modules.changeDetectionIDs;
+    watching.clear();
     for (uint32_t port = chassis.immediateBase; port < masks.rising.size(); ++port)
     {
         const uint32_t index = port - chassis.immediateBase;
         const bool hasEdges = (masks.rising[port] | masks.falling[port]) != 0;
+        const bool hasInputs = _parts.node->claimsOutsideLines != 0 && masks.outside[port] != 0;
+        if (index < _slots.size() && _slots[index])
+        {
+            if (!hasEdges) _slots[index]->edges.uncommit(status);
+            if (!hasInputs) _slots[index]->outsideLines.uncommit(status);
+        }
         if (tSlot* slot = hasEdges ? slotAt(index, _use->edgesWithoutSlotLine, status) : nullptr)
         {
             slot->edges.settings.detection.risingEdgeLines = masks.rising[port];
@@ -72,7 +79,6 @@ void tSlotChangeDetectionRecords::commit(tEdgeMasks masks, uint32_t segment, tSt
             slot->edges.commit(status);
             watching.append(slot->edges.getSettingsID());
         }
-        const bool hasInputs = _parts.node->claimsOutsideLines != 0 && masks.outside[port] != 0;
         if (tSlot* slot = hasInputs ? slotAt(index, _use->inputsWithoutSlotLine, status) : nullptr)
         {
             slot->outsideLines.settings.lines = masks.outside[port];

@@ -129,6 +129,8 @@ void tVardoChassisCDIODeviceExpert::_analyzeChannels(tStatus2& status)
     _ports->takeSettingsOfModules(_children, status);
     if (const auto segment = firstSegmentWith(slots, caps()); segment && caps().segments > 1)
         _timing().setSegment(*segment, spanBothSegments(slots, caps()), status);
+    // The channels agree on this only when they compile.
+    _correlated.node->usesOnlyOnboardMemory = {};
     _timing().selectTimingEngine(status);
     iTimingExpert& timing = _timing();
     _syncMonitor.verify(timing, {timingTypes::onDemand, timingTypes::changeDetection}, channels(), status);
@@ -140,7 +142,8 @@ void tVardoChassisCDIODeviceExpert::_compile(tStatus2& status)
     chooseStreamDirection(status);
     describePorts(status);
     // The lines have to stand at their places before the base class compiles the records of their ports.
-    if (drivesLinesDirectly()) moveLinesToOwnPorts(_correlated, status);
+    placeLines(_correlated, drivesLinesDirectly(), status);
+    _removeUnusedSubdevices(status);
     tellOnboardBufferSize(status);
 
     if (!status.isError()) tTMX5CDIODeviceExpert::_compile(status);
@@ -153,14 +156,15 @@ void tVardoChassisCDIODeviceExpert::_compile(tStatus2& status)
 void tVardoChassisCDIODeviceExpert::chooseStreamDirection(tStatus2& status)
 {
     // The channels haven't agreed on this yet, so it counts if any of them says so.
-    if (_isOutput())
-        _ports->usesOnlyOnboardMemory = std::ranges::any_of(channels(), [&](const auto& channel) {
+    _ports->usesOnlyOnboardMemory =
+        _isOutput() && std::ranges::any_of(channels(), [&](const auto& channel) {
             iChannelExpert& holder = *channel;
-            return valueOfAttribute<uint32_t>(holder, attributes::doUseOnlyOnboardMemory, status) != 0;
+            return desiredValueOfAttribute<uint32_t>(holder, attributes::doUseOnlyOnboardMemory, status) != 0;
         });
 
     const int32_t timingType = _timing().timingType.currentValue;
     const bool detectsChanges = timingType == timingTypes::changeDetection;
+    _ports->streamDirection = tPortRecord::notStreamed;
     if (timingType != timingTypes::sampleClock && !detectsChanges)
         refuseOnboardMemory(status);
     else if (_isOutput())
@@ -185,16 +189,20 @@ void tVardoChassisCDIODeviceExpert::refuseOnboardMemory(tStatus2& status) const
             .item(reportItem::requiredValue, uint32_t{0});
 }
 
+// The chassis's own ports count as those of the slots, from which an earlier compile has moved their lines.
 void tVardoChassisCDIODeviceExpert::describePorts(tStatus2& status)
 {
     const auto ports = _correlated.lineTree->subdevices();
     if (status.isError() || ports.empty()) return;
-    const tSubdeviceNode& first = *ports.front();
+    const auto homeOf = [&](const tDigSubdeviceCaps& port) -> const tDigSubdeviceCaps& {
+        return port.kind == portKind::ownPort ? _correlated.capabilities->getSubdevices()[caps().digitalPorts] : port;
+    };
+    const tDigSubdeviceCaps& first = homeOf(*ports.front());
     uint32_t width = first.lineCount;
     for (size_t i = 1; i < ports.size() && _ports->streamDirection != tPortRecord::notStreamed; ++i)
     {
-        if (ports[i]->kind != first.kind) report(status, statuses::portKindsDiffer);
-        width = std::max(width, ports[i]->lineCount);
+        if (homeOf(*ports[i]).kind != first.kind) report(status, statuses::portKindsDiffer);
+        width = std::max(width, homeOf(*ports[i]).lineCount);
     }
     _buffers.portWidth.set(attributeState::setByExpert, width, status);
     _correlated.node->portWidth = width;
@@ -246,7 +254,8 @@ void tVardoChassisCDIODeviceExpert::numberSerialModules(tStatus2& status)
 
 void tVardoChassisCDIODeviceExpert::configurePriming(tStatus2& status)
 {
-    if (status.isError() || !_isOutput() || _outputTiming.isSinglePoint()) return;
+    if (status.isError()) return;
+    if (!_isOutput() || _outputTiming.isSinglePoint()) return _priming.withdraw(status);
     tPrimingPlan plan{.isDynamic = _ports->streamDirection == tPortRecord::streamedOut,
                       .isDirect = drivesLinesDirectly(),
                       .timingControllerID = _outputTiming.getControllerID()};

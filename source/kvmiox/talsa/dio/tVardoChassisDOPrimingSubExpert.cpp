@@ -35,6 +35,7 @@ void tVardoChassisDOPrimingSubExpert::configure(const tPrimingPlan& plan, tStatu
 {
     if (status.isError()) return;
     _parts->collector->registerProvider(*this, tNesting::outer, tNesting::inner, status);
+    (plan.isDynamic ? _static : _dynamic).uncommit(status);
     tSettingsManager<tRecord>& manager = plan.isDynamic ? _dynamic : _static;
     tRecord& record = manager.settings;
     record.priming.dynamic = plan.isDynamic;
@@ -49,6 +50,12 @@ void tVardoChassisDOPrimingSubExpert::configure(const tPrimingPlan& plan, tStatu
     manager.commit(status);
 }
 
+void tVardoChassisDOPrimingSubExpert::withdraw(tStatus2& status)
+{
+    _dynamic.uncommit(status);
+    _static.uncommit(status);
+}
+
 // The driver pairs the sets of lines with the bits of the mask, from the lowest on.
 void tVardoChassisDOPrimingSubExpert::listLines(tRecord::tPrimingRecord& priming, tStatus2& status) const
 {
@@ -61,6 +68,8 @@ void tVardoChassisDOPrimingSubExpert::listLines(tRecord::tPrimingRecord& priming
             if (slot < _parts->context().chassisCaps().slotPositions) linesOfSlots[slot] |= lines;
     }
 
+    priming.slotMask = 0;
+    priming.slotLines.clear();
     for (uint32_t slot = 0; slot < linesOfSlots.size(); ++slot)
     {
         if (linesOfSlots[slot] == 0) continue;

@@ -31,6 +31,7 @@ public:
     void initialize(const tCDIOParts&, const tModuleExperts&, tStatus2&);
     // Needs the records of the ports, which tell the lines of each slot.
     void configure(const tPrimingPlan&, tStatus2&);
+    void withdraw(tStatus2&);
 
     uint32_t getDynamicID() const { return _dynamic.getSettingsID(); }
 

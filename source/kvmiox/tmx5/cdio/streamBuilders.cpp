@@ -72,8 +72,13 @@ void tTMX5CDIOStreamSettingsBuilder::_compile(tStatus2& status)
     if (status.isError()) return;
     const bool isSinglePoint = _parts.node->isSinglePoint();
     if (isSinglePoint)
+    {
+        _transfer->uncommit(status);
+        _chipAdaptor.uncommit(status);
+        _dma->release(status);
         _terminal = {tEnvironmentID::userMode(), getRawDataWidth(), _singlePointID,
                      _direction->isInput ? tStreamFlavor::input : tStreamFlavor::output};
+    }
     else if (_parts.node->bufferSize == 0)
         report(status, statuses::clockedWithoutBuffer, _direction->sourceFile, _direction->noBufferLine);
     else if (streamsOverLink(_context()))
@@ -218,6 +223,7 @@ void tTMX5CDIOInputStreamSettingsBuilder::_configureTimingChip(tStatus2& status)
          {transferCondition, node.input.condition.value},
          {timestampID, node.timestampID}},
         status);
+    _dma->forget({timestampCode});
     if (node.timestampEnabled) _dma->set({{timestampCode, node.timestampCode}}, status);
     _dma->set({{requestCount, 0}, {adaptorID, _chipAdaptor.getSettingsID()}}, status);
 }
@@ -255,7 +261,10 @@ void tTMX5CDIOOutputStreamSettingsBuilder::tellLinkAcquisition(tStatus2& status)
                {endless, !isOnboard && (node.isContinuous() || node.retriggerable != 0)},
                {samplesPerChannel, isOnboard ? bufferSize : _timing->samplesPerChannel.currentValue}},
               status);
-    if (!isOnboard) tellProgressQuery(*_dma, _timing->getControllerID(), status);
+    if (isOnboard)
+        _dma->forget({engineID, progressCode});
+    else
+        tellProgressQuery(*_dma, _timing->getControllerID(), status);
     _dma->set({{sampleBytes, _wordBytes()},
                {sampleRate, node.rate},
                {bufferScans, bufferSize},

@@ -1,5 +1,5 @@
-// The expert of a digital task on a chassis with the timing chip. It has a timing expert for each direction, and its
-// compile chooses the way that the samples take, and the stream builder for it.
+// The expert of a digital task on a chassis with the timing chip. It has a timing expert for each direction, and at
+// every compile it chooses the way that the samples take, and the stream builder for it.
 #pragma once
 
 #include "kvmiox/cdio/tWithCorrelatedParts.h"
@@ -39,6 +39,7 @@ protected:
     void _initialize(nKVEXL200::iTaskFacade&, nKVDVC100::IcfsObjectEZPtr configuration, tStatus2&) override;
     void _compile(tStatus2&) override;
     std::unique_ptr<nKVDGX100::tDigChannelExpert> _createChannelExpert(tStatus2&) override;
+    std::unique_ptr<nKVDGX100::iDigStreamBuilder> _createTimedStreamBuilder(uint32_t transfer, tStatus2&) override;
 
     // Which stream builders this device has.
     virtual tStreamBuilderNames _getStreamBuilderNames() const;
@@ -77,7 +78,7 @@ private:
     // Refuses an exported signal that this task doesn't have.
     void takeExportedSignal(int32_t allowed, tStatus2&);
     void compileUnbuffered(tStatus2&);
-    void useTimedStreamBuilder(tStatus2&);
+    void releaseSinglePoints(bool hasSinglePoints, tStatus2&);
     // Compiles the timing of a task that has an engine.
     void compileTimed(tStatus2&);
     void compileBufferedInput(tStatus2&);

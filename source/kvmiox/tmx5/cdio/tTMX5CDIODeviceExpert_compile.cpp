@@ -41,14 +41,19 @@ void tTMX5CDIODeviceExpert::_compile(tStatus2& status)
     auto* immediate = castTo<tCDIOImmedDigSettingsBuilder>(_immediateBuilder.get(), status);
     if (!immediate) return;
 
+    // Only a task with an engine settles these two.
+    _correlated.node->acquisitionType = values::acquisitionType::finite;
+    _correlated.node->bufferSize = 0;
     defaultMechanism();
-    const uint32_t transfer = _correlated.node->kind = chooseTransfer(status);
+    const uint32_t transfer = chooseTransfer(status);
     const bool hasEngine =
         transfer == digitalTransfer::sampleClocked || transfer == digitalTransfer::bufferedChangeDetection;
     immediate->timingControllerID = hasEngine ? _timing().getControllerID() : noRuntimePrimitiveID;
     // The stream builder is chosen before the timing is compiled, since the engine's record names the stream's
     // primitives.
-    if (transfer != digitalTransfer::onDemand) useTimedStreamBuilder(status);
+    _useStreamBuilderFor(transfer, status);
+    _timedBuilder = castTo<tTMX5StreamBuilder>(_streamBuilder.get());
+    releaseSinglePoints(hasEngine && _timing().isSinglePoint(), status);
     if (hasEngine) compileTimed(status);
     _timing().bindDeferredEngineResolution(status);
 
@@ -97,11 +102,12 @@ uint32_t tTMX5CDIODeviceExpert::chooseTransfer(tStatus2& status)
 void tTMX5CDIODeviceExpert::takeExportedSignal(int32_t allowed, tStatus2& status)
 {
     const tEnumAttribute& signal = _inputTiming.exportedSignal;
-    if (!signal.isSetByUser()) return;
-    if (signal.currentValue != allowed)
+    const bool isExported = signal.isSetByUser();
+    if (isExported && signal.currentValue != allowed)
         report(status, statuses::signalNotAllowed)
             .discreteRangeError(signal.getID(), signal.currentValue, std::array{allowed});
-    _correlated.node->exportedSignalLine = _inputTiming.exportedSignalLine.currentValue;
+    _correlated.node->exportedSignalLine =
+        isExported ? _inputTiming.exportedSignalLine.currentValue : specialValue::none;
 }
 
 uint32_t tTMX5CDIODeviceExpert::chooseChangeDetectionTransfer(tStatus2& status)
@@ -123,6 +129,7 @@ uint32_t tTMX5CDIODeviceExpert::chooseChangeDetectionTransfer(tStatus2& status)
     if (isStreamed(mechanism().value)) return digitalTransfer::bufferedChangeDetection;
     if (mechanism().value != programmedIO)
         report(status, statuses::valueOutOfRange).discreteRangeError(mechanismID(), mechanism().value, std::array{dma});
+    if (!isSet(_buffers.input.size)) _buffers.input.size.setValueIfChanged(0, status);
     if (_buffers.input.size.currentValue != 0) refuseBufferForMechanism(status);
     if (_context().numbersEngines())
         report(status, statuses::changeDetectionConflict)
@@ -159,17 +166,23 @@ void tTMX5CDIODeviceExpert::compileUnbuffered(tStatus2& status)
     settleWaitMode(status);
 }
 
-void tTMX5CDIODeviceExpert::useTimedStreamBuilder(tStatus2& status)
+std::unique_ptr<nKVDGX100::iDigStreamBuilder> tTMX5CDIODeviceExpert::_createTimedStreamBuilder(uint32_t transfer,
+                                                                                               tStatus2& status)
 {
-    if (status.isError()) return;
     const tStreamBuilderNames names = _getStreamBuilderNames();
-    const bool isUnbuffered = _correlated.node->kind == digitalTransfer::unbufferedChangeDetection;
+    const bool isUnbuffered = transfer == digitalTransfer::unbufferedChangeDetection;
     const char* name = isUnbuffered ? names.changeDetection : _isOutput() ? names.output : names.input;
     std::unique_ptr<tTMX5StreamBuilder> made = newInstanceOf<tTMX5StreamBuilder>(name, status);
-    tTMX5StreamBuilder* timed = made.get();
-    if (timed) timed->wire(_timing(), _isOutput() ? _outputPoint.getUserID() : _inputPoint.getUserID());
-    _useStreamBuilder(std::move(made), status);
-    if (!status.isError()) _timedBuilder = timed;
+    if (made) made->wire(_timing(), _isOutput() ? _outputPoint.getUserID() : _inputPoint.getUserID());
+    return made;
+}
+
+// Withdraws the records of single points that the task doesn't have any more.
+void tTMX5CDIODeviceExpert::releaseSinglePoints(bool hasSinglePoints, tStatus2& status)
+{
+    if (!hasSinglePoints || _isOutput()) _inputPoint.release(status);
+    if (!hasSinglePoints || !_isOutput()) _outputPoint.release(status);
+    if (!hasSinglePoints) _waiting.setSupervisorID(noRuntimePrimitiveID);
 }
 
 void tTMX5CDIODeviceExpert::compileTimed(tStatus2& status)
@@ -371,10 +384,12 @@ void tTMX5CDIODeviceExpert::checkPortsCanBeClocked(tStatus2& status)
 
 void tTMX5CDIODeviceExpert::refuseBufferWithSinglePoint(tStatus2& status)
 {
-    if (_buffer().size.currentValue != 0)
+    tU64Attribute& size = _buffer().size;
+    if (!isSet(size)) size.setValueIfChanged(0, status);
+    if (size.currentValue != 0)
         report(status, statuses::bufferWithSinglePoint)
             .conflictingAttribute(id::acquisitionType, _timing().acquisitionType.currentValue)
-            .conflictingAttribute(_buffer().size.getID(), _buffer().size.currentValue);
+            .conflictingAttribute(size.getID(), size.currentValue);
 }
 
 void tTMX5CDIODeviceExpert::refuseBufferForMechanism(tStatus2& status)

@@ -115,7 +115,12 @@ bool tTMX5CDIOInputTimingExpert::_needsEngine() const
 // A task that samples when lines change has that event for its clock.
 void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
 {
-    if (!detectsChanges()) return tTMX5CDIOTimingExpert::_chooseClockSource(status);
+    if (!detectsChanges())
+    {
+        tRoute* const routes[] = {&_changeExport, &_changesOntoLine, &_changesAcross};
+        for (tRoute* route : routes) route->release(status);
+        return tTMX5CDIOTimingExpert::_chooseClockSource(status);
+    }
     tTextAttribute& source = _clock.source;
     if (source.isSetByUser())
         report(status, statuses::changeDetectionConflict, sourceFile, 1055)
@@ -232,6 +237,12 @@ void tTMX5CDIOInputTimingExpert::fillControllerRecord(tStatus2& status)
     timing.requestCondition = _node->input.condition.value == values::inputDataTransferCondition::halfDepth;
     timing.engineIndex = _segment;
     timing.bothSegments = _bothSegments;
+}
+
+void tTMX5CDIOInputTimingExpert::_withdrawController(tStatus2& status)
+{
+    _controller.uncommit(status);
+    _routableResource.uncommit(status);
 }
 
 void tTMX5CDIOInputTimingExpert::_specifyTriggerFilters(tStatus2& status)

@@ -46,6 +46,7 @@ private:
     void _chooseClockSource(tStatus2&) override;
     void _configureReferenceTrigger(tStatus2&) override;
     void _commitController(bool isBuffered, tStatus2&) override;
+    void _withdrawController(tStatus2&) override;
     void _specifyTriggerFilters(tStatus2&) override;
     void _addRoutes(tStep, tControlList&, tStatus2&) override;
     // Asks the running task whether samples of change detection were lost.

@@ -96,12 +96,13 @@ uint32_t tTMX5CDIOOutputTimingExpert::takeFastEngine(uint32_t settingID, T setti
 void tTMX5CDIOOutputTimingExpert::_onRateCoerced(tStatus2& status)
 {
     // Chassis that share nothing but the time would hear of a new rate one after the other.
-    if (!_usesEngine || _clockIsExternal || _timeSync.sharesSyncDomain()) return;
+    const bool canChange = _usesEngine && !_clockIsExternal && !_timeSync.sharesSyncDomain();
+    _rate.committal = canChange ? &_rateCommittal : nullptr;
+    if (!canChange) return;
     // The task keeps the engine that it has.
     const bool isOrdinary = _context->numbersEngines() && _engine.currentValue != fastEngine;
     const double fastest = isOrdinary ? fastestOrdinaryRate : _context->product->cdioCaps->rates.output;
     _rateCommittal.computeRateRange(getRate(), fastest, divisorLimits, status);
-    _rate.committal = &_rateCommittal;
 }
 
 void tTMX5CDIOOutputTimingExpert::_commitController(bool isBuffered, tStatus2& status)
@@ -139,7 +140,7 @@ void tTMX5CDIOOutputTimingExpert::fillControllerRecord(bool isBuffered, tStatus2
     namespace condition = values::outputDataTransferCondition;
     const uint32_t onboardMemoryOnly = _node->usesOnlyOnboardMemory.value;
     auto& timing = _controller.settings.output;
-    if (!_clockIsExternal) timing.divisor = _divisor.currentValue;
+    timing.divisor = _clockIsExternal ? 0 : _divisor.currentValue;
     timing.continuous = !isFinite();
     timing.triggersOnce = _retriggerable.currentValue == 0;
     timing.startDelayTicks = _startDelayTicks;

@@ -32,6 +32,7 @@ private:
     uint32_t _chooseEngine(tStatus2&) override;
     void _onRateCoerced(tStatus2&) override;
     void _commitController(bool isBuffered, tStatus2&) override;
+    void _withdrawController(tStatus2& status) override { _controller.uncommit(status); }
     void _addRoutes(tStep, tControlList&, tStatus2&) override;
 
     template <class T> uint32_t takeFastEngine(uint32_t settingID, T setting, uint32_t line, tStatus2&);

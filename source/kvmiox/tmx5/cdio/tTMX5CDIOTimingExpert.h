@@ -99,6 +99,8 @@ protected:
     virtual void _configureReferenceTrigger(tStatus2&) {}
     // The last step of compileTiming: fills the engine's record and hands it over.
     virtual void _commitController(bool isBuffered, tStatus2&) = 0;
+    // Its counterpart, for a task without an engine.
+    virtual void _withdrawController(tStatus2&) = 0;
 
     // Of timebase, clock and triggers, for commit and uncommit. Input and output each have an order of their own.
     virtual void _addRoutes(tStep, tControlList&, tStatus2&) = 0;
@@ -120,7 +122,8 @@ private:
 
     void configureTriggers(tStatus2&);
     void checkRetriggering(tStatus2&);
-    void disableTimestamps(tStatus2&);
+    // Takes back what a task with an engine has handed over.
+    void withdrawEngine(tStatus2&);
 
     // From here on, the functions are in tTMX5CDIOTimingExpert_clock.cpp.
     void compileSampleClock(tStatus2&);

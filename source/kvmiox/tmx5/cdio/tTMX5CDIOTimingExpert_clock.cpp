@@ -30,6 +30,8 @@ void tTMX5CDIOTimingExpert::compileSampleClock(tStatus2& status)
         routeSampleClock(terminal, status);
         coerceRate(status);
     }
+    else
+        _clock.release(status);
     findMaximumRate(status);
     _onRateCoerced(status);
 }
@@ -58,7 +60,7 @@ void tTMX5CDIOTimingExpert::_chooseClockSource(tStatus2& status)
 void tTMX5CDIOTimingExpert::coerceTimebase(tStatus2& status)
 {
     const tWideView terminal = _engineTerminal(tEngineSignal::sampleClockTimebase, status);
-    if (!_usesEngine) return;
+    if (!_usesEngine) return _timebase.releaseRoute(status);
     if (_clockIsExternal) return _timebase.specifyMasterTimebaseRoute(terminal, status);
 
     const f64k rate = isSet(_divisor) ? f64k() : _rate.currentValue;
@@ -94,7 +96,9 @@ void tTMX5CDIOTimingExpert::routeSampleClock(tWideView destination, tStatus2& st
     tNarrowView group;
     if (_clockFilter.isEnabled(status) && !isFilterableUserTerminal(_clock.getSource(), *_context, status))
     {
-        if (!_clock.matchesDefaultSource(_clock.getSource(), status))
+        if (_clock.matchesDefaultSource(_clock.getSource(), status))
+            _clockFilter.forgetSourceLine();
+        else
             _clockFilter.setSource(_clock.getSource(), status);
         _clockFilter.setDestination(_clock.getDestination(), status);
         group = _clockFilter.passthroughGroup(status);

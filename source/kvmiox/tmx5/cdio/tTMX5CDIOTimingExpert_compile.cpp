@@ -22,6 +22,7 @@ void tTMX5CDIOTimingExpert::selectTimingEngine(tStatus2& status)
 
     _usesEngine = _needsEngine();
     if (_context->numbersEngines()) _takeEngine(_usesEngine ? _chooseEngine(status) : 0, status);
+    _clock.source.retrieval = nullptr;
     _triggerRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
     _timeSync.verifyTimestamps(status);
     _aimStartTrigger(status);
@@ -31,6 +32,7 @@ void tTMX5CDIOTimingExpert::compileTiming(bool isBuffered, tStatus2& status)
 {
     if (!_context) report(status, statuses::missingObject);
     if (status.isError()) return;
+    _clearRoutes(status);
     // The domain comes first, since triggers at a time and timestamps go by its timescale.
     _timeSync.joinSyncDomain(status);
     selectTimingEngine(status);
@@ -38,7 +40,7 @@ void tTMX5CDIOTimingExpert::compileTiming(bool isBuffered, tStatus2& status)
     compileSampleClock(status);
     configureTriggers(status);
     _clockExport.exportToTerminals(_engineTerminal(tEngineSignal::sampleClock, status), 0, status);
-    if (!_usesEngine) return disableTimestamps(status);
+    if (!_usesEngine) return withdrawEngine(status);
     _timeSync.commitTimestamps(status);
     _commitController(isBuffered, status);
 }
@@ -82,13 +84,17 @@ void tTMX5CDIOTimingExpert::checkRetriggering(tStatus2& status)
         refuseWith(acquisitionType.getID(), acquisitionType.currentValue, _direction.lines.retriggerNotFinite);
 }
 
-// Without an engine there are no events to stamp.
-void tTMX5CDIOTimingExpert::disableTimestamps(tStatus2& status)
+void tTMX5CDIOTimingExpert::withdrawEngine(tStatus2& status)
 {
+    _withdrawController(status);
+    _withdrawRoutes(status);
+    _compileFilters(status);
+    // Without an engine there are no events to stamp.
     for (const uint32_t enableID :
          {id::sampleClockTimestampEnable, id::startTriggerTimestampEnable, id::referenceTriggerTimestampEnable})
         if (auto* enable = optionalAttribute<uint32_t>(_attributes, enableID, status))
             enable->setValueIfChanged(0, status);
+    _timeSync.commitTimestamps(status);
 }
 
 void tTMX5CDIOTimingExpert::_refuseBlockSize(bool isBuffered, tStatus2& status)
@@ -121,8 +127,7 @@ void tTMX5CDIOTimingExpert::bindDeferredEngineResolution(tStatus2& status)
 void tTMX5CDIOTimingExpert::commitDeferredRoutes(tStatus2& status)
 {
     if (!_usesEngine) return;
-    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes})
-        if (!routes->settings.routes.empty()) routes->commit(status);
+    for (tDeferredRoutes* routes : {&_clockRoutes, &_triggerRoutes}) commitIfUsed(*routes, status);
 }
 
 }
