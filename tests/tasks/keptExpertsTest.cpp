@@ -57,7 +57,8 @@ const std::vector<tAlternatives> ofAllTiming{
      {{sampleClockRate, 2e3, onTiming()}}},
     {{{sampleClockSource, u"PFI0"}},
      {{sampleClockSource, u"PFI0"}, {sampleClockActiveEdge, values::edge::falling}},
-     filtered({{sampleClockSource, u"PFI0"}}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth)},
+     filtered({{sampleClockSource, u"PFI0"}}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth),
+     filtered({}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth)},
     {{{sampleClockTimebaseSource, u"20MHzTimebase"}},
      {{sampleClockTimebaseSource, u"PFI2"}, {sampleClockTimebaseRate, 1e6}},
      {{sampleClockTimebaseDivisor, 1000u}}},
@@ -108,13 +109,20 @@ const tKind kinds[] = {
                   {{adcTimingMode, values::adcTimingMode::automatic}},
                   {{digitalFilterEnable, 1u}}}})},
     {"analog output",
-     {{"kMOD-Q190"}, {"kMOD-Q188"}, {"kMOD-Q190", "kMOD-Q190"}},
+     {{"kMOD-Q190"}, {"kMOD-Q188"}, {"kMOD-Q192"}, {"kMOD-Q190", "kMOD-Q190"}, {"kMOD-Q190", "kMOD-Q188"}},
      {u"mod1/ao0", u"mod1/ao0:1"},
      {{}},
      withTiming(
          {{{{regenerationMode, values::regenerationMode::doNotAllow}}, {{aoUseOnlyOnboardMemory, 1u}}},
           {{{aoTransferMechanism, transfer::programmedIO}}, {{outputBufferSize, 1000u}}, {{aoUsbRequestSize, 2048u}}},
-          {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}}})},
+          {{{sampleTimingType, timing::onDemand, onTiming()}, {useOutputControllerOnDemand, 1u, onTiming()}}},
+          {{{aoMaximum, 0.01}, {aoMinimum, 0.0}}, {{aoReferenceValue, 10.0}}, {{dacRangeHigh, 5.0}}},
+          {{{aoIdleOutputBehavior, values::idleOutputBehavior::off}}},
+          {{{syncPulseExportTerminals, nameList(u"PFI4")}},
+           {{syncPulseSource, u"PFI4"}},
+           {{syncPulseType, values::syncPulseType::time},
+            {syncPulseTimescale, values::timescale::domainTime},
+            {syncPulseTime, tSSTimeAbsolute{0, 4'000'000'000}}}}})},
     {"digital lines",
      {{"kMOD-Q199"}, {"kMOD-Q206"}, {"kMOD-Q201"}, {"kMOD-Q199", "kMOD-Q199"}, {"kMOD-Q199", "kMOD-Q206"}},
      {u"mod1/port0", u"mod1/port0/line0:3", u"mod1/port0/line0"},
@@ -234,11 +242,25 @@ std::string apply(tTestTask& task, const tSettings& settings)
 
 void takeBack(tTestTask& task, const tSettings& settings)
 {
-    for (size_t i = settings.size(); i-- > 0;)
-    {
-        task.task.resetAttribute(settings[i].scope, settings[i].id, task.status);
+    const auto reset = [&](const tTestTask::tScope& scope, uint32_t id) {
+        task.task.resetAttribute(scope, id, task.status);
         task.takeCode();
-    }
+    };
+    for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
+    // What experts have chosen for a user who left it open stays chosen.
+    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable, sampleClockTimebaseSource,
+                              sampleClockTimebaseRate, sampleClockTimebaseDivisor})
+        reset(onTiming(), id);
+    reset(onDevice(), outputBufferSize);
+    for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(), id);
+}
+
+// Some records are withdrawn and handed over anew, and so move to the end.
+std::vector<std::string> sortedRecordsOf(const tTestTask& task)
+{
+    std::vector<std::string> records = recordsOf(task.task);
+    std::ranges::sort(records);
+    return records;
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>
@@ -262,9 +284,9 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
         if (fresh.takeCode() != 0 || refusal != 0) continue;
         apply(kept, first);
         const int32_t verdict = kept.verify().takeCode();
-        const std::vector<std::string> records = recordsOf(kept.task);
+        const std::vector<std::string> records = sortedRecordsOf(kept);
         EXPECT_EQ(kept.verify().takeCode(), verdict) << "passed again without a change";
-        EXPECT_TRUE(verdict < 0 || recordsOf(kept.task) == records) << "passed again without a change";
+        EXPECT_TRUE(verdict < 0 || sortedRecordsOf(kept) == records) << "passed again without a change";
 
         takeBack(kept, first);
         const std::string refusals = apply(fresh, second);

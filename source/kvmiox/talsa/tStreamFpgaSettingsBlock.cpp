@@ -46,6 +46,11 @@ void tStreamFpgaSettingsBlock::configure(uint16_t slotMask, uint32_t unitBytes, 
     _record.commit(status);
 }
 
+void tStreamFpgaSettingsBlock::release(tStatus2& status)
+{
+    _record.uncommit(status);
+}
+
 void tStreamFpgaSettingsBlock::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
     addOperation(list, _record, outerStepOf(step), status);

@@ -25,6 +25,8 @@ public:
     // Fills the record and hands it to the task. `bytesBySegment` is what a scan takes from each segment, in units of
     // one size.
     void configure(uint16_t slotMask, uint32_t unitBytes, std::array<uint32_t, 2> bytesBySegment, tStatus2&);
+    // Withdraws the record.
+    void release(tStatus2&);
 
     // There is no ID on a chassis with one segment.
     uint32_t getSettingsID() const { return _record.getSettingsID(); }
