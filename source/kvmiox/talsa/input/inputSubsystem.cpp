@@ -52,6 +52,8 @@ void tInputSubsystem::describeStreams(tStreamUse use, tStatus2& status)
 {
     const uint32_t slotMask = device.getSlotMask(status);
     const tBackplaneCaps& backplane = context.chassisCaps();
+    ownSegmentStream = otherSegmentStream = {};
+    data.ownSegmentAdaptor = data.otherSegmentAdaptor = {};
     for (uint32_t segment = 0; segment < backplane.segments && !status.isError(); ++segment)
     {
         const uint32_t slots = slotsInSegment(slotMask, segment, backplane);

@@ -163,7 +163,17 @@ void tKMODChassisInputDMADataTransferSubExpert::tellTimestampQuery(tStatus2& sta
 
 void tKMODChassisInputDMADataTransferSubExpert::release(tStatus2& status)
 {
-    if (_dma) _dma->release(status);
+    if (!_dma || status.isError()) return;
+    _dma->release(status);
+    _chipAdaptor.uncommit(status);
+    _merger.release(status);
+
+    // The record of the subsystem tells of the stream, too.
+    _subsystem.control.bytesPerScan = specialValue::none;
+    _subsystem.usbPretriggerRequests = 0;
+    _subsystem.endpoint = {};
+    _subsystem.data.endpoint = {};
+    _subsystem.data.dmaBufferID = _subsystem.data.dmaChannelID = noRuntimePrimitiveID;
 }
 
 void tKMODChassisInputDMADataTransferSubExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
