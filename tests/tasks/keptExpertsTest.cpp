@@ -139,13 +139,16 @@ const tKind kinds[] = {
                  {{{regenerationMode, values::regenerationMode::doNotAllow}}, {{doUseOnlyOnboardMemory, 1u}}},
                  {{{diFilterEnable, 1u}, {diFilterMinimumPulseWidth, 1e-5}}, {{tristate, 1u}}}})},
     {"counters of a module",
-     {{"kMOD-Q197"}},
+     {{"kMOD-Q197"}, {"kMOD-Q195"}, {"kMOD-Q197", "kMOD-Q195"}},
      {u"mod1/ctr0", u"mod1/ctr0:1"},
      {{type::counterInput, values::usageTypeCI::countEdges}, {type::counterInput, values::usageTypeCI::frequency}},
      withTiming({referenceTriggers,
                  {{{armStartTriggerType, trigger::digitalEdge}, {armStartTriggerDigitalSource, u"PFI1"}},
                   filtered({{armStartTriggerType, trigger::digitalEdge}, {armStartTriggerDigitalSource, u"PFI1"}},
                            armStartTriggerFilterEnable, armStartTriggerFilterMinimumPulseWidth),
+                  {{armStartTriggerDigitalSource, u"mod1/PFI3"}, {armStartTriggerDigitalEdge, values::edge::falling}},
+                  filtered({{armStartTriggerDigitalSource, u"mod1/PFI3"}}, armStartTriggerFilterEnable,
+                           armStartTriggerFilterMinimumPulseWidth),
                   {{armStartTriggerType, trigger::time},
                    {armStartTriggerTimescale, values::timescale::domainTime},
                    {armStartTriggerTime, tSSTimeAbsolute{0, 4'000'000'000}}}},
@@ -153,10 +156,11 @@ const tKind kinds[] = {
                   {{ciUsageType, values::usageTypeCI::pulseWidth}},
                   {{ciUsageType, values::usageTypeCI::angularPosition}},
                   {{ciUsageType, values::usageTypeCI::dutyCycle}}},
+                 {{{countInputTerminal, u"PFI2"}}, {{counterFilterEnable, 1u}}},
                  {{{ciTransferMechanism, transfer::programmedIO}}, {{ciUsbRequestSize, 2048u}}}})},
     {"counters of the timing chip",
-     {{}},
-     {u"rack1/_ctr0", u"rack1/_ctr0:1"},
+     {{}, {"kMOD-Q200"}},
+     {u"rack1/_ctr0", u"rack1/_ctr0:1", u"mod1/ctr1"},
      {{type::counterInput, values::usageTypeCI::countEdges},
       {type::counterInput, values::usageTypeCI::frequency},
       {type::counterOutput, values::counterOutputUsageType::pulseFrequency}},
@@ -169,7 +173,9 @@ const tKind kinds[] = {
                   {{ciUsageType, values::usageTypeCI::pulseWidth}},
                   {{ciUsageType, values::usageTypeCI::angularPosition}}},
                  {{{countInputFilterEnable, 1u}, {countInputFilterMinimumPulseWidth, 1e-5}},
-                  {{countInputTerminal, u"PFI2"}}}})}};
+                  {{countInputTerminal, u"PFI2"}},
+                  {{countDirection, values::countDirection::byDirectionInput}},
+                  {{frequencyMethod, values::frequencyMethod::countsInGate}}}})}};
 
 const char* const chassis[] = {usb, twoSegments, network, "kMOD-Q140", controller};
 
@@ -289,6 +295,7 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
         EXPECT_TRUE(verdict < 0 || sortedRecordsOf(kept) == records) << "passed again without a change";
 
         takeBack(kept, first);
+        if (draw.options.type == type::counterInput) kept.set(onChannels(), ciUsageType, draw.options.usage);
         const std::string refusals = apply(fresh, second);
         EXPECT_EQ(apply(kept, second), refusals);
         const tStatus2 ofKept = kept.verify().takeStatus(), ofFresh = fresh.verify().takeStatus();
