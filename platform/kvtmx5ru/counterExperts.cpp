@@ -43,14 +43,14 @@ constexpr tWideView physicalNames[] = {u"_ctr0", u"_ctr1", u"_ctr2", u"_ctr3",  
 
 }
 
-// Makes the route's specifier, and gives the terminal that the user has named its device.
-bool tCounterRoute::create(const tCounterChip& chip, tAttribute<tText>& named, tStatus2& status)
+// Makes the route's specifier if there is none yet, and gives the terminal that the user has named its device.
+bool tCounterRoute::prepare(const tCounterChip& chip, tAttribute<tText>& named, tStatus2& status)
 {
     tText full;
     if (const auto terminals = nKVRTE220::tTerminalUtilitiesFactory::createTerminalUtilities(*chip.task, status))
         terminals->qualifyTerminalName(named.userDesiredValue, chip.device, full, status);
     named.setValueIfChanged(full, status);
-    if (status.isError()) return false;
+    if (_specifier || status.isError()) return !status.isError();
     _specifier = takeNew(new nKVRTE220::tRouteSpecifier(*chip.task, status), status);
     if (_specifier) _specifier->setDefaultDevice(chip.device, status);
     return !status.isError();
@@ -59,7 +59,7 @@ bool tCounterRoute::create(const tCounterChip& chip, tAttribute<tText>& named, t
 void tCounterRoute::leadIn(const tCounterChip& chip, tAttribute<tText>& source, bool inverted,
                            std::span<const tText> inputs, tStatus2& status)
 {
-    if (!create(chip, source, status)) return;
+    if (!prepare(chip, source, status)) return;
     _specifier->attachAttributeToSource(static_cast<int32_t>(source.getID()), status);
     _specifier->setSource(source.currentValue, status);
     _specifier->setDestinations(inputs, status);
@@ -70,11 +70,17 @@ void tCounterRoute::leadIn(const tCounterChip& chip, tAttribute<tText>& source, 
 void tCounterRoute::leadOut(const tCounterChip& chip, tWideView output, tAttribute<tText>& destination,
                             tStatus2& status)
 {
-    if (!create(chip, destination, status)) return;
+    if (!prepare(chip, destination, status)) return;
     _specifier->attachAttributeToSource(static_cast<int32_t>(destination.getID()), status);
     _specifier->setSource(output, status);
     _specifier->setDestinations({&destination.currentValue, 1}, status);
+    _specifier->setSignalModifiers(0, status);
     _specifier->compile(status);
+}
+
+void tCounterRoute::release(tStatus2& status)
+{
+    if (_specifier) _specifier->release(status);
 }
 
 void tCounterRoute::addCommitControlOperations(tOperations& list, tStatus2& status) const
@@ -137,9 +143,10 @@ void tCounterTimingExpert::chooseTiming(tStatus2& status)
         report(status, statuses::valueOutOfRange).continuousRangeError<uint64_t>(samplesPerChannel, 0, 1, UINT64_MAX);
 }
 
-void tCounterTimingExpert::leadToCounters(tCounterRoute& route, uint32_t sourceID, bool inverted, const char* terminal,
-                                          tStatus2& status)
+void tCounterTimingExpert::leadToCounters(tCounterRoute& route, bool isUsed, uint32_t sourceID, bool inverted,
+                                          const char* terminal, tStatus2& status)
 {
+    if (!isUsed) return route.release(status);
     tVector<tText> inputs;
     for (const auto& channel : *_channels) inputs.append(channel->getTerminal(terminal, status));
     if (checkAllocation(inputs, status)) route.leadIn(*_chip, _table.at<tText>(sourceID), inverted, inputs, status);
@@ -156,7 +163,7 @@ void tCounterTimingExpert::compile(tStatus2& status)
 
     const auto onEdge = [&](tCounterRoute& route, bool isUsed, uint32_t sourceID, uint32_t edgeID, uint32_t terminalID,
                             const char* terminal) {
-        if (isUsed) leadToCounters(route, sourceID, enumeration(edgeID) == values::edge::falling, terminal, status);
+        leadToCounters(route, isUsed, sourceID, enumeration(edgeID) == values::edge::falling, terminal, status);
         _table.at<tText>(terminalID).setValueIfChanged(first->getTerminal(terminal, status), status);
     };
     onEdge(_routes[0], _timing.pace == counterPace::byClock, sampleClockSource, sampleClockActiveEdge,
@@ -165,9 +172,8 @@ void tCounterTimingExpert::compile(tStatus2& status)
            armStartTriggerDigitalSource, armStartTriggerDigitalEdge, armStartTriggerTerminal, counterTerminal::arm);
     onEdge(_routes[2], enumeration(startTriggerType) == values::triggerType::digitalEdge, startTriggerDigitalSource,
            startTriggerDigitalEdge, startTriggerTerminal, counterTerminal::start);
-    if (_timing.canPause)
-        leadToCounters(_routes[3], pauseTriggerDigitalSource,
-                       enumeration(pauseTriggerDigitalLevel) == values::level::high, counterTerminal::run, status);
+    leadToCounters(_routes[3], _timing.canPause, pauseTriggerDigitalSource,
+                   enumeration(pauseTriggerDigitalLevel) == values::level::high, counterTerminal::run, status);
 }
 
 void tCounterTimingExpert::addCommitControlOperations(tOperations& list, tStatus2& status)

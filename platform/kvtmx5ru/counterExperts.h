@@ -49,20 +49,20 @@ struct tCounterChip
 class tCounterRoute
 {
 public:
-    // Leads a signal to counters. This or leadOut() may be called, and only once. It gives the attribute's current
-    // value its device.
+    // Leads a signal to counters. It gives the attribute's current value its device.
     void leadIn(const tCounterChip&, nKVEXL200::tAttribute<tCaseInsensitiveWString>& source, bool inverted,
                 std::span<const tCaseInsensitiveWString> inputs, tStatus2&);
-    // Leads a counter's output to a terminal. This or leadIn() may be called, and only once. It gives the attribute's
-    // current value its device.
+    // Leads a counter's output to a terminal. It gives the attribute's current value its device.
     void leadOut(const tCounterChip&, tWideView output, nKVEXL200::tAttribute<tCaseInsensitiveWString>& destination,
                  tStatus2&);
+    // Connects nothing any more.
+    void release(tStatus2&);
 
     void addCommitControlOperations(tOperations&, tStatus2&) const;
     void addUncommitControlOperations(tOperations&, tStatus2&) const;
 
 private:
-    bool create(const tCounterChip&, nKVEXL200::tAttribute<tCaseInsensitiveWString>& named, tStatus2&);
+    bool prepare(const tCounterChip&, nKVEXL200::tAttribute<tCaseInsensitiveWString>& named, tStatus2&);
 
     std::unique_ptr<nKVRTE220::tRouteSpecifier> _specifier;
 };
@@ -218,8 +218,8 @@ private:
     int32_t enumeration(uint32_t id) { return _table.at<int32_t>(id).currentValue; }
     // Fills _timing from the attributes.
     void chooseTiming(tStatus2&);
-    // Leads a signal that the user names to the same terminal of each counter.
-    void leadToCounters(tCounterRoute&, uint32_t sourceID, bool inverted, const char* terminal, tStatus2&);
+    // Leads a signal that the user names to the same terminal of each counter, if it is used.
+    void leadToCounters(tCounterRoute&, bool isUsed, uint32_t sourceID, bool inverted, const char* terminal, tStatus2&);
 
     const tCounterChip* _chip = nullptr;
     nKVTMX5R100::tCounterTiming _timing;

@@ -99,6 +99,7 @@ private:
 // Fills the program by the channel's usage, and refuses the timing that it can't have.
 void tCounterChannelExpert::tCompilation::run()
 {
+    e._scale = {};
     e._scale.samples.streamID = e.getPrimitiveID();
     e._scale.samples.format = rawSampleFormat::unsigned32;
     switch (e._installedUsage)
@@ -128,6 +129,7 @@ void tCounterChannelExpert::tCompilation::run()
         break;
     default: makePulses(e._installedUsage);
     }
+    for (size_t i = _routesUsed; i < e._routes.size(); ++i) e._routes[i].release(status);
 
     const bool keepsCount =
         program.function == counterFunction::countEdges || program.function == counterFunction::decodeEncoder;
@@ -286,8 +288,11 @@ void tCounterChannelExpert::compile(const tCounterTiming& timing, tStatus2& stat
     record.resource.assign(_chip.device, counterResourceName, static_cast<int32_t>(_counter), status);
     record.setRuntimePrimitiveID(getPrimitiveID(), status);
 
-    _chip.task->addPrimitiveSettings(record, counterSupervisorClassName, _terminal.environment, status);
-    _isAdded = !status.isError();
+    if (_isAdded)
+        _chip.task->updatePrimitiveSettings(record, _terminal.environment, 1, status);
+    else
+        _chip.task->addPrimitiveSettings(record, counterSupervisorClassName, _terminal.environment, status);
+    _isAdded |= !status.isError();
     addChannelNameToStatusDescription(_name, status);
 }
 

@@ -70,7 +70,8 @@ public:
     bool isEnabled(tStatus2&);
     tNarrowView passthroughGroup(tStatus2& status) const { return _lines->passthroughGroup(status); }
 
-    // These two tell the ends of the filtered route. They stay until they are told again.
+    // These tell the ends of the filtered route. They stay until they are told again.
+    void forgetEnds() { _from = _to = {}; }
     void setSource(const tCaseInsensitiveWString& terminal, tStatus2&);
     void forgetSourceLine() { _from.line = nKVTMX5X100::noLine; }
     void setDestination(const tCaseInsensitiveWString& terminal, tStatus2&);

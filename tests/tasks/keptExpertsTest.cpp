@@ -58,7 +58,8 @@ const std::vector<tAlternatives> ofAllTiming{
      {{sampleClockRate, 2e3, onTiming()}}},
     {{{sampleClockSource, u"PFI0"}},
      {{sampleClockSource, u"PFI0"}, {sampleClockActiveEdge, values::edge::falling}},
-     filtered({{sampleClockSource, u"PFI0"}}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth)},
+     filtered({{sampleClockSource, u"PFI0"}}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth),
+     filtered({}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth)},
     {{{sampleClockTimebaseSource, u"20MHzTimebase"}},
      {{sampleClockTimebaseSource, u"PFI2"}, {sampleClockTimebaseRate, 1e6}},
      {{sampleClockTimebaseDivisor, 1000u}}},
@@ -109,13 +110,20 @@ const tKind kinds[] = {
                   {{adcTimingMode, values::adcTimingMode::automatic}},
                   {{digitalFilterEnable, 1u}}}})},
     {"analog output",
-     {{"kMOD-Q190"}, {"kMOD-Q188"}, {"kMOD-Q190", "kMOD-Q190"}},
+     {{"kMOD-Q190"}, {"kMOD-Q188"}, {"kMOD-Q192"}, {"kMOD-Q190", "kMOD-Q190"}, {"kMOD-Q190", "kMOD-Q188"}},
      {u"mod1/ao0", u"mod1/ao0:1"},
      {{}},
      withTiming(
          {{{{regenerationMode, values::regenerationMode::doNotAllow}}, {{aoUseOnlyOnboardMemory, 1u}}},
           {{{aoTransferMechanism, transfer::programmedIO}}, {{outputBufferSize, 1000u}}, {{aoUsbRequestSize, 2048u}}},
-          {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}}})},
+          {{{sampleTimingType, timing::onDemand, onTiming()}, {useOutputControllerOnDemand, 1u, onTiming()}}},
+          {{{aoMaximum, 0.01}, {aoMinimum, 0.0}}, {{aoReferenceValue, 10.0}}, {{dacRangeHigh, 5.0}}},
+          {{{aoIdleOutputBehavior, values::idleOutputBehavior::off}}},
+          {{{syncPulseExportTerminals, nameList(u"PFI4")}},
+           {{syncPulseSource, u"PFI4"}},
+           {{syncPulseType, values::syncPulseType::time},
+            {syncPulseTimescale, values::timescale::domainTime},
+            {syncPulseTime, tSSTimeAbsolute{0, 4'000'000'000}}}}})},
     {"digital lines",
      {{"kMOD-Q199"},
       {"kMOD-Q206"},
@@ -154,13 +162,16 @@ const tKind kinds[] = {
                   {{dioChannelFlag, 1u}},
                   {{doLinePeriod, 0.05}, {doModuleValueEnable, 1u}, {doModuleValue, 1e-3}}}})},
     {"counters of a module",
-     {{"kMOD-Q197"}},
+     {{"kMOD-Q197"}, {"kMOD-Q195"}, {"kMOD-Q197", "kMOD-Q195"}},
      {u"mod1/ctr0", u"mod1/ctr0:1"},
      {{type::counterInput, values::usageTypeCI::countEdges}, {type::counterInput, values::usageTypeCI::frequency}},
      withTiming({referenceTriggers,
                  {{{armStartTriggerType, trigger::digitalEdge}, {armStartTriggerDigitalSource, u"PFI1"}},
                   filtered({{armStartTriggerType, trigger::digitalEdge}, {armStartTriggerDigitalSource, u"PFI1"}},
                            armStartTriggerFilterEnable, armStartTriggerFilterMinimumPulseWidth),
+                  {{armStartTriggerDigitalSource, u"mod1/PFI3"}, {armStartTriggerDigitalEdge, values::edge::falling}},
+                  filtered({{armStartTriggerDigitalSource, u"mod1/PFI3"}}, armStartTriggerFilterEnable,
+                           armStartTriggerFilterMinimumPulseWidth),
                   {{armStartTriggerType, trigger::time},
                    {armStartTriggerTimescale, values::timescale::domainTime},
                    {armStartTriggerTime, tSSTimeAbsolute{0, 4'000'000'000}}}},
@@ -168,10 +179,11 @@ const tKind kinds[] = {
                   {{ciUsageType, values::usageTypeCI::pulseWidth}},
                   {{ciUsageType, values::usageTypeCI::angularPosition}},
                   {{ciUsageType, values::usageTypeCI::dutyCycle}}},
+                 {{{countInputTerminal, u"PFI2"}}, {{counterFilterEnable, 1u}}},
                  {{{ciTransferMechanism, transfer::programmedIO}}, {{ciUsbRequestSize, 2048u}}}})},
     {"counters of the timing chip",
-     {{}},
-     {u"rack1/_ctr0", u"rack1/_ctr0:1"},
+     {{}, {"kMOD-Q200"}},
+     {u"rack1/_ctr0", u"rack1/_ctr0:1", u"mod1/ctr1"},
      {{type::counterInput, values::usageTypeCI::countEdges},
       {type::counterInput, values::usageTypeCI::frequency},
       {type::counterOutput, values::counterOutputUsageType::pulseFrequency}},
@@ -184,7 +196,9 @@ const tKind kinds[] = {
                   {{ciUsageType, values::usageTypeCI::pulseWidth}},
                   {{ciUsageType, values::usageTypeCI::angularPosition}}},
                  {{{countInputFilterEnable, 1u}, {countInputFilterMinimumPulseWidth, 1e-5}},
-                  {{countInputTerminal, u"PFI2"}}}})}};
+                  {{countInputTerminal, u"PFI2"}},
+                  {{countDirection, values::countDirection::byDirectionInput}},
+                  {{frequencyMethod, values::frequencyMethod::countsInGate}}}})}};
 
 const char* const chassis[] = {usb, twoSegments, network, "kMOD-Q140", controller};
 
@@ -259,8 +273,10 @@ void takeBack(tTestTask& task, const tSettings& settings)
     };
     for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
     // What experts have chosen for a user who left it open stays chosen.
-    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable, sampleClockTimebaseDivisor})
+    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable, sampleClockTimebaseSource,
+                              sampleClockTimebaseRate, sampleClockTimebaseDivisor})
         reset(onTiming(), id);
+    reset(onDevice(), outputBufferSize);
     for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(), id);
 }
 
@@ -298,6 +314,7 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
         EXPECT_TRUE(verdict < 0 || sortedRecordsOf(kept) == records) << "passed again without a change";
 
         takeBack(kept, first);
+        if (draw.options.type == type::counterInput) kept.set(onChannels(), ciUsageType, draw.options.usage);
         const std::string refusals = apply(fresh, second);
         EXPECT_EQ(apply(kept, second), refusals);
         const tStatus2 ofKept = kept.verify().takeStatus(), ofFresh = fresh.verify().takeStatus();

@@ -213,6 +213,13 @@ void tChassisAOBulkTransferSubExpert::commit(tStatus2& status)
     if (overLink) _link.commit(status);
 }
 
+void tChassisAOBulkTransferSubExpert::release(tStatus2& status)
+{
+    _dma->release(status);
+    _link.uncommit(status);
+    _merger.release(status);
+}
+
 void tChassisAOBulkTransferSubExpert::addTerminals(tTerminalList& terminals, bool& handled, tStatus2& status)
 {
     _dma->addTerminals(terminals, handled, status);
@@ -274,6 +281,13 @@ void tChassisAOBulkNonRegenTransferSubExpert::commit(tStatus2& status)
     tChassisAOBulkTransferSubExpert::commit(status);
     if (!streamsOverLink(_subsystem.context)) _chipAdaptor.commit(status);
     _adaptors.commit(status);
+}
+
+void tChassisAOBulkNonRegenTransferSubExpert::release(tStatus2& status)
+{
+    if (status.isError()) return;
+    _adaptors.release(status);
+    withDroppedStatus([&](tStatus2& dropped) { tChassisAOBulkTransferSubExpert::release(dropped); });
 }
 
 void tChassisAOBulkNonRegenTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)

@@ -25,6 +25,7 @@ public:
     void initialize(tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
+    void release(tStatus2&) override;
     void addTerminals(tTerminalList&, bool& handled, tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
@@ -61,6 +62,7 @@ public:
     void initialize(tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
+    void release(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:

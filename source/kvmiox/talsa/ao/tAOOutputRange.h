@@ -35,7 +35,6 @@ public:
     // the user's terms.
     void choose(const tExpertContext&, tScalingChannelExpert& channel, uint32_t channelIndex, tStatus2&);
 
-    bool isChosen() const { return _dacSpan.high.isSet(); }
     // What the converter can reach. Before a range is chosen, this is an error.
     tLimits dacSpan(tStatus2&) const;
     // What the user may ask for. Before a range is chosen, this is an error.

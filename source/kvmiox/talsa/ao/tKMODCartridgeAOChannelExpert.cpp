@@ -111,12 +111,15 @@ void tKMODCartridgeAOChannelExpert::analyzeOutputRange(tStatus2& status)
     if (_physicalName.isSetByUser())
         report(status, statuses::attributeNotSupported).attribute(reportItem::attributeID, _physicalName.getID());
     _resolution.setValueIfChanged(caps().resolution, status);
+    if (areAllVerified(_range.attributeList()) && _voltageUnits.verified) return;
     _range.choose(*_context, *this, _index, status);
+    markVerified(_range.attributeList(), status);
+    markVerified(listOf(&_voltageUnits), status);
 }
 
 double tKMODCartridgeAOChannelExpert::weightOfOneCode(tStatus2& status)
 {
-    if (!_range.isChosen()) analyzeOutputRange(status);
+    analyzeOutputRange(status);
     if (status.isError()) return 1;
     const tLimits span = _range.dacSpan(status);
     return (span.high - span.low) / std::exp2(caps().resolution);

@@ -31,7 +31,7 @@ public:
                tWideView physicalName, uint32_t index, iCalibrationDataRetriever&, uint32_t dacSettingsID, tStatus2&);
     uint32_t getIndex() const { return _index; }
 
-    // Chooses the converter's range.
+    // Chooses the converter's range, unless nothing has changed since the last time.
     void analyzeOutputRange(tStatus2&);
     // The record of the channel's converter, by the range that analyzeOutputRange has chosen.
     const tDACSettings& getDACSettings(double updateRate, int32_t syncRole, tStatus2&);

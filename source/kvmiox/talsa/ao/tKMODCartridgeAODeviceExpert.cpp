@@ -243,14 +243,15 @@ void tKMODCartridgeAODeviceExpert::commitStream(tStatus2& status)
 {
     if (status.isError()) return;
     tKMODCartridgeAOScanlistSettings& list = _scanList.settings;
+    list.scanList.clear();
     for (const auto& channel : _channels) list.scanList.append(outputAddress(_context.slotIndex, channel->getIndex()));
     list.resource.assign(_context.device, resourceNames::aoScanlist, 0, status);
     list.interfaceID = _blocks.link().getSettingsID();
     list.usesSPI = _blocks.usesSPI();
     list.checkStatus(status);
-    if (isTimed()) _scanList.commit(tUpdateMode::plain, status);
+    isTimed() ? _scanList.commit(tUpdateMode::plain, status) : _scanList.uncommit(status);
 
-    if (_routeMode != routeMode::streamed) return;
+    if (_routeMode != routeMode::streamed) return _blocks.fifo.uncommit(status);
     tKMODCartridgeFIFOSettings& fifo = _blocks.fifo.settings;
     fifo.isOutput = 1;
     fifo.interfaceKind = fifoInterface::parallel;

@@ -45,7 +45,12 @@ tCaseInsensitiveWString tKMODCartridgeAOTimingExpert::_sampleClockTerminal(tStat
 void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2& status)
 {
     if (!_chassis) report(status, statuses::wrongInterface);
-    if (status.isError() || routeMode == outputRouteMode::none) return;
+    if (status.isError()) return;
+    if (routeMode == outputRouteMode::none)
+    {
+        _actionBitRoute.release(status);
+        return _interruptRoute.release(status);
+    }
 
     // A single point is fetched as soon as the host has written it, and converted at the next tick.
     const bool isSinglePoint = valueOfAttribute<int32_t>(*_chassis, attributes::acquisitionType, status) ==
@@ -55,7 +60,8 @@ void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2&
     _actionBitRoute.setSource(source, status);
     _actionBitRoute.compile(status);
     // A task on demand whose outputs change together only needs the action bit.
-    if (!_interruptRoute.isInitialized() || routeMode == outputRouteMode::actionBit) return;
+    if (routeMode == outputRouteMode::actionBit) return _interruptRoute.release(status);
+    if (!_interruptRoute.isInitialized()) return;
     _interruptRoute.setSource(source, status);
     _interruptRoute.compile(status);
 }
@@ -89,11 +95,13 @@ public:
         if (routeMode == outputRouteMode::none)
         {
             _routes[softwarePulse].compile(status);
+            _routes[clockPulse].release(status);
         }
         else
         {
             _routes[clockPulse].setSource(_sampleClockTerminal(status), status);
             _routes[clockPulse].compile(status);
+            _routes[softwarePulse].release(status);
             _lentRoutes.sampleClock->settings.addDevice(_context->device, status);
             commitIfUsed(*_lentRoutes.sampleClock, status);
             commitIfUsed(*_lentRoutes.triggers, status);

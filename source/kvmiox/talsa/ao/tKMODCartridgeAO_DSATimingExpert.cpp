@@ -218,6 +218,7 @@ void tKMODCartridgeAO_DSATimingExpert::describeChannels(const tBaseKFPX_AO_DSACa
     if (status.isError()) return;
     auto& timing = _controller.settings.timing;
     _controller.settings.miscID = miscID;
+    timing.channelIndices.clear();
     timing.idleOutputCodes.resize(_context->product->aoCaps.module->channelCount);
     if (!checkAllocation(timing.idleOutputCodes, status)) return;
     std::ranges::fill(timing.idleOutputCodes, unusedChannelCode);
@@ -259,7 +260,7 @@ void tKMODCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status)
     };
     const bool isOwn = isSource(context.device, aoTimebase) || isSource(context.device, aoTimebaseHF);
     _controller.settings.timing.timebaseSource = isOwn;
-    if (isOwn) return;
+    if (isOwn) return _routes.release({timebaseToSlot, timebaseIntoModule}, status);
 
     tCaseInsensitiveWString source = fullTerminalName(context, context.chassis, given, status);
     tCaseInsensitiveWString destination = slotTerminal(context, u"ExportOversample", status);
@@ -279,7 +280,7 @@ void tKMODCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status)
     if (isDirect) destination = fullTerminalName(context, context.device, aoTimebaseHF, status);
     _routes[timebaseToSlot].setInverted(!isDirect, status);
     _routes[timebaseToSlot].compile(source, destination, status);
-    if (!isDirect) _routes[timebaseIntoModule].compile(status);
+    isDirect ? _routes[timebaseIntoModule].release(status) : _routes[timebaseIntoModule].compile(status);
 }
 
 // If so, the source gets the name that it has on that path. Within one chassis the ordinary path will do.

@@ -214,6 +214,7 @@ void tKMODChassisAODeviceExpert::describeChannels(tStatus2& status)
                           : _timing->usesEngine()       ? outputRouteMode::streamed
                                                         : outputRouteMode::none;
     tVector<uint32_t> addresses, dacIDs;
+    _output.widestSampleBytes = 0;
     for (const auto& each : _channels)
     {
         tChannel& channel = asAOChannel(each);
@@ -253,7 +254,7 @@ iDataTransferSubExpert& tKMODChassisAODeviceExpert::suitedTransfer()
 void tKMODChassisAODeviceExpert::selectTransfer(tStatus2& status)
 {
     if (status.isError()) return;
-    _transfer = &suitedTransfer();
+    _pickTransfer(suitedTransfer(), {&_onboard, &_streamed, &_singlePoint, &_immediate}, status);
     // The other two pass through the chassis's stream memory, of which output has half.
     const bool hasOwnMemory = _transfer == &_immediate || _transfer == &_onboard;
     const uint32_t samples =

@@ -22,8 +22,17 @@ void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, t
 {
     refuseExportsToOneTerminal(_attributes, *_context, status);
     if (status.isError()) return;
-    _controller.settings.controller.engineMask =
+    // The transfer fills its part of the record later. Nothing that an earlier one has told may be left.
+    auto& output = _controller.settings.output;
+    output = {};
+    output.engineIndex = _segment;
+    output.bothSegments = _bothSegments;
+    auto& controller = _controller.settings.controller;
+    controller.transferID = controller.dataID = noRuntimePrimitiveID;
+    controller.engineMask =
         _context->numbersEngines() ? numberedOutputEngineMask(*_context, isSinglePoint()) : 1u << _engineOfChassis;
+    _syncPulse.clearRoutes(status);
+    _clearRoutes(status);
     // The record is handed over already now, so that it stands before the records that name it. It is filled later.
     if (_usesEngine) _controller.commit(status);
 
@@ -37,7 +46,13 @@ void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, t
     if (!status.isError()) _timeSync.commitTimestamps(status);
     compileTriggers(status);
     _clockExport.exportToTerminals(_engineTerminal(tEngineSignal::sampleClock, status), 0, status);
-    if (_usesEngine) fillControllerRecord(buffered, status);
+    if (_usesEngine)
+        fillControllerRecord(buffered, status);
+    else
+    {
+        _withdrawRoutes(status);
+        _controller.uncommit(status);
+    }
     _compileFilters(status);
 
     if (!_context->numbersEngines()) return;
@@ -48,7 +63,8 @@ void tKMODChassisAOTimingExpert::compile(uint32_t channelCount, bool buffered, t
 void tKMODChassisAOTimingExpert::compileSampleClock(tStatus2& status)
 {
     if (usesEngineOnDemand() && !isOnDemand()) report(status, statuses::controllerOptionNeedsOnDemand);
-    if (!_usesEngine) return;
+    _clockFilter.forgetEnds();
+    if (!_usesEngine) return _clock.release(status);
     const tWideView terminal = _engineTerminal(tEngineSignal::sampleClock, status);
     if (isOnDemand())
         return _clock.route(_engineTerminal(tEngineSignal::sampleClockTimebase, status), terminal, 0, status);
@@ -108,6 +124,7 @@ void tKMODChassisAOTimingExpert::allowRateChanges(uint32_t channelCount, tStatus
 {
     const bool isAllowed = caps().rateCommittal && !isOnDemand() && !_clockIsExternal && !_syncPulse.isNeeded() &&
                            !_timeSync.sharesSyncDomain() && _timebase.getCoercedRate(status).isSet();
+    _rate.committal = nullptr;
     if (!isAllowed || status.isError()) return;
     _rate.committal = &_rateCommittal;
     const double fastest = _timebase.getBaseRate() / static_cast<double>(ticksPerUpdate(channelCount));

@@ -121,7 +121,7 @@ void tKMODChassisAOTimingExpert::compileTimebase(tStatus2& status)
     if (!_usesEngine)
     {
         _timebaseTerminal.setValueIfChanged(to, status);
-        return;
+        return _timebase.releaseRoute(status);
     }
 
     // A user who has chosen the divisor leaves the rate to follow from it.

@@ -43,8 +43,6 @@ void tKMODChassisAOTimingExpert::chooseSegment(uint32_t slotsWithChannels, tStat
     setSegment(firstSegmentWith(slotsWithChannels, backplane).value_or(0),
                spanBothSegments(slotsWithChannels, backplane), status);
     _syncPulse.setSegment(_segment, _bothSegments);
-    _controller.settings.output.engineIndex = _segment;
-    _controller.settings.output.bothSegments = _bothSegments;
 }
 
 void tKMODChassisAOTimingExpert::analyzeOutputTimingEngine(bool onboardOnly, tStatus2& status)
@@ -92,6 +90,7 @@ void tKMODChassisAOTimingExpert::analyzeModuleTiming(tStatus2& status)
 {
     if (status.isError()) return;
     _timeSync.joinSyncDomain(status);
+    _clock.source.retrieval = nullptr;
     _triggerRoutes.settings.sourceDriverID = _sourceControllerID.userDesiredValue;
     _syncPulse.resolveSource(_syncRole.getValue(status), status);
     _timeSync.verifyTimestamps(status);

@@ -85,8 +85,8 @@ void tOutputSyncPulse::commit(bool hasStartTrigger, tStatus2& status)
 {
     if (status.isError() || !isNeeded()) return;
     _commitGenerator(status);
-    if (!hasStartTrigger) _settling.commit(status);
-    if (!routesOfChassis.settings.routes.empty()) routesOfChassis.commit(status);
+    hasStartTrigger ? _settling.uncommit(status) : _settling.commit(status);
+    commitIfUsed(routesOfChassis, status);
 }
 
 void tOutputSyncPulse::addControlOperations(tStep step, tControlList& list, tStatus2& status)

@@ -78,6 +78,14 @@ void tChassisAOHWTSPDataTransferSubExpert::commit(tStatus2& status)
     _adaptors.commit(status);
 }
 
+void tChassisAOHWTSPDataTransferSubExpert::release(tStatus2& status)
+{
+    if (status.isError()) return;
+    _waiting.setSupervisorID(noRuntimePrimitiveID);
+    _adaptors.release(status);
+    _records.release(status);
+}
+
 void tChassisAOHWTSPDataTransferSubExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status)
 {
     addInTurn(step, list, status, _adaptors, _records);

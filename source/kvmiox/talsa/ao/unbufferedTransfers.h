@@ -23,6 +23,7 @@ public:
     void initialize(tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2&) override;
+    void release(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:
@@ -43,6 +44,7 @@ public:
     void initialize(uint32_t dacSettingsID, tStatus2&);
     void compile(tStatus2&) override;
     void commit(tStatus2& status) override { _transfer.commit(status); }
+    void release(tStatus2& status) override { _transfer.uncommit(status); }
     void addControlOperations(tStep, tControlList&, tStatus2&) override;
 
 private:

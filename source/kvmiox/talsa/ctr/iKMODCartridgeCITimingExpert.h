@@ -18,6 +18,9 @@ public:
     // that it has made to them.
     virtual void refreshTiming(tStatus2&) = 0;
 
+    // Takes back all that the chassis has told of the arm-start trigger. A module that still knew a source on its own
+    // lines would go on listening there.
+    virtual void forgetArmStart(tStatus2&) = 0;
     // Names the module that has the source of the arm-start trigger, which may be this one. It is null when the chassis
     // supplies the trigger.
     virtual void setArmStartMaster(const iKMODCartridgeCITimingExpert*) = 0;

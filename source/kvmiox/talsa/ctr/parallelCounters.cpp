@@ -213,6 +213,7 @@ void tKMODCartridgeParallelCtrChannelExpert::install(const tDefaultTerminal& row
     if (!override.own.isSetByUser())
         override.own.setAllValues(fullTerminalName(*_context, _context->device, lines[_counter].view(), status),
                                   status);
+    override.own.verified = false;
     override.ofCounter = ofCounter;
 }
 
@@ -221,7 +222,7 @@ void tKMODCartridgeParallelCtrChannelExpert::pushTerminalOverrides(tStatus2& sta
     const tChannelNameStatusAppender guard(_name, status);
     refreshTerminalOverrides(status);
     for (const auto& each : _overrides)
-        if (each->ofCounter)
+        if (each->ofCounter && !each->own.verified)
             each->ofCounter->set(attributeState::setByExpert,
                                  fullTerminalName(*_context, _context->device, each->own.userDesiredValue, status),
                                  status);
@@ -231,7 +232,11 @@ void tKMODCartridgeParallelCtrChannelExpert::pullTerminalOverrides(tStatus2& sta
 {
     const tChannelNameStatusAppender guard(_name, status);
     for (const auto& each : _overrides)
-        if (each->ofCounter) each->own.setValueIfChanged(each->ofCounter->getValue(status), status);
+    {
+        if (!each->ofCounter || each->own.verified) continue;
+        each->own.setValueIfChanged(each->ofCounter->getValue(status), status);
+        each->own.verified = !status.isError();
+    }
 }
 
 // The expert of a parallel digital module that lends its lines. The chassis's counters are its parent's.

@@ -84,6 +84,8 @@ tKMODCounterBaseMeasurementExpert* tKMODCartridgeCIChannelExpert::measurement(tS
     const int32_t wanted = _usage.userDesiredValue;
     if (!status.isError() && !isStatusChannel() && (!_measurement || _measuredUsage != wanted))
     {
+        // Both come from the earlier measurement.
+        _expression = nullptr;
         _wiring.reset();
         _measurement = tKMODCounterBaseMeasurementExpert::create(wanted, *_context, _counter, _shared, status);
         _measuredUsage = wanted;

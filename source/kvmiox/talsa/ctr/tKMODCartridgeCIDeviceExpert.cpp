@@ -212,6 +212,7 @@ void tKMODCartridgeCIDeviceExpert::_compile(tStatus2& status)
 void tKMODCartridgeCIDeviceExpert::compileCounters(tVector<tLineUser>& users, tStatus2& status)
 {
     tCounterConfigurationList& record = _counters.settings.configuration;
+    record = {};
     const bool sharesThreshold = !caps().thresholdPerInput;
     tSharedThreshold threshold;
     // Counters that disagree are refused only when each of them is sound by itself.

@@ -123,6 +123,19 @@ void tKMODCartridgeCITimingExpert::joinChassis(iTimingExpert& chassis, const tLe
     _routes.setCollector(_deferredRoutes->settings);
 }
 
+void tKMODCartridgeCITimingExpert::forgetArmStart(tStatus2& status)
+{
+    _master = nullptr;
+    const auto forget = [&](auto& attribute) {
+        if (isSetByChassis(attribute)) attribute.resetToDefault(status);
+    };
+    forget(_armedByChassis);
+    forget(_armSource);
+    forget(_armEdge);
+    forget(_armFilterEnable);
+    forget(_armFilterWidth);
+}
+
 tCounterClock tKMODCartridgeCITimingExpert::clock() const
 {
     return {_timingType.userDesiredValue == values::sampleTimingType::onDemand, _rate.userDesiredValue};
@@ -170,22 +183,22 @@ void tKMODCartridgeCITimingExpert::routeArmStartTrigger(tStatus2& status)
     _hasArmStartSource = findArmStartSourceOnModule(status);
     const bool fromChassis = _armedByChassis.getValue(status) != 0;
     if (status.isError()) return;
+    const auto compileIf = [&](bool isNeeded, tRouteSet::tIndexes routes) {
+        isNeeded ? _routes.compile(routes, status) : _routes.release(routes, status);
+    };
+    // The module that has the source passes the trigger on. Another one hears it from that module's slot.
     if (_hasArmStartSource)
-    {
-        // This module has the source, and passes the trigger on.
         _routes[oversample].setSource(slotTerminal(*_context, u"Timer", status), status);
-        _routes.compile({triggerToBackplane, readyToTimer, oversample}, status);
-    }
     else if (_master)
     {
-        // The trigger comes from the slot of the module that has its source.
         const tExpertContext& master = _master->getContext();
         _routes[oversample].setSource(tTerminalNameBuilder(master, master.segment())
                                           .qualifyTerminalName(slotTerminal(master, u"Oversample", status), status),
                                       status);
-        _routes.compile({oversample}, status);
     }
-    if (isSetByChassis(_armSource) || fromChassis) _routes.compile({armStart}, status);
+    compileIf(_hasArmStartSource, {triggerToBackplane, readyToTimer});
+    compileIf(_hasArmStartSource || _master, {oversample});
+    compileIf(isSetByChassis(_armSource) || fromChassis, {armStart});
 }
 
 std::optional<nKVMRX100::tCounterInput> tKMODCartridgeCITimingExpert::fillArmStart(

@@ -45,6 +45,7 @@ public:
     const tExpertContext& getContext() const override { return *_context; }
     void joinChassis(iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     void refreshTiming(tStatus2&) override;
+    void forgetArmStart(tStatus2&) override;
     void setArmStartMaster(const iKMODCartridgeCITimingExpert* master) override { _master = master; }
 
     // The sample clock, as the counters' settings need to know it.

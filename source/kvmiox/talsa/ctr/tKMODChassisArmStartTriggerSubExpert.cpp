@@ -69,6 +69,8 @@ void tKMODChassisArmStartTriggerSubExpert::verify(tStatus2& status)
         report(status, statuses::triggerSourceEmpty).attribute(reportItem::attributeID, _source.getID());
     if (status.isError()) return;
     if (_context->keepsTime()) isTimed() ? _timeTrigger.attach(status) : _timeTrigger.detach(status);
+    _master = nullptr;
+    for (iKMODCartridgeCITimingExpert* module : *_modules) module->forgetArmStart(status);
     if (comesFromTerminal()) handSourceToModules(status);
     if (!_master) handToModules<uint32_t>(*_modules, id::armStartFromBackplane, 1, status);
 }
@@ -95,10 +97,17 @@ void tKMODChassisArmStartTriggerSubExpert::compile(tStatus2& status)
     if (status.isError() || _modules->empty()) return;
     const tCaseInsensitiveWString timerLine = lineOfSlot(*_modules->front(), u"Timer", status);
     _terminal.setValueIfChanged(lineOfSlot(*_modules->front(), u"Oversample", status), status);
-    if (_master) return handFilterToMaster(status);
+    _filter.release(status);
+    if (_master)
+    {
+        handFilterToMaster(status);
+        _fanOutRoute.release(status);
+        return _sourceRoute.release(status);
+    }
 
     if (isTimed())
     {
+        _sourceRoute.release(status);
         _timeTrigger.route.setDestination(timerLine, status);
         _timeTrigger.compile(status);
     }
@@ -154,6 +163,8 @@ void tKMODChassisArmStartTriggerSubExpert::routeToTimerLine(const tCaseInsensiti
         _filter.specify(_source, false, status);
         route.setPassthroughTerminalGroupName(_filter.passthroughGroup(status), status);
     }
+    else
+        route.forgetPassthroughGroup(status);
     route.compile(status);
 }
 

@@ -121,6 +121,7 @@ void tKMODChassisCIDeviceExpert::tCompilation::run()
     e._beginCompile(_record.data, nKVMRX100::resourceNames::ciSubsystem, _context.chassisCaps().counterCount,
                     id::counterSettingsID, status);
     describeCounters();
+    e._filterLines.clearAttachments(status);
     e._timing.compile(status);
 
     // Each of these works from what those before it have found.
@@ -149,6 +150,7 @@ void tKMODChassisCIDeviceExpert::tCompilation::run()
 void tKMODChassisCIDeviceExpert::tCompilation::describeCounters()
 {
     tVector<nKVMRX100::tCounterConfiguration>& entries = _record.subsystem.counters.counters;
+    entries.clear();
     for (const auto& counter : e._channels)
     {
         asCIChannel(counter).mergeTransferAttributes(_wishes, status);
@@ -252,8 +254,8 @@ void tKMODChassisCIDeviceExpert::tCompilation::orderScan()
 
 void tKMODChassisCIDeviceExpert::tCompilation::activateTransfer()
 {
-    e._transfer = &e._dma;
-    if (isOnDemand()) e._transfer = &e._polled;
+    iDataTransferSubExpert& stream = e._dma;
+    e._pickTransfer(isOnDemand() ? e._polled : stream, {&e._dma, &e._polled}, status);
     _record.subsystem.mode.transferKind = isOnDemand() ? dataTransfer::polled : streamedTransferKind(_context);
     _record.subsystem.mode.segment = e._timing.getSegmentIndex();
     e._compileTransfer(_wishes, status);

@@ -78,6 +78,7 @@ void tKMODChassisCITimingExpert::analyzeTiming(tStatus2& status)
     if (!_checkInitialized(status)) return;
     _timeSync.joinSyncDomain(status);
     if (_context->chassisCaps().segments > 1) selectSegment(status);
+    _clock.source.retrieval = nullptr;
     _engine.set(attributeState::setByExpert, _requestedEngine.userDesiredValue, status);
     // A module can be in the task only for its status channel, and needs no timing then.
     if (!anyModuleHasChannels(status)) return;
@@ -146,6 +147,7 @@ void tKMODChassisCITimingExpert::verifySampleCounts(tStatus2& status)
 void tKMODChassisCITimingExpert::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
+    for (tDeferredRoutes* routes : {&_triggerRoutes, &_startRoutes}) routes->settings.clear(status);
     _clock.commit(status);
     _armStart.compile(status);
     _triggers.commit(status);

@@ -54,6 +54,7 @@ void tChassisInputDeviceExpert::_beginCompile(nKVMRX100::tTalsaAISubsystemData& 
 {
     _parameters = {};
     data.controllerTransferValue = specialValue::none;
+    data.dataID = noRuntimePrimitiveID;
     claimInputEngine(data, _context, subsystemName, _timingExpert()->getTimingEngineIndex(status), engineCount, status);
 
     data.frontEndOrCounterIDs.clear();

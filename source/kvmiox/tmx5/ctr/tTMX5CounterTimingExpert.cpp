@@ -75,8 +75,8 @@ void tTMX5CounterTimingExpert::analyzeTiming(tStatus2& status)
     const bool startIsTimed = triggerType(startTriggerType) == values::triggerType::time;
     const bool armIsTimed = triggerType(armStartTriggerType) == values::triggerType::time;
     if (startIsTimed && armIsTimed) checkArmComesFirst(status);
-    if (startIsTimed) _start.attach(status);
-    if (armIsTimed) _armStart.attach(status);
+    startIsTimed ? _start.attach(status) : _start.detach(status);
+    armIsTimed ? _armStart.attach(status) : _armStart.detach(status);
 
     if (valueOfAttribute<uint32_t>(_attributes, sampleClockTimestampEnable, status) != 0)
         report(status, statuses::sampleClockTimestampsEnabled, sourceFile, 634);
