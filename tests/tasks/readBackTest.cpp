@@ -1,10 +1,8 @@
-// What a task reads back can be set on it, and changes nothing.
+// What a task reads back can be set on a new one like it, and changes nothing for the hardware.
 #include "fixtures/chassisKinds.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/everyProduct.h"
 #include "fixtures/taskComparison.h"
-
-#include <sstream>
 
 using namespace nKVMRX100;
 using nKVEXL200::tAttributeScope;
@@ -38,41 +36,31 @@ void prepare(tTestTask& task, const tUse& use)
 {
     task.add(wide("mod1/" + use.channel), use.options);
     if (use.isClocked) task.clock(1000, 100);
-    task.verify();
 }
 
 // Setting these says more than their value: the module's rate limit no longer counts, its mode no longer follows the
-// rate, the pulse comes from a terminal, or the user looks after the sync domain.
+// rate, the pulse comes from a terminal, the user looks after the sync domain, or another task's rate counts.
 constexpr uint32_t meaningful[] = {attributes::aiChannelOffset, attributes::adcTimingMode, attributes::syncPulseSource,
-                                   attributes::syncDomainStarted};
+                                   attributes::syncDomainStarted, attributes::multiTaskSampleClockRate};
 
-// Without what other tasks could share: that depends on what the user has left open.
-std::string differenceOfSettings(tTestTask& before, tTestTask& after)
-{
-    std::istringstream all(differenceOf(before.task, after.task));
-    std::string line, rest;
-    while (std::getline(all, line))
-        if (!line.starts_with("attribute 1273")) rest += line + "\n";
-    return rest;
-}
-
-// What is refused can't be set: it is read-only, the task has no use for it, or it goes only with something else.
+// Each on a new task. What is refused can't be set: it is read-only, the task has no use for it, or it goes only with
+// something else.
 void setAllThatItReads(tTestTask& before, const tUse& use)
 {
-    tTestTask after;
-    prepare(after, use);
+    size_t accepted = 0;
     for (const tAttributeScope& scope : {onChannels(), onTiming(), onDevice()})
         for (const uint32_t id : attributeIDs())
         {
             tStatus2 reading;
             const nKVVLU100::iValue value = before.task.getAttribute(scope, id, reading);
             if (reading.isError() || std::ranges::count(meaningful, id) != 0) continue;
-            if (after.set(scope, id, value).verify().takeStatus().isError())
-                after.task.resetAttribute(scope, id, after.status);
+            tTestTask after;
+            prepare(after, use);
+            if (after.set(scope, id, value).verify().takeStatus().isError()) continue;
+            ++accepted;
+            EXPECT_EQ(differenceOfRecords(before.task, after.task), "") << "by attribute " << id;
         }
-    EXPECT_GT(after.verify().task.wishes().all().size(), 20u);
-    EXPECT_EQ(differenceOfSettings(before, after), "");
-    EXPECT_EQ(after.takeCode(), 0);
+    EXPECT_GT(accepted, 20u);
 }
 
 using ReadBack = testing::TestWithParam<std::string>;
@@ -89,7 +77,7 @@ TEST_P(ReadBack, canBeSetAgainAndChangesNothing)
             SCOPED_TRACE(use.channel + (use.isClocked ? " clocked on " : " on ") + chassis);
             tTestTask before;
             prepare(before, use);
-            if (!before.takeStatus().isError()) setAllThatItReads(before, use);
+            if (!before.verify().takeStatus().isError()) setAllThatItReads(before, use);
         }
     }
 }
