@@ -28,9 +28,9 @@ public:
     virtual iAttribute* queryDeviceAttributePtr(uint32_t id, tStatus2&) = 0;
 };
 
-// The expert of one device in one verification of a task. The operations are called in the order in which they stand
-// here: the task initializes the expert, links it to others, makes channels and says the user's wishes; then it has the
-// expert analyse and compile. For the next verification it makes new experts, so an expert needn't forget anything.
+// The expert of one device in a task. The operations are called in the order in which they stand here: the task
+// initializes the expert, links it to others, makes channels and says the user's wishes; then it has the expert analyse
+// and compile. Those two may come again after the wishes have changed.
 class iDeviceExpert : public virtual iDeviceExpertAccessor
 {
 public:

@@ -138,8 +138,6 @@ public:
 protected:
     // Called when the channels have got their experts, for whatever else belongs to these, such as a user's scale.
     virtual void _completeExperts(tStatus2&) {}
-    // Whether the same experts serve all verifications, as they do for other users of the library.
-    virtual bool _keepsExperts() const { return false; }
 
 private:
     // How far the task is on its way to the hardware. Each state includes those before it.

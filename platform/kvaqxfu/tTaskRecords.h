@@ -57,6 +57,10 @@ public:
     void queryControlOperation(const tControlOperation&, nKVRTL100::iControlParameterBlock* in,
                                nKVRTL100::iControlParameterBlock* out, tStatus2&) override;
 
+protected:
+    // Whether the same experts serve all verifications, as they do for other users of the library.
+    virtual bool _keepsExperts() const { return false; }
+
 private:
     nKVRTL100::tPrimitiveSpecification* find(uint32_t id);
     void unreserveAfterFailure(tStatus2&);

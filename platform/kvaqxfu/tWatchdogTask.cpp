@@ -120,7 +120,7 @@ iValue tWatchdogTask::getAttribute(tWideView channel, uint32_t id, tStatus2& sta
 void tWatchdogTask::verify(tStatus2& status)
 {
     if (status.isError() || isRuntimeAvailable(status)) return;
-    _expert.reset();
+    if (!_keepsExperts()) _expert.reset();
     provideExpert(status);
     if (!status.isError()) _expert->compile(status);
 }

@@ -2,6 +2,7 @@
 // meanwhile. Every step succeeds or is refused; verifying again changes nothing; each task ends like a new one with the
 // same wishes; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the steps.
 #include "fixtures/taskComparison.h"
+#include "fixtures/tWithKeptExperts.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvtmx5ru/counterExperts.h"
 #include "os/allocationScript.h"
@@ -16,13 +17,19 @@ namespace type = values::channelType;
 namespace
 {
 
+using tFuzzedTask = tWithKeptExperts<tTask>;
+
+// The second time with the experts of the first.
 void verifyTwice(tScene& scene, tTask& task, tStatus2& status)
 {
     task.verify(status);
     if (scene.isRefusing) return;
     const std::vector<std::string> before = recordsOf(task);
     tStatus2 again;
+    bool& keepsExperts = static_cast<tFuzzedTask&>(task).keepsExperts;
+    keepsExperts = true;
     task.verify(again);
+    keepsExperts = false;
     trace("verified twice:", status.code(), again.code(), again.path(), again.line());
     expect(again.code() == status.code(), "a second verification comes to the same end");
     expect(status.isError() || recordsOf(task) == before, "a second verification changes no record");
@@ -149,7 +156,7 @@ void stepOf(tScene& scene, tTask& task, tStatus2& status)
 }
 
 // In place of the one that is there, whatever its state.
-void beginTask(tScene& scene, std::optional<tTask>& task, tStatus2& status)
+void beginTask(tScene& scene, std::optional<tFuzzedTask>& task, tStatus2& status)
 {
     trace("-- new task");
     task.emplace();
@@ -163,7 +170,7 @@ void play(tScene& scene)
 {
     constexpr size_t mostSteps = 60;
     tWatchdogTask watchdog;
-    std::optional<tTask> tasks[2];
+    std::optional<tFuzzedTask> tasks[2];
     tStatus2 opening;
     watchdog.open(u"rack1", opening);
 
@@ -171,7 +178,7 @@ void play(tScene& scene)
     {
         tStatus2 status;
         const size_t who = scene.below(8);
-        std::optional<tTask>& task = tasks[who == 7];
+        std::optional<tFuzzedTask>& task = tasks[who == 7];
         if (who == 7) trace("on the second task:");
         const size_t surprise = scene.below(32);
         if (surprise >= 30) scene.plantRefusal();
@@ -186,7 +193,7 @@ void play(tScene& scene)
         if (scene.isRefusing) scene.endRefusals();
         scene.simulation.clearLog();
     }
-    for (std::optional<tTask>& task : tasks)
+    for (std::optional<tFuzzedTask>& task : tasks)
     {
         if (!task) continue;
         const std::string difference = differenceFromNewTask(*task);

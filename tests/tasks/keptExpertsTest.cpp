@@ -280,14 +280,6 @@ void takeBack(tTestTask& task, const tSettings& settings)
     for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(), id);
 }
 
-// Some records are withdrawn and handed over anew, and so move to the end.
-std::vector<std::string> sortedRecordsOf(const tTestTask& task)
-{
-    std::vector<std::string> records = recordsOf(task.task);
-    std::ranges::sort(records);
-    return records;
-}
-
 class KeptExperts : public testing::TestWithParam<uint32_t>
 {};
 
@@ -309,9 +301,9 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
         if (fresh.takeCode() != 0 || refusal != 0) continue;
         apply(kept, first);
         const int32_t verdict = kept.verify().takeCode();
-        const std::vector<std::string> records = sortedRecordsOf(kept);
+        const std::vector<std::string> records = recordsOf(kept.task);
         EXPECT_EQ(kept.verify().takeCode(), verdict) << "passed again without a change";
-        EXPECT_TRUE(verdict < 0 || sortedRecordsOf(kept) == records) << "passed again without a change";
+        EXPECT_TRUE(verdict < 0 || recordsOf(kept.task) == records) << "passed again without a change";
 
         takeBack(kept, first);
         if (draw.options.type == type::counterInput) kept.set(onChannels(), ciUsageType, draw.options.usage);

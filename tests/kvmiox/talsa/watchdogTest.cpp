@@ -65,7 +65,7 @@ struct tTestWatchdog
     }
 
     tStatus2 status;
-    nKVEXL200::tWatchdogTask task;
+    tWithKeptExperts<nKVEXL200::tWatchdogTask> task;
 };
 
 double outputOf(tTestBench& bench, const char* module, const char* channel)
@@ -400,6 +400,21 @@ TEST(Watchdog, isWhatItsStatesSayWhateverCameBefore)
             EXPECT_EQ(used.verify().takeCode(), fresh.verify().takeCode());
             EXPECT_EQ(differenceOfRecords(used.task, fresh.task), "");
         }
+}
+
+TEST(Watchdog, takesBackWhatIsNoLongerGuardedWhereExpertsAreKept)
+{
+    tTestBench bench{networkChassis, deltaSigmaModule, voltageModule, parallelModule};
+    tTestWatchdog kept;
+    kept.task.keepsExperts = true;
+    for (const auto& [type, line] : {std::pair(voltage, high), {noExpiration, low}, {noExpiration, noExpiration}})
+    {
+        tTestWatchdog fresh;
+        for (tTestWatchdog* watchdog : {&kept, &fresh})
+            watchdog->output(u"mod1/ao0:1, mod2/ao0", 2, type).set(u"mod3/port0/line0:3", doExpirationState, line);
+        EXPECT_EQ(kept.verify().takeCode(), fresh.verify().takeCode());
+        EXPECT_EQ(differenceOfRecords(kept.task, fresh.task), "");
+    }
 }
 
 TEST(Watchdog, createsNoTaskFromAFaultyRecordButStopsListening)

@@ -139,6 +139,8 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
     if (type == expiration::noExpiration)
     {
         report(status, statuses::noExpirationForModule);
+        _watchdog.uncommit(status);
+        _blocks.uncommit(status);
         return;
     }
     _retriever.readZeroCodes(_watchdog.settings.expiration.zeroCodes, status);

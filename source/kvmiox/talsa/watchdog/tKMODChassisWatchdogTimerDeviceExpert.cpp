@@ -326,6 +326,11 @@ void tKMODChassisWatchdogTimerDeviceExpert::compile(tStatus2& status)
 {
     if (!checkIsReady(status)) return;
     tOutputLists& lists = _taskCreation.settings;
+    for (auto* names : {&lists.currentChannels, &lists.voltageChannels, &lists.tristatedLines, &lists.digitalLines})
+        names->clear();
+    lists.currents.clear();
+    lists.voltages.clear();
+    lists.digitalValues.clear();
     lists.usesParentProductDescriptor = isController();
     lists.watchdogPrimitiveID = _watchdog.getSettingsID();
 

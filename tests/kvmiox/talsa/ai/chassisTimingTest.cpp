@@ -396,6 +396,7 @@ TEST(ChassisTiming, verifyingTwiceChangesNothing)
             tTestTask task(u"mod1/ai0:1, mod2/ai0");
             const double coerced = task.clock(rate, 100).get<double>(id::sampleClockRate);
             const auto first = recordsOf(task.task);
+            task.task.keepsExperts = true;
             EXPECT_EQ(task.verify().get<double>(id::sampleClockRate), coerced);
             EXPECT_EQ(recordsOf(task.task), first);
         }
