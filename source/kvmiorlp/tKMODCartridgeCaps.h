@@ -13,8 +13,6 @@
 namespace nKVMRX100
 {
 
-using tProductName = tShortText<char, 23>;
-
 // The same module with another connector. Only some variants are sold as products of their own. The others have no
 // product ID and an empty name.
 struct tModuleVariant
