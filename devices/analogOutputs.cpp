@@ -1,5 +1,6 @@
 #include "analogOutputs.h"
 
+#include "kvmiorlp/moduleCaps.h"
 #include "simulatedProducts.h"
 
 #include <cmath>

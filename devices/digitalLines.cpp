@@ -1,5 +1,6 @@
 #include "digitalLines.h"
 
+#include "kvmiorlp/moduleCaps.h"
 #include "simulatedProducts.h"
 
 #include <bit>

@@ -1,6 +1,8 @@
 #include "eepromImage.h"
 
 #include "kvmiorlp/inputConstants.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "numbers/others.h"
 
 #include <cmath>

@@ -2,6 +2,8 @@
 // (HSI). Their records tell the format in which chassis and module talk. A module understands only its own format,
 // which is the one in its caps, so a wrong record is refused when it is committed.
 #include "kvmior/records/moduleRecords.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "numbers/controls.h"
 #include "os/debugOutput.h"
 #include "records.h"

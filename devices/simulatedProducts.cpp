@@ -3,6 +3,8 @@
 #include "eepromImage.h"
 #include "kvdvcu/storeObjects.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "oscillators.h"
 #include "sim/networkChassis.h"
 #include "sim/resources.h"

@@ -1,6 +1,7 @@
 #include "syncCables.h"
 
 #include "kvdvcu/storeObjects.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "sim/storeEntries.h"
 #include "sim/terminals.h"
 #include "simulatedProducts.h"

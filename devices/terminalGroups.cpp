@@ -1,5 +1,8 @@
 #include "terminalGroups.h"
 
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
+
 using namespace nKVMRX100;
 
 namespace

@@ -1,5 +1,7 @@
 #include "topographyOf.h"
 
+#include "kvmiorlp/moduleCaps.h"
+
 using namespace nKVMRX100;
 
 namespace

@@ -7,6 +7,7 @@
 #include "kvchcu/watchdogManagerPool.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/watchdogRecords.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 #include "records.h"
 #include "sim/resources.h"

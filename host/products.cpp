@@ -1,5 +1,6 @@
 #include "products.h"
 
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "sim/tDevice.h"
 #include "texts.h"
 

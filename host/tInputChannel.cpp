@@ -3,6 +3,7 @@
 #include "enumerations.h"
 #include "kvkiwano/codeOf.h"
 #include "kvmiorlp/measurementTypes.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "numbers/attributes.h"
 #include "texts.h"
 

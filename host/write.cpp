@@ -2,6 +2,7 @@
 #include "analogOutputs.h"
 #include "attributeOptions.h"
 #include "kvaqxfu/channelNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "lineChannels.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"

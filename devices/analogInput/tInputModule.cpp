@@ -3,6 +3,7 @@
 #include "analogInput/comparator.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 #include "sim/resources.h"
 #include "tConversions.h"

@@ -4,6 +4,7 @@
 #include "engines/tScanReader.h"
 #include "kvmior/records/analogOutputRecords.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 #include "os/debugOutput.h"
 #include "os/tUnscriptedAllocations.h"

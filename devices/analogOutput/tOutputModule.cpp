@@ -3,6 +3,7 @@
 #include "kvmior/records/analogOutputRecords.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 #include "oscillators.h"
 #include "sim/resources.h"

@@ -5,6 +5,7 @@
 #include "engines/tInputSubsystem.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 #include "os/debugOutput.h"
 #include "sim/resources.h"

@@ -31,7 +31,7 @@ struct tWaitingWriters
 tWaitingWriters writers;
 
 // A reader waits no longer than this, since a writer may itself be waiting for somebody who waits for this reader.
-constexpr std::chrono::milliseconds courtesy{200};
+constexpr std::chrono::seconds courtesy{1};
 
 void lockToRead()
 {

@@ -1,6 +1,7 @@
 #include "kvmior/tAttributeReflector.h"
 
 #include "kvmior/reflector/tQuestion.h"
+#include "kvmiorlp/tModuleAICaps.h"
 
 namespace nKVMRX100
 {

@@ -5,6 +5,7 @@
 #include "kvmior/records/moduleBlocks.h"
 #include "kvmior/tModulePlace.h"
 #include "kvmior/tPrivateRuntime.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvrte2u/tRouteSpecifier.h"
 
 namespace nKVMRX100

@@ -13,8 +13,6 @@
 namespace nKVMRX100
 {
 
-using tProductName = tShortText<char, 23>;
-
 // The registered names of the classes that run the module's parts, and the blocks by which its slot talks to it (see
 // docs/words.md).
 struct tModuleSupervisors

@@ -8,13 +8,26 @@
 
 #include "kvdiagu/tStatus2.h"
 #include "kvmiorlp/chassisCaps.h"
-#include "kvmiorlp/moduleCaps.h"
 #include "kvmiorlp/tChannelCaps.h"
-#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvtmx5ru/tTMX5Caps.h"
 
 namespace nKVMRX100
 {
+
+// Whoever reads the caps of a module includes their header, so that a new field there doesn't rebuild everybody:
+// tKMODCartridgeCaps.h, tModuleAICaps.h for analog input, and moduleCaps.h for the rest.
+struct tCalibrationCaps;
+struct tConnectorCaps;
+struct tConnectorTerminal;
+struct tEEPROMCaps;
+struct tKMODCartridgeCaps;
+struct tModuleAICaps;
+struct tModuleAOCaps;
+struct tModuleCounterCaps;
+struct tModuleDIOCaps;
+struct tModuleVariant;
+struct tPowerCaps;
+struct tTEDSCaps;
 
 // The family of a product, as four characters in a number.
 enum class tFamilyTag : uint32_t

@@ -71,4 +71,6 @@ template <typename tChar, size_t capacity> struct tShortText
     }
 };
 
+using tProductName = tShortText<char, 23>;
+
 }

@@ -2,6 +2,7 @@
 
 #include "kvkiwano/configurationStore.h"
 #include "kvmiop/tKFPX_EEPROMDataRetriever.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 
 using namespace nKVMRX100;
 using nKVDVC100::IcfsObjectEZPtr;

@@ -1,6 +1,7 @@
 #include "kvmiox/routeUtils.h"
 
 #include "kvkiwano/numbers.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "numbers/attributes.h"
 
 using namespace nKVMRX100;

@@ -2,6 +2,7 @@
 
 #include "kvdiagu/tReport.h"
 #include "kvmiorlp/inputConstants.h"
+#include "kvmiorlp/moduleCaps.h"
 
 #include <cmath>
 

@@ -4,6 +4,7 @@
 
 #include "kvdvcu/tDVHConfiguration.h"
 #include "kvmior/eeprom/tKFPXContentMap.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/ai/inputCalibrationDataRetrievers.h"
 #include "simulatedProducts.h"
 

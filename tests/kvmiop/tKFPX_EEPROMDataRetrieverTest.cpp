@@ -4,6 +4,7 @@
 #include "fixtures/descriptionText.h"
 #include "fixtures/products.h"
 #include "fixtures/refusedAllocations.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 
 using namespace nKVMDP100;
 using nSimulation::tBytes;

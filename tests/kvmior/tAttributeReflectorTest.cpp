@@ -3,6 +3,7 @@
 #include "fixtures/descriptionText.h"
 #include "fixtures/products.h"
 #include "fixtures/refusedAllocations.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 
 #include <set>

@@ -1,6 +1,7 @@
 #include "kvmiorlp/tAIFrontEndIntervalConstraintAlgorithm.h"
 
 #include "fixtures/products.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "numbers/statuses.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,7 @@
 #include "kvmiorlp/tCalRanges.h"
 
 #include "fixtures/products.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/statuses.h"
 
 #include <cmath>

@@ -1,6 +1,7 @@
 #include "kvmiorlp/tKMODCartridgeCaps.h"
 
 #include "fixtures/products.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/others.h"
 #include "numbers/statuses.h"
 

@@ -3,6 +3,8 @@
 #include "fixtures/descriptionText.h"
 #include "fixtures/products.h"
 #include "kvdiagu/tReport.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "numbers/others.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,6 @@
 #include "fixtures/products.h"
 #include "fixtures/tContextBench.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/capabilityRecords.h"
 #include "kvmiox/chassisAddress.h"
 #include "kvmiox/routeUtils.h"

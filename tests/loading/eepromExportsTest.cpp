@@ -1,4 +1,5 @@
 #include "fixtures/storedConstants.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "loading/tUtility.h"
 
 #include <numeric>

@@ -3,6 +3,7 @@
 #include "fixtures/everyProduct.h"
 #include "fixtures/tasks.h"
 #include "kvmiorlp/measurementTypes.h"
+#include "kvmiorlp/tModuleAICaps.h"
 
 #include <cmath>
 

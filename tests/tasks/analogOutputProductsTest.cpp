@@ -4,6 +4,7 @@
 #include "fixtures/products.h"
 #include "fixtures/storedConstants.h"
 #include "fixtures/tasks.h"
+#include "kvmiorlp/moduleCaps.h"
 
 #include <cmath>
 

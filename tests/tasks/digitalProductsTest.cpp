@@ -2,6 +2,7 @@
 #include "fixtures/digitalTasks.h"
 #include "fixtures/everyProduct.h"
 #include "fixtures/products.h"
+#include "kvmiorlp/moduleCaps.h"
 
 using namespace nSimulation;
 using namespace std::chrono_literals;

@@ -4,6 +4,7 @@
 #include "kvkiwano/configurationStore.h"
 #include "kvkiwano/textConversions.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
+#include "kvmiorlp/moduleCaps.h"
 
 using namespace nKVDVC100;
 

@@ -5,6 +5,7 @@
 #include "kvmior/askDevice.h"
 #include "kvmior/eeprom/tKMODCartridgeCalCFSLoader.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 
 using nKVRTL100::tFixedSizeControlParameterBlock;
 

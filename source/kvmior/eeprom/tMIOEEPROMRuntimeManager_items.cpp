@@ -2,6 +2,7 @@
 #include "kvkiwano/timeValues.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmiorlp/inputConstants.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/controls.h"
 #include "os/iClock.h"

@@ -1,6 +1,8 @@
 #include "kvmior/records/moduleBlocks.h"
 
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 
 namespace nKVMRX100

@@ -1,5 +1,6 @@
 #include "kvkiwano/numbers.h"
 #include "kvmior/reflector/rangeLists.h"
+#include "kvmiorlp/tModuleAICaps.h"
 
 #include <numeric>
 

@@ -1,4 +1,5 @@
 #include "kvmior/reflector/tQuestion.h"
+#include "kvmiorlp/moduleCaps.h"
 
 namespace nKVMRX100::reflector
 {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kvmior/reflector/tQuestion.h"
+#include "kvmiorlp/tKFPXScaledQuantity.h"
 
 namespace nKVMRX100::reflector
 {

@@ -6,6 +6,8 @@
 // lack one. When a real value turns up, write it there and take the placeholder out.
 #pragma once
 
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "numbers/others.h"
 

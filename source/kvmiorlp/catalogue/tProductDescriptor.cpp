@@ -1,6 +1,7 @@
 #include "kvmiorlp/tProductDescriptor.h"
 
 #include "kvdiagu/tReport.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 
 #include <algorithm>
 

@@ -3,6 +3,8 @@
 #include "kvkiwano/format.h"
 #include "kvkiwano/textConversions.h"
 #include "kvmiop/tKFPXQ158Enums.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/accessories/sensorCurves.h"
 
 using namespace nKVMRX100;

@@ -2,6 +2,7 @@
 // and the numbers or labels of its pins.
 #include "kvkiwano/configurationStore.h"
 #include "kvkiwano/format.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/accessories/tAccessoryDeviceExpert.h"
 #include "numbers/attributes.h"

@@ -3,6 +3,7 @@
 #include "kvaqxfu/iChannelExpert.h"
 #include "kvdiagu/tReport.h"
 #include "kvmiorlp/inputConstants.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvmiox/attributeAccess.h"
 #include "numbers/attributes.h"

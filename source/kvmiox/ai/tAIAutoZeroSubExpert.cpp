@@ -2,6 +2,7 @@
 
 #include "kvaqxfu/physicalChannels.h"
 #include "kvaqxfu/streamProviders.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/tExpertContext.h"
 #include "numbers/values.h"
 

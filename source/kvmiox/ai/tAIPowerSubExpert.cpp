@@ -2,6 +2,7 @@
 
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/numbers.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/tExpertContext.h"
 #include "numbers/controls.h"
 #include "numbers/values.h"

@@ -2,6 +2,8 @@
 
 #include "kvaqxfu/physicalChannels.h"
 #include "kvmiorlp/measurementTypes.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/capabilityRecords.h"
 #include "kvmiox/tExpertContext.h"
 

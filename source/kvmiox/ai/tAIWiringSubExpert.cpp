@@ -4,6 +4,8 @@
 #include "kvkiwano/format.h"
 #include "kvmiop/tKFPXQ158Enums.h"
 #include "kvmiop/tKFPXQ159Enums.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiorlp/terminalKeys.h"
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/ai/aiAttributeHashes.h"

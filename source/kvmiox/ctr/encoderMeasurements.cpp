@@ -2,6 +2,7 @@
 // each turn or distance, and by its decoding type the counter makes one, two or four *counts* of each. Angles come out
 // in degrees and velocities in turns a minute, whatever the unit: other units are a matter of the framework's scales.
 #include "kvkiwano/codeOf.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/ctr/tKMODCounterBaseMeasurementExpert.h"
 #include "numbers/values.h"

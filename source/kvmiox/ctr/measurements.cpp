@@ -1,6 +1,7 @@
 // The measurements of one signal: its edges, its frequency or period, its duty cycle, the width of its pulses. The
 // counter counts ticks of a fixed timebase between the signal's edges, and the expressions make times and frequencies
 // of them.
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/ctr/tKMODCounterBaseMeasurementExpert.h"
 #include "numbers/values.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kvmior/records/recordParts.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvmiox/attributeAccess.h"
 #include "numbers/attributes.h"

@@ -2,6 +2,7 @@
 
 #include "kvkiwano/configurationStore.h"
 #include "kvkiwano/textConversions.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/capabilityRecords.h"
 #include "kvmiox/expertToolbox.h"

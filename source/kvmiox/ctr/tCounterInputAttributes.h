@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kvmior/records/counterRecords.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvmiox/tMIOAttributeMap.h"
 

@@ -1,6 +1,7 @@
 #include "kvmiox/ctr/tKMODCounterBaseMeasurementExpert.h"
 
 #include "kvkiwano/numbers.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/tExpertContext.h"
 #include "numbers/values.h"

@@ -1,5 +1,6 @@
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvmiox/initializerFor/sourceFile.h"
 

@@ -3,6 +3,7 @@
 #include "kvdiagu/tReport.h"
 #include "kvkiwano/format.h"
 #include "kvkiwano/numberText.h"
+#include "kvmiorlp/moduleCaps.h"
 
 using namespace nKVMRX100;
 

@@ -5,6 +5,8 @@
 #include "kvkiwano/configurationStore.h"
 #include "kvkiwano/format.h"
 #include "kvmiop/talsa/tModuleSlot.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvmiox/capabilityRecords.h"
 #include "kvmiox/talsa/moduleChannels.h"

@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/tModuleBlocks.h"
 
 #include "kvmior/records/moduleBlocks.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/tExpertContext.h"
 
 using namespace nKVMRX100;

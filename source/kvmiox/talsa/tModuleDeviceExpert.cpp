@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/tModuleDeviceExpert.h"
 
 #include "kvkiwano/statusGuards.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/capabilityRecords.h"
 
 using namespace nKVEXL200;

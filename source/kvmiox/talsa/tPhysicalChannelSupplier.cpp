@@ -6,6 +6,7 @@
 #include "kvkiwano/format.h"
 #include "kvmiop/talsa/tModuleSlot.h"
 #include "kvmiorlp/measurementTypes.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "kvobxu/tClass.h"
 

@@ -1,4 +1,5 @@
 // The channels that tasks and watchdogs get: mostly such as their device has.
+#include "kvmiorlp/moduleCaps.h"
 #include "scene.h"
 
 using nKVMRX100::tChannelList;

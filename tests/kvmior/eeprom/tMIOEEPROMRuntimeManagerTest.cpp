@@ -5,6 +5,7 @@
 #include "fixtures/tScratchRegistry.h"
 #include "fixtures/tasks.h"
 #include "kvmior/eeprom/tKMODCartridgeCalCFSLoader.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 
 using namespace nKVMRX100;
 using namespace nSimulation;

@@ -2,6 +2,7 @@
 #include "fixtures/products.h"
 #include "fixtures/tasks.h"
 #include "kvaqxfu/channelNames.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/accessories/accessoryTable.h"
 #include "kvobxu/byteStreams.h"
 #include "os/allocationScript.h"

@@ -7,6 +7,8 @@
 #include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 #include "kvaqxfu/physicalChannels.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 
 using namespace channelCases;
 using namespace nKVMEX100;

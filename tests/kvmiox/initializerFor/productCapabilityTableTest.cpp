@@ -1,6 +1,7 @@
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 
 #include "fixtures/installedSettings.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "numbers/attributes.h"
 

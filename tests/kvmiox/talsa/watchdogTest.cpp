@@ -9,6 +9,7 @@
 #include "kvfwku/iPrimitiveSupervisor.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/watchdogRecords.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 
 using namespace attributes;

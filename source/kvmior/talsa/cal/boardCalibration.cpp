@@ -4,6 +4,7 @@
 #include "kvkiwano/tTimerTimeout.h"
 #include "kvmior/tScopedTask.h"
 #include "kvmior/talsa/cal/constantValidation.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 

@@ -3,6 +3,7 @@
 
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/cal/strategies.h"
+#include "kvmiorlp/tKFPXScaledQuantity.h"
 
 namespace nKVMRX100
 {

@@ -5,6 +5,7 @@
 #include "kvmior/eeprom/tKMODCartridgeCalCFSLoader.h"
 #include "kvmior/tScopedTask.h"
 #include "kvmior/talsa/cal/calibrators.h"
+#include "kvmiorlp/moduleCaps.h"
 
 using nKVRTL120::tDriverProxy;
 

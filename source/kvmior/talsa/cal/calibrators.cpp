@@ -1,6 +1,7 @@
 #include "kvmior/talsa/cal/calibrators.h"
 
 #include "kvmior/temperatureSensorReading.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 #include "os/iClock.h"

@@ -1,6 +1,7 @@
 #include "kvmior/talsa/cal/committalStrategies.h"
 
 #include "kvkiwano/typeConversion.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 

@@ -1,6 +1,7 @@
 #include "kvmior/talsa/cal/constantValidation.h"
 
 #include "kvkiwano/numbers.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 

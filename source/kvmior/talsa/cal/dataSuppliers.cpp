@@ -2,6 +2,7 @@
 
 #include "kvkiwano/tTimerTimeout.h"
 #include "kvkiwano/typeConversion.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 

@@ -4,6 +4,7 @@
 #include "kvclbgu/doubleMean.h"
 #include "kvkiwano/numbers.h"
 #include "kvmior/talsa/cal/channelIndex.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 #include "signal-analysis/singleTone.h"

@@ -4,6 +4,7 @@
 #include "kvkiwano/numbers.h"
 #include "kvmior/talsa/cal/boardCalibration.h"
 #include "kvmior/talsa/cal/calibrationManagers.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 

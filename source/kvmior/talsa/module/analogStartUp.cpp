@@ -5,6 +5,7 @@
 #include "kvmior/tScopedTask.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
 #include "kvmior/talsa/module/tKMODCartridgeBaseAORuntimeManager.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 
 namespace nKVMRX100

@@ -9,6 +9,8 @@
 #include "kvmior/records/wordLists.h"
 #include "kvmior/talsa/module/tKMODCartridgeBaseAORuntimeManager.h"
 #include "kvmiorlp/inputConstants.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvukpu/streamProxySettings.h"
 #include "numbers/controls.h"
 

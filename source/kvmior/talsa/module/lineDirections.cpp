@@ -4,6 +4,7 @@
 #include "kvmior/tModuleRuntime.h"
 #include "kvmior/tScopedRuntimeTransition.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 
 using controls::primitive::finishPortCommit;

@@ -4,6 +4,7 @@
 #include "kvmior/tScopedTask.h"
 #include "kvmior/temperatureSensorReading.h"
 #include "kvmiorlp/measurementTypes.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/controls.h"
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "kvmior/tModuleRuntime.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvobxu/tClass.h"
 
 namespace nKVMRX100

@@ -12,6 +12,8 @@
 #include "kvmior/talsa/module/moduleTemperature.h"
 #include "kvmior/talsa/module/tKMODSyncConnectionHelper.h"
 #include "kvmior/talsa/module/tTEDSRuntimeManager.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvtmx5ru/tAttributeReflector.h"
 
 using nKVCLB110::iCalibrationManager;

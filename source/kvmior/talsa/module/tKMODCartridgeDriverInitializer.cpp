@@ -8,6 +8,7 @@
 #include "kvmior/eeprom/tKMODCartridgeCalCFSLoader.h"
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/module/moduleStartUp.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 
 using nKVRTL100::tDriverProxy;
 

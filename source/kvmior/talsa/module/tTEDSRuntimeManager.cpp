@@ -2,6 +2,7 @@
 
 #include "kvmior/records/resourceNames.h"
 #include "kvmior/tModuleRuntime.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 
 using nKVRTL100::tFixedSizeControlParameterBlock;

@@ -88,8 +88,8 @@ extern "C"
     // The storage has to hold the name and a terminator, or it stays untouched and the code is -229862.
     void getDeviceNameByGUID(const tPlainGUID* device, tPlainWideText* name, tPlainStatus*);
 
-    // These four tell the kernel driver what they are told. It alone knows the meaning of image parameter, header and
-    // payload. The code is read and written, unless its pointer is null.
+    // These four pass on to the kernel driver what they get. It alone knows what image parameter, header and payload
+    // mean. The code is read and written, unless its pointer is null.
     void downloadFlash(const char* device, int32_t imageParameter, const uint8_t* image, uint32_t size, int32_t* code);
     void forceFirmwareUpdate(const char* device, int32_t* code);
     void forceBootstrapUpdate(const char* device, int32_t* code);

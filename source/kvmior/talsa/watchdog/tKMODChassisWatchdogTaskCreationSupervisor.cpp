@@ -7,6 +7,7 @@
 #include "kvmior/records/watchdogRecords.h"
 #include "kvmior/tSupervisor.h"
 #include "kvmiorlp/findModuleProduct.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/attributes.h"
 #include "numbers/controls.h"
 #include "numbers/values.h"

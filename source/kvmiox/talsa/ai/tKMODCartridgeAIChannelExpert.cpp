@@ -1,5 +1,7 @@
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"
 
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiorlp/timingModes.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
 #include "kvmiox/ai/tAIWiringSubExpert.h"

@@ -3,6 +3,7 @@
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/statusGuards.h"
 #include "kvmiop/tKFPXQ158Enums.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/expertInterfaces.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/tExpertContext.h"

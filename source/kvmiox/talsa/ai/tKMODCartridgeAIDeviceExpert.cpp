@@ -3,6 +3,8 @@
 // its interfaces.
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/ai/aiAttributeHashes.h"
 #include "kvmiox/controlLists.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"

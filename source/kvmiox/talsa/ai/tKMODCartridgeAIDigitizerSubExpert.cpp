@@ -4,6 +4,7 @@
 #include "kvkiwano/numbers.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiorlp/tIdlePacing.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/capabilityRecords.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/talsa/ai/tKMODCartridgeAIChannelExpert.h"

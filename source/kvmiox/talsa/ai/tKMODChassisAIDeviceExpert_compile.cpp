@@ -1,6 +1,8 @@
 #include "kvkiwano/numbers.h"
 #include "kvkiwano/statusGuards.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/talsa/ai/tKMODChassisAIDeviceExpert.h"
 #include "kvmiox/talsa/input/inputModuleInterfaces.h"
 #include "kvmiox/talsa/tChassisTimestampSubExpert.h"

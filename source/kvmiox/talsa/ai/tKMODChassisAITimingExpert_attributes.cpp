@@ -1,4 +1,5 @@
 // Which attributes the expert answers for depends on the chassis and on the modules of the task.
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/talsa/ai/multiTaskSampleClock.h"
 #include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
 

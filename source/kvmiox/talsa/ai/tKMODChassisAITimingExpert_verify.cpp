@@ -1,6 +1,7 @@
 // Decides the timing of an analog-input task: its segment and engine, its triggers, who makes its clock, and at last a
 // rate that suits all modules.
 #include "kvmior/records/inputSubsystemRecords.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/talsa/ai/tKMODChassisAITimingExpert.h"
 #include "kvmiox/talsa/input/iKMODCartridgeAnalogTriggerSubExpert.h"

@@ -1,5 +1,6 @@
 #include "kvmiox/talsa/ao/tKMODCartridgeAOTimingExpert.h"
 
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/talsa/ao/aoAttributeHashes.h"
 #include "numbers/values.h"

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kvmior/records/timingRecords.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/talsa/ao/tKMODCartridgeAOTimingExpert.h"
 
 namespace nKVMEX100

@@ -2,6 +2,7 @@
 #include "kvmiox/talsa/ao/tKMODChassisAODeviceExpert.h"
 
 #include "kvkiwano/statusGuards.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/talsa/ao/tKMODChassisAOTimingExpert.h"
 

@@ -2,6 +2,7 @@
 // of the counter's. It only has other defaults for the terminals, and takes their names as the module's.
 #include "kvaqxfu/physicalChannels.h"
 #include "kvkiwano/statusGuards.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/linkedChannels.h"
 #include "kvmiox/tChannelExpert.h"
 #include "kvmiox/tTerminalNameBuilder.h"

@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/ctr/sharedLines.h"
 
 #include "kvdiagu/tReport.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/values.h"
 
 using nKVMRX100::tCounterInput;

@@ -2,6 +2,7 @@
 
 #include "kvaqxfu/physicalChannels.h"
 #include "kvkiwano/statusGuards.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/settingReports.h"

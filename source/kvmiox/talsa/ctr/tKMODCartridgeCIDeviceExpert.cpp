@@ -4,6 +4,8 @@
 #include "kvkiwano/numbers.h"
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/controlLists.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/expertToolbox.h"

@@ -2,6 +2,7 @@
 
 #include "kvkiwano/numbers.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/ctr/counterAttributeHashes.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"

@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/ctr/tKMODChassisArmStartTriggerSubExpert.h"
 
 #include "kvkiwano/numbers.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
 #include "numbers/values.h"
 

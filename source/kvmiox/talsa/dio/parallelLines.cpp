@@ -4,6 +4,7 @@
 #include "kvdgxu/iDigControlProviderExpert.h"
 #include "kvfwku/parameterBlocks.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/talsa/tModuleBlocks.h"
 

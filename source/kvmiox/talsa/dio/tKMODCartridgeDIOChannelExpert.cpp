@@ -6,6 +6,7 @@
 #include "kvdgxu/tDigChannelExpert.h"
 #include "kvkiwano/format.h"
 #include "kvkiwano/statusGuards.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "numbers/values.h"

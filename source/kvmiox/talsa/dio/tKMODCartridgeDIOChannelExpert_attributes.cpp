@@ -3,6 +3,7 @@
 #include "kvmiox/talsa/dio/tKMODCartridgeDIOChannelExpert.h"
 
 #include "kvdgxu/tDigDeviceCapabilities.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/talsa/moduleChannels.h"
 #include "numbers/values.h"
 

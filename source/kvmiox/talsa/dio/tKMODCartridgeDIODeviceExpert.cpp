@@ -6,6 +6,7 @@
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/numbers.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"
 #include "kvmiox/talsa/moduleChannels.h"
 

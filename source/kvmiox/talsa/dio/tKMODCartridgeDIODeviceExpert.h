@@ -3,6 +3,7 @@
 // module's attributes.
 #pragma once
 
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/linkedChannels.h"
 #include "kvmiox/talsa/dio/tKMODCartridgeDIOChannelExpert.h"
 #include "kvmiox/talsa/dio/tKMODCartridgeSerialDIOSubExpert.h"

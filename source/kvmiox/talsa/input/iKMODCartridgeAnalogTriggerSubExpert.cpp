@@ -1,6 +1,7 @@
 #include "kvmiox/talsa/input/iKMODCartridgeAnalogTriggerSubExpert.h"
 
 #include "kvdiagu/tStatus2Description.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "kvmiox/settingReports.h"
 #include "kvmiox/tExpertContext.h"
 #include "kvmiox/talsa/input/inputModuleInterfaces.h"

@@ -5,6 +5,7 @@
 #include "kvdvcu/tDVHConfiguration.h"
 #include "kvmior/records/moduleBlocks.h"
 #include "kvmior/records/resourceNames.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/tChannelExpert.h"
 #include "kvmiox/talsa/watchdog/tKMODChannelExpirationState.h"

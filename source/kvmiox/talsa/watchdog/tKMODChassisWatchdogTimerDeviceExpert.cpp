@@ -11,6 +11,7 @@
 #include "kvkiwano/textConversions.h"
 #include "kvmior/records/resourceNames.h"
 #include "kvmiorlp/findModuleProduct.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/controlLists.h"
 #include "kvmiox/expertToolbox.h"
 #include "kvmiox/initializerFor/productCapabilityTable.h"

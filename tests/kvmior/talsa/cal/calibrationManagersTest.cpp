@@ -1,5 +1,6 @@
 #include "fixtures/tScratchRegistry.h"
 #include "kvaqxfu/tTokenManager.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "os/iClock.h"
 #include "tCalibratedModule.h"
 

@@ -4,6 +4,7 @@
 #include "kvmior/eeprom/tMIOEEPROMRuntimeManager.h"
 #include "kvmior/talsa/cal/committalStrategies.h"
 #include "kvmior/talsa/cal/postProcessors.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "numbers/controls.h"
 #include "os/iClock.h"
 #include "tCalibratedModule.h"

@@ -7,6 +7,8 @@
 #include "kvmior/talsa/module/tKMODCartridgeBaseAORuntimeManager.h"
 #include "kvmior/talsa/module/tStartedModule.h"
 #include "kvmior/talsa/module/tTEDSRuntimeManager.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "numbers/controls.h"
 #include "sim/tRecordWatch.h"
 

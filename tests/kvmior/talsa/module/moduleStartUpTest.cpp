@@ -3,6 +3,7 @@
 #include "fixtures/tScratchRegistry.h"
 #include "kvmior/talsa/module/tKMODCartridgeBaseAORuntimeManager.h"
 #include "kvmior/talsa/module/tStartedModule.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "moduleMemories.h"
 
 using namespace nSimulation;

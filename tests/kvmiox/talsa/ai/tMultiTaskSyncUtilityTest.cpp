@@ -3,6 +3,7 @@
 #include "fixtures/descriptionText.h"
 #include "fixtures/products.h"
 #include "fixtures/refusedAllocations.h"
+#include "kvmiorlp/tModuleAICaps.h"
 #include "numbers/attributes.h"
 
 using namespace nKVMEX100;

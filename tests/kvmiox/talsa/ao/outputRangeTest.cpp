@@ -1,5 +1,6 @@
 // The range, reference and offset that the channel of an analog-output module chooses for its converter.
 #include "fixtures/tContextBench.h"
+#include "kvmiorlp/moduleCaps.h"
 #include "kvmiox/talsa/ao/outputBench.h"
 #include "kvmiox/talsa/ao/tKMODCartridgeAOChannelExpert.h"
 

@@ -9,6 +9,8 @@
 #include "kvmior/records/inputSubsystemRecords.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/timingRecords.h"
+#include "kvmiorlp/moduleCaps.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiorlp/tProductDescriptor.h"
 #include "kvmiox/talsa/tModuleDeviceExpert.h"
 #include "kvobxu/byteStreams.h"

@@ -1,5 +1,6 @@
 #include "kvmiox/talsa/ai/moduleClocks/tKMOD_DSACartridgeAISampleTimebaseSubExpert.h"
 
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "kvmiox/routeUtils.h"
 
 using namespace nKVMRX100;
