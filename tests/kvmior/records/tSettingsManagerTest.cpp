@@ -18,8 +18,14 @@ struct tRecordingTask : nKVEXL200::tTaskRecords
         updateModes.push_back(mode);
         tTaskRecords::updatePrimitiveSettings(record, environment, mode, status);
     }
+    void removePrimitiveSettings(uint32_t id, const tEnvironmentID& environment, tStatus2& status) override
+    {
+        if (refusesToRemove) report(status, scriptedRefusal);
+        tTaskRecords::removePrimitiveSettings(id, environment, status);
+    }
 
     std::vector<uint32_t> updateModes;
+    bool refusesToRemove = false;
 };
 
 class SettingsManager : public testing::Test
@@ -78,6 +84,23 @@ TEST_F(SettingsManager, givesItsIDBackAndTheRecordGoesWithIt)
     }
     EXPECT_EQ(task.primitiveIDs().count(), 0u);
     EXPECT_TRUE(task.records().empty());
+}
+
+TEST_F(SettingsManager, givesItsIDBackThoughWithdrawingTheRecordFails)
+{
+    task.refusesToRemove = true;
+    {
+        tManager boundAgain, destroyed;
+        for (tManager* manager : {&boundAgain, &destroyed})
+        {
+            bind(*manager);
+            manager->commit(status);
+        }
+        bind(boundAgain);
+        EXPECT_EQ(status.code(), scriptedRefusal);
+        EXPECT_EQ(task.primitiveIDs().count(), 1u);
+    }
+    EXPECT_EQ(task.primitiveIDs().count(), 0u);
 }
 
 TEST_F(SettingsManager, boundAgainItLeavesNothingOfTheEarlierBinding)
