@@ -15,6 +15,21 @@ namespace nKVDGX100
 PLATFORM_CLASS_KEY(tImmedDigSettingsBuilder);
 PLATFORM_CLASS_KEY(iDigStreamBuilder);
 
+namespace
+{
+
+// Hands a record over for the first time, or in place of the one that the task has under its ID.
+void hand(const nKVRTL100::iPrimitiveSettings& record, std::string_view supervisor, bool isNew,
+          nKVEXL200::iTaskFacade& task, tStatus2& status)
+{
+    if (isNew)
+        task.addPrimitiveSettings(record, supervisor, tEnvironmentID::kernelMode(), status);
+    else
+        task.updatePrimitiveSettings(record, tEnvironmentID::kernelMode(), 1, status);
+}
+
+}
+
 tImmedDigSettingsBuilder::~tImmedDigSettingsBuilder()
 {
     if (!_parts) return;
@@ -48,15 +63,11 @@ void tImmedDigSettingsBuilder::publish(tSubdeviceNode& port, tStatus2& status)
         if (line && record->hasOutputs && !line->tristated) record->outputLines |= line->bit();
     const std::string_view supervisor = _populateIDAndAdditionalSettings(*record, port, status);
 
-    nKVEXL200::iTaskFacade& task = *_parts->task;
     const bool isNew = port.immediateID == noRuntimePrimitiveID;
-    if (isNew) port.immediateID = task.allocateRuntimePrimitiveID(status);
+    if (isNew) port.immediateID = _parts->task->allocateRuntimePrimitiveID(status);
     record->setRuntimePrimitiveID(port.immediateID, status);
     if (status.isError()) return;
-    if (isNew)
-        task.addPrimitiveSettings(*record, supervisor, tEnvironmentID::kernelMode(), status);
-    else
-        task.updatePrimitiveSettings(*record, tEnvironmentID::kernelMode(), 1, status);
+    hand(*record, supervisor, isNew, *_parts->task, status);
     port.immediateSettings = std::move(record);
 }
 
@@ -106,8 +117,8 @@ private:
     void _compile(tStatus2& status) override
     {
         tChannelGroup& channels = *_parts->channelGroup;
-        // As long as the ports are as many, each record replaces that of the compile before.
-        const tShape shape{_parts->lineTree->subdevices().size(), channels.isOutput()};
+        // As long as there are as many ports, each record replaces one of the last compile.
+        const std::pair shape(_parts->lineTree->subdevices().size(), channels.isOutput());
         if (std::exchange(_shape, shape) != shape) withdraw(status);
         _next = 0;
         _reader = addStream(kImmedDigReaderSupName, kDigCombiningReaderSupName, tStreamFlavor::input, status);
@@ -157,24 +168,17 @@ private:
         if (status.isError()) return noRuntimePrimitiveID;
         record.setRuntimePrimitiveID(id, status);
         if (isNew) _ids.append(id);
-        if (isNew)
-            _parts->task->addPrimitiveSettings(record, supervisor, tEnvironmentID::kernelMode(), status);
-        else
-            _parts->task->updatePrimitiveSettings(record, tEnvironmentID::kernelMode(), 1, status);
         ++_next;
+        hand(record, supervisor, isNew, *_parts->task, status);
         return id;
     }
 
-    struct tShape
-    {
-        size_t ports = 0;
-        bool isOutput = false;
-        bool operator==(const tShape&) const = default;
-    };
-
     const tDigDeviceParts* _parts = nullptr;
-    tShape _shape;
-    tVector<uint32_t> _ids; // in the order in which each compile adds the records
+    // How many ports there are, and whether they are outputs.
+    std::pair<size_t, bool> _shape;
+    // The IDs of the records, in the order in which each compile makes them.
+    tVector<uint32_t> _ids;
+    // The place of the next record among these.
     size_t _next = 0;
     tTerminal _reader;
     tTerminal _writer;

@@ -1,5 +1,4 @@
-// The lines of a task on one device, by port. Nodes keep their addresses until they are removed. A port stays when its
-// last line goes, so that the builders can withdraw its records first.
+// The lines of a task on one device, by port. Nodes keep their addresses until they are removed.
 #pragma once
 
 #include "kvdgru/tImmedDigSettings.h"

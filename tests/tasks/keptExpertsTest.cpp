@@ -1,7 +1,8 @@
 // Our task makes new experts for each verification, but other users of the library keep theirs and have them pass a
-// changed task again. Each of these tests draws a kind of task and two sets of settings. The experts that have known
-// the first have to make of the second what new ones do. A failure tells its seed and settings.
+// changed task again. Most of these tests draw a kind of task and two sets of settings. The experts that have known the
+// first have to make of the second what new ones do. A failure tells its seed and settings.
 #include "fixtures/chassisKinds.h"
+#include "fixtures/genericDigital.h"
 #include "fixtures/tCabledBench.h"
 #include "fixtures/taskComparison.h"
 #include "fixtures/taskSettings.h"
@@ -29,6 +30,8 @@ struct tKind
     std::vector<const char16_t*> channels;
     std::vector<nKVEXL200::tChannelOptions> options;
     std::vector<tAlternatives> settings;
+    // Completes the chassis.
+    void (*prepare)(nSimulation::tDevice&) = nullptr;
 };
 
 tSettings clocked(int32_t acquisition)
@@ -36,6 +39,11 @@ tSettings clocked(int32_t acquisition)
     return {{sampleTimingType, timing::sampleClock, onTiming()},
             {acquisitionType, acquisition, onTiming()},
             {sampleClockRate, 1e3, onTiming()}};
+}
+
+tSettings clockedFromOutside(int32_t acquisition)
+{
+    return clocked(acquisition) + tSettings{{sampleClockSource, u"PFI0"}, {dioChannelFlag, 1u}};
 }
 
 tSettings filtered(tSettings settings, uint32_t enable, uint32_t width)
@@ -161,6 +169,30 @@ const tKind kinds[] = {
                   {{tristate, 1u}},
                   {{dioChannelFlag, 1u}},
                   {{doLinePeriod, 0.05}, {doModuleValueEnable, 1u}, {doModuleValue, 1e-3}}}})},
+    {"generic digital lines",
+     {{}},
+     {u"rack1/_port0", u"rack1/_port0/line0:3", u"rack1/_slot2/port0"},
+     {{.type = type::digitalInput, .asOneChannel = true}, {.type = type::digitalOutput, .asOneChannel = true}},
+     {{clockedFromOutside(mode::finite),
+       clockedFromOutside(mode::continuous),
+       {{sampleTimingType, timing::changeDetection},
+        {dioChannelFlag, 1u},
+        {risingEdgeLines, nameList(u"rack1/_port0/line1")}},
+       {{sampleTimingType, timing::changeDetection},
+        {dioChannelFlag, 1u},
+        {fallingEdgeLines, nameList(u"rack1/_port0/line8:9")}},
+       {{sampleTimingType, timing::changeDetection},
+        {dioChannelFlag, 1u},
+        {inputBufferSize, 0u},
+        {risingEdgeLines, nameList(u"rack1/_port0/line1")}}},
+      {{{sampleClockExportTerminals, nameList(u"PFI3")}}, {{changeDetectionExportTerminals, nameList(u"PFI4")}}},
+      {{{inputBufferSize, 3000u}, {inputBlockSize, 1000u}},
+       {{outputBufferSize, 2000u}, {outputBlockSize, 1000u}},
+       {{inputWaitMode, values::waitMode::waitMode1}, {outputWaitMode, values::waitMode::waitMode1}}},
+      {{{diTransferMechanism, transfer::programmedIO}}, {{overwriteMode, values::overwriteMode::overwrite}}},
+      {{{regenerationMode, values::regenerationMode::doNotAllow}}, {{doUseOnlyOnboardMemory, 1u}}},
+      {{{tristate, 1u}}}},
+     useCorrelatedDigitalExpert},
     {"counters of a module",
      {{"kMOD-Q197"}, {"kMOD-Q195"}, {"kMOD-Q197", "kMOD-Q195"}},
      {u"mod1/ctr0", u"mod1/ctr0:1"},
@@ -290,6 +322,7 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
     {
         tDraw draw(seed);
         tCabledBench bench(draw.products);
+        if (draw.kind.prepare) draw.kind.prepare(bench.device("rack1"));
         const tSettings first = draw.settings(), second = draw.settings();
         SCOPED_TRACE(std::string(draw.kind.name) + ", seed " + std::to_string(seed) + " " +
                      testing::PrintToString(draw.products) + "\n    first" + textOf(first) + "\n    second" +
@@ -316,5 +349,59 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
 }
 
 INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
+
+TEST(KeptExperts, handNothingOverForChannelsThatLeft)
+{
+    constexpr nKVEXL200::tChannelOptions inputs{.type = type::digitalInput}, outputs{.type = type::digitalOutput};
+    const struct
+    {
+        const char* module;
+        const char16_t* leaving;
+        nKVEXL200::tChannelOptions before;
+        const char16_t* staying;
+        nKVEXL200::tChannelOptions after;
+        int32_t timing = timing::sampleClock;
+    } cases[] = {{"kMOD-Q199", u"mod1", outputs, u"mod2/port0", outputs},
+                 {"kMOD-Q201", u"mod1", outputs, u"mod2/port0", outputs},
+                 {"kMOD-Q199", u"mod1", inputs, u"mod2/port0", inputs},
+                 {"kMOD-Q199", u"mod1", outputs, u"mod2/port0", outputs, timing::onDemand},
+                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs},
+                 {"kMOD-Q201", u"mod1", outputs, u"mod1/port0", inputs}};
+    for (const char* product : chassis)
+        for (const auto& one : cases)
+        {
+            SCOPED_TRACE(std::string(product) + ", case " + std::to_string(&one - cases));
+            const bool turns = one.before.type != one.after.type;
+            tTestBench bench{product, one.module, one.module};
+            tTestTask fresh(one.staying, one.after), kept;
+            kept.task.keepsExperts = true;
+            if (!turns) kept.add(one.staying, one.after);
+            kept.task.createChannel({u"leaving", one.leaving, {u"port0"}}, u"owner", kept.status);
+            kept.set(onChannels(u"leaving"), channelType, one.before.type);
+            kept.set(sampleTimingType, one.timing).verify();
+            kept.task.removeChannel(u"leaving", u"owner", kept.status);
+            if (turns) kept.add(one.staying, one.after);
+            for (tTestTask* task : {&kept, &fresh}) task->set(sampleTimingType, one.timing).verify();
+            EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
+        }
+}
+
+// The lines of a clocked output stand elsewhere in the chassis than those of one on demand.
+TEST(KeptExperts, knowWhichLinesATaskHasWhenMoreChannelsCome)
+{
+    constexpr nKVEXL200::tChannelOptions outputs{.type = type::digitalOutput, .asOneChannel = true};
+    for (const char* product : chassis)
+    {
+        SCOPED_TRACE(product);
+        tTestBench bench{product, "kMOD-Q199", "kMOD-Q199"};
+        tTestTask kept(u"mod1/port0/line0:3", outputs), fresh(u"mod1/port0/line0:3", outputs);
+        kept.task.keepsExperts = true;
+        kept.clock(1000, 100).verify();
+        EXPECT_EQ(kept.add(u"mod1/port0/line3", outputs).takeCode(), statuses::lineCreationRefused);
+        kept.add(u"mod2/port0", outputs).verify();
+        fresh.add(u"mod2/port0", outputs).clock(1000, 100).verify();
+        EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
+    }
+}
 
 }

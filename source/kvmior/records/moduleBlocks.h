@@ -42,7 +42,7 @@ void fillOutputModes(tKMODCartridgeMiscSettings&, const tProductDescriptor&, boo
 // For a module with analog outputs. Without streamed channels, each value travels in a frame of its own.
 void fillOutputLink(tKMODCartridgeHSISettings&, const tProductDescriptor&, bool isTimed, size_t streamedChannels);
 
-// Without an image the record stays as it is.
+// Replaces the firmware of an earlier use, also when there is no image for this one.
 void loadFirmware(tKMODCartridgeProcessorSettings&, const tModuleFirmware*, tStatus2&);
 
 tBackplaneLayout backplaneLayoutOf(const tProductDescriptor& chassisProduct);

@@ -260,6 +260,7 @@ void tCDIOOutputStreamSettingsBuilder::describeEnd(tStatus2& status)
     tCDO_DMATransferSettings& record = _transfer.settings;
     const bool repeats = node.usesOnlyOnboardMemory.value != 0 && node.regenerates;
     record.endMode = node.isFinite() ? afterTheCount : repeats ? repeatsOnBoard : never;
+    record.endCount = record.fifoThreshold = 0;
     if (record.endMode == never) return;
     record.endCount = static_cast<int32_t>(node.isFinite() ? node.samplesPerChannel : node.bufferSize);
     record.fifoThreshold = static_cast<int32_t>(

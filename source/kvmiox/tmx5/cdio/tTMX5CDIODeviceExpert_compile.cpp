@@ -38,6 +38,9 @@ void tTMX5CDIODeviceExpert::_compile(tStatus2& status)
             .discreteRangeError(id::acquisitionType, _timing().acquisitionType.currentValue,
                                 std::array{values::acquisitionType::finite, values::acquisitionType::continuous});
     _compileChannels(this, status);
+    // The channels may all have been replaced by some that go the other way.
+    for (auto* timing : std::initializer_list<tTMX5CDIOTimingExpert*>{&_inputTiming, &_outputTiming})
+        if (timing != &_timing() && timing->holdsEngine()) timing->withdrawEngine(status);
     auto* immediate = castTo<tCDIOImmedDigSettingsBuilder>(_immediateBuilder.get(), status);
     if (!immediate) return;
 

@@ -34,6 +34,10 @@ public:
     void prepareRouting(tStatus2&);
     // The last step: has attributes that depend on the engine ask for it, if the driver chooses it.
     void bindDeferredEngineResolution(tStatus2&);
+    // Whether the last compile has handed over the record of an engine.
+    bool holdsEngine() const { return _controllerRecord().isAdded(); }
+    // Takes that record back, and all that goes with it. compileTiming does so itself for a task without an engine.
+    void withdrawEngine(tStatus2&);
     // Modules add their own routes from the engine to this record. After that they call commitDeferredRoutes.
     nKVMRX100::tDeferredRoutingSettings& timebaseRoutes() { return _clockRoutes.settings; }
     // Hands over the records of all routes that wait for the engine.
@@ -122,8 +126,6 @@ private:
 
     void configureTriggers(tStatus2&);
     void checkRetriggering(tStatus2&);
-    // Takes back what a task with an engine has handed over.
-    void withdrawEngine(tStatus2&);
 
     // From here on, the functions are in tTMX5CDIOTimingExpert_clock.cpp.
     void compileSampleClock(tStatus2&);

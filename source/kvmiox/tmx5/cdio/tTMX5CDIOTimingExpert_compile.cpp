@@ -86,6 +86,7 @@ void tTMX5CDIOTimingExpert::checkRetriggering(tStatus2& status)
 
 void tTMX5CDIOTimingExpert::withdrawEngine(tStatus2& status)
 {
+    _usesEngine = false;
     _withdrawController(status);
     _withdrawRoutes(status);
     _compileFilters(status);

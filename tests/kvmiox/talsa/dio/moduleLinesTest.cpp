@@ -334,6 +334,7 @@ TEST(DigitalTask, keepsNothingOfAnEarlierTiming)
             {
                 tTestBench bench{chassis, "", "", "", "", "", module};
                 tTestTask changing(u"mod1/port0/line2:5", *type);
+                changing.task.keepsExperts = true;
                 uint32_t value = 0;
                 for (const size_t timing : {0, 1, 1, 0, 1, 0})
                 {
@@ -344,6 +345,10 @@ TEST(DigitalTask, keepsNothingOfAnEarlierTiming)
                     fresh.commit();
                     const std::vector<std::string> routes = connections();
                     fresh.unreserve();
+                    // For a task on demand, experts switch these two off, and they stay so.
+                    for (const auto& [scope, stays] : {std::pair{onTiming(), id::sampleClockTimestampEnable},
+                                                       {onChannels(), id::syncUnlockBehavior}})
+                        if (changing.attribute(scope, stays)) changing.reset(stays);
                     timings[timing](changing);
                     changing.verify().commit();
                     EXPECT_EQ(supervisorsOf(changing), supervisorsOf(fresh));
