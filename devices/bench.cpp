@@ -2,6 +2,7 @@
 
 #include "kvdvcu/channelDirectory.h"
 #include "kvdvcu/tDVHConfiguration.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 
 using namespace nSimulation;
 using nKVMRX100::tProductDescriptor;

@@ -2,6 +2,7 @@
 
 #include "enumerations.h"
 #include "kvdiagu/tStatus2Description.h"
+#include "kvmiorlp/tKMODCartridgeCaps.h"
 #include "numberNames.h"
 #include "sim/tSimulation.h"
 

@@ -91,6 +91,10 @@ public:
     // coerced up to whole periods of the timebase; one that is negative or not finite is valueOutOfRange.
     void addFilterLine(const tTriggerFilterLineSpecification&, tStatus2&);
     void releaseFilterLine(uint32_t line, tStatus2&);
+    void releaseAllFilterLines(tStatus2& status)
+    {
+        if (!status.isError()) _record.lines.clear();
+    }
     // Hands the record to the task, or withdraws it when no filter is on.
     void compile(tStatus2&);
 

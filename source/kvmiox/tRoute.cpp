@@ -148,11 +148,16 @@ void tRoute::release(tStatus2& status)
     if (_bridgeIsUsed) releaseLeg(_bridge, status);
 }
 
+void tRoute::forgetPolarity(tStatus2& status)
+{
+    if (_checkInitialized(status)) _primary->options.signalModifiers.takeBack();
+}
+
 void tRoute::forgetPolarityAndAttributes(tStatus2& status)
 {
+    forgetPolarity(status);
     if (!_checkInitialized(status)) return;
     nKVMRX100::tRouteOptions& options = _primary->options;
-    options.signalModifiers.takeBack();
     options.polarityAttribute.takeBack(options.noAttribute);
     options.sourceAttribute.takeBack(options.noAttribute);
 }

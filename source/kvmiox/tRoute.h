@@ -176,6 +176,7 @@ public:
     void compile(tWideView source, tWideView destination, tStatus2&);
     void release(tStatus2&);
     // These take back what was set beside the terminals, for a signal of another kind, or one without a filter.
+    void forgetPolarity(tStatus2&);
     void forgetPolarityAndAttributes(tStatus2&);
     void forgetPassthroughGroup(tStatus2&);
 

@@ -43,6 +43,11 @@ void tFilterLines::clearAttachments(tStatus2& status)
     _attachments.settings.filterIDs.clear();
 }
 
+void tFilterLines::releaseAll(tStatus2& status)
+{
+    if (isPresent()) _manager->releaseAllFilterLines(status);
+}
+
 void tFilterLines::compile(tStatus2& status)
 {
     if (isPresent()) _manager->compile(status);

@@ -35,6 +35,8 @@ public:
 
     // A compile begins with this, and then has each clock and trigger specify its filter.
     void clearAttachments(tStatus2&);
+    // Switches all filters off.
+    void releaseAll(tStatus2&);
     // Fills the record of all filters. Call it when each clock and trigger has specified its filter.
     void compile(tStatus2&);
     // Hands the task the record by which filters are attached at run time, or withdraws it when there are none. This

@@ -4,6 +4,7 @@
 #include "fixtures/tTestChassis.h"
 #include "fixtures/tasks.h"
 #include "kvaqxfu/deviceQuestions.h"
+#include "kvmiorlp/tModuleAICaps.h"
 
 using namespace attributes;
 using namespace values::channelType;

@@ -52,6 +52,7 @@ tSettings filtered(tSettings settings, uint32_t enable, uint32_t width)
 }
 
 const tSettings startEdge{{startTriggerType, trigger::digitalEdge}, {startTriggerDigitalSource, u"PFI1"}};
+const tSettings filteredStart = filtered(startEdge, startTriggerFilterEnable, startTriggerFilterMinimumPulseWidth);
 const tSettings startTime{{startTriggerType, trigger::time},
                           {startTriggerTimescale, values::timescale::domainTime},
                           {startTriggerTime, tSSTimeAbsolute{0, 4'000'000'000}}};
@@ -62,6 +63,7 @@ const std::vector<tAlternatives> ofAllTiming{
      clocked(mode::finite),
      clocked(mode::continuous),
      clocked(mode::hardwareTimedSinglePoint),
+     {{sampleTimingType, timing::sampleClock, onTiming()}},
      {{sampleTimingType, timing::onDemand, onTiming()}},
      {{sampleClockRate, 2e3, onTiming()}}},
     {{{sampleClockSource, u"PFI0"}},
@@ -71,7 +73,7 @@ const std::vector<tAlternatives> ofAllTiming{
     {{{sampleClockTimebaseSource, u"20MHzTimebase"}},
      {{sampleClockTimebaseSource, u"PFI2"}, {sampleClockTimebaseRate, 1e6}},
      {{sampleClockTimebaseDivisor, 1000u}}},
-    {startEdge, filtered(startEdge, startTriggerFilterEnable, startTriggerFilterMinimumPulseWidth), startTime,
+    {startEdge, filteredStart, startTime, startEdge + tSettings{{startTriggerDigitalEdge, values::edge::falling}},
      startEdge + tSettings{{startDelay, 1e-3}, {startDelayUnits, values::timeUnits::seconds}}},
     {pauseLevel, filtered(pauseLevel, pauseTriggerFilterEnable, pauseTriggerFilterMinimumPulseWidth)},
     {{{startTriggerExportTerminals, nameList(u"PFI3")}}, {{sampleClockExportTerminals, nameList(u"PFI3")}}},
@@ -83,6 +85,10 @@ std::vector<tAlternatives> withTiming(const std::vector<tAlternatives>& more)
     all.insert(all.end(), more.begin(), more.end());
     return all;
 }
+
+const tSettings changesOut{{sampleTimingType, timing::changeDetection},
+                           {fallingEdgeLines, nameList(u"mod1/port0/line0")},
+                           {changeDetectionExportTerminals, nameList(u"PFI4")}};
 
 const tAlternatives referenceTriggers{
     {{referenceTriggerType, trigger::digitalEdge}, {referenceTriggerDigitalSource, u"PFI1"}, {pretriggerSamples, 10u}}};
@@ -144,9 +150,7 @@ const tKind kinds[] = {
      {{.type = type::digitalInput, .asOneChannel = true}, {.type = type::digitalOutput, .asOneChannel = true}},
      withTiming({referenceTriggers,
                  {{{sampleTimingType, timing::changeDetection}, {risingEdgeLines, nameList(u"mod1/port0/line0")}},
-                  {{sampleTimingType, timing::changeDetection},
-                   {fallingEdgeLines, nameList(u"mod1/port0/line0")},
-                   {changeDetectionExportTerminals, nameList(u"PFI4")}},
+                  changesOut,
                   {{sampleTimingType, timing::changeDetection},
                    {inputBufferSize, 0u},
                    {risingEdgeLines, nameList(u"mod1/port0/line5")}},
@@ -338,8 +342,11 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
         EXPECT_EQ(kept.verify().takeCode(), verdict) << "passed again without a change";
         EXPECT_TRUE(verdict < 0 || recordsOf(kept.task) == records) << "passed again without a change";
 
-        takeBack(kept, first);
+        const bool firstStands = seed % 3 == 0;
+        takeBack(kept, firstStands ? tSettings() : first);
         if (draw.options.type == type::counterInput) kept.set(onChannels(), ciUsageType, draw.options.usage);
+        if (firstStands)
+            for (tTestTask* task : {&kept, &fresh}) apply(*task, first);
         const std::string refusals = apply(fresh, second);
         EXPECT_EQ(apply(kept, second), refusals);
         const tStatus2 ofKept = kept.verify().takeStatus(), ofFresh = fresh.verify().takeStatus();
@@ -361,11 +368,16 @@ TEST(KeptExperts, handNothingOverForChannelsThatLeft)
         const char16_t* staying;
         nKVEXL200::tChannelOptions after;
         int32_t timing = timing::sampleClock;
+        // What is set while the leaving channel is there.
+        tSettings settings{};
     } cases[] = {{"kMOD-Q199", u"mod1", outputs, u"mod2/port0", outputs},
                  {"kMOD-Q201", u"mod1", outputs, u"mod2/port0", outputs},
                  {"kMOD-Q199", u"mod1", inputs, u"mod2/port0", inputs},
                  {"kMOD-Q199", u"mod1", outputs, u"mod2/port0", outputs, timing::onDemand},
                  {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs},
+                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs, timing::sampleClock, filteredStart},
+                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs, timing::sampleClock, startTime},
+                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs, timing::onDemand, changesOut},
                  {"kMOD-Q201", u"mod1", outputs, u"mod1/port0", inputs}};
     for (const char* product : chassis)
         for (const auto& one : cases)
@@ -378,7 +390,9 @@ TEST(KeptExperts, handNothingOverForChannelsThatLeft)
             if (!turns) kept.add(one.staying, one.after);
             kept.task.createChannel({u"leaving", one.leaving, {u"port0"}}, u"owner", kept.status);
             kept.set(onChannels(u"leaving"), channelType, one.before.type);
-            kept.set(sampleTimingType, one.timing).verify();
+            kept.set(sampleTimingType, one.timing);
+            apply(kept, one.settings);
+            kept.verify();
             kept.task.removeChannel(u"leaving", u"owner", kept.status);
             if (turns) kept.add(one.staying, one.after);
             for (tTestTask* task : {&kept, &fresh}) task->set(sampleTimingType, one.timing).verify();

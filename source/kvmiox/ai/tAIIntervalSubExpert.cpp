@@ -125,10 +125,16 @@ void tAIIntervalSubExpert::commit(iAttribute& attribute, tStatus2& status)
 bool tAIIntervalSubExpert::areOthersVerified(const iAttribute& changed, tStatus2& status) const
 {
     using namespace attributes;
-    constexpr uint32_t others[] = {aiRangeLow,       aiRangeHigh,         aiMinimum,
-                                   aiMaximum,        aiUsageType,         aiTerminalConfiguration,
-                                   aiInputSource,    bridgeConfiguration, quarterBridgeResistance,
-                                   excitationSource, excitationValue,     excitationValueForScaling};
+    constexpr uint32_t others[] = {aiMinimum,
+                                   aiMaximum,
+                                   aiUsageType,
+                                   aiTerminalConfiguration,
+                                   aiInputSource,
+                                   bridgeConfiguration,
+                                   quarterBridgeResistance,
+                                   excitationSource,
+                                   excitationValue,
+                                   excitationValueForScaling};
     return std::ranges::all_of(others, [&](uint32_t id) {
         const iAttribute* attribute = _map->getAttributePtr(id, status);
         return !attribute || attribute == &changed || attribute->verified;

@@ -143,11 +143,13 @@ void tTimingExpert::_specifyTriggerFilters(tStatus2& status)
 void tTimingExpert::_compileFilters(tStatus2& status)
 {
     if (status.isError() || !_filterLines.isPresent()) return;
-    _specifyTriggerFilters(status);
     if (_usesEngine)
+    {
+        _specifyTriggerFilters(status);
         _clockFilter.specifyForEngine(_clock.source, _clock.getDestination(), status);
+    }
     else
-        _clockFilter.release(status);
+        _filterLines.releaseAll(status);
     _filterLines.compile(status);
     _filterLines.commitAttachments(status);
 }

@@ -213,6 +213,9 @@ uint32_t tStartTriggerExpert::configure(tEnumAttribute& timingType, const tClock
 {
     if (_startsAtTime())
     {
+        // The route may have been that of an edge.
+        _input.forgetPolarity(status);
+        _input.forgetPassthroughGroup(status);
         _timeTrigger.configureRoute(status);
         _export.exportToTerminals(terminal, 0, status);
     }

@@ -473,3 +473,14 @@ TEST(ChannelSettings, anEndOfTheRangeIsCoercedByTheNextVerificationAndNotUnderAT
         expectRefusal(task.reserve().set(aiRangeHigh, 5050).takeStatus(), -200557, "43:attribute 6165");
     });
 }
+
+TEST(ChannelSettings, endsOfTheRangeAreCoercedOrRefusedAsTheyAreSetWhereVerifiedExpertsAreKept)
+{
+    withTask({"kMOD-Q159"}, {{aiMinimum, -1}, {aiMaximum, 1}}, [](tTestTask& task) {
+        task.task.keepsExperts = true;
+        EXPECT_EQ(task.verify().set(aiRangeHigh, 3).peek<double>(onChannels(), aiRangeHigh), 4);
+        EXPECT_EQ(task.set(aiRangeLow, -3).peek<double>(onChannels(), aiRangeLow), -4);
+        expectRefusal(task.set(aiRangeLow, -100).takeStatus(), -200077, "43:attribute 6166");
+        EXPECT_EQ(task.peek<double>(onChannels(), aiRangeLow), -4);
+    });
+}

@@ -608,6 +608,17 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
     }
 }
 
+TEST(SeveralChassis, thatStartByTimeAndCablesRefuseALaterTimebaseThatNotAllOfThemMake)
+{
+    tCabledBench bench({timed, deltaSigma, timed, deltaSigma, usb, deltaSigma});
+    tTestTask task(u"mod1/ai0, mod2/ai0, mod3/ai0");
+    task.task.keepsExperts = true;
+    EXPECT_EQ(strategyOf(task.clock(10'240, 10)), "_DSAHybridTime");
+    const tStatus2 status = task.set(id::sampleClockTimebaseSource, u"/rack1/PFI0").verify().takeStatus();
+    EXPECT_EQ(status.code(), -201088);
+    EXPECT_TRUE(mentions(status, "43:attribute 4872 | 83:\"PFI0\""));
+}
+
 TEST(SeveralChassis, shareADeviceAttributeThatEachHasOrThatTellsOfTheirSynchronisation)
 {
     tCabledBench bench({usb, clocked, timed, clocked});
@@ -729,6 +740,7 @@ TEST(SeveralChassis, onCablesKeepTheirDomainThoughItWasIncoherentAtALaterVerific
 {
     tCabledBench bench({timed, clocked, timed, clocked});
     tTestTask task(u"mod1/ai0, mod2/ai0");
+    task.task.keepsExperts = true;
     EXPECT_EQ(strategyOf(setAll(task.clock(1000, 5), startOnEdgeAt(u"PFI0"))), "_AI");
     ASSERT_EQ(bench.service().domains.size(), 1u);
     bench.service().domains.begin()->second.endCoherence();

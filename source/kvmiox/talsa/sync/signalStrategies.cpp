@@ -76,18 +76,19 @@ private:
     {
         if (!std::ranges::all_of(devices(), [&](const tSyncDevice& device) { return keepsTime(device, status); }))
             return;
-        const bool hasJoinedDomain = _isSyncDomainCoherent(devices(), status);
-        if (!hasJoinedDomain) _suppressSyncDomain(status);
+        // Once they have joined it, a loss of coherence is for the chassis to report.
+        if (!_hasJoinedDomain) _hasJoinedDomain = _isSyncDomainCoherent(devices(), status);
+        if (!_hasJoinedDomain) _suppressSyncDomain(status);
         // A chassis aims at the time that the user gave for the first sample only in a domain of its own. In a shared
         // one it would start at once.
-        if (hasJoinedDomain && isSetByUser(master(), attributes::absoluteStartTime, status))
+        if (_hasJoinedDomain && isSetByUser(master(), attributes::absoluteStartTime, status))
             report(status, statuses::attributeNotSupported)
                 .attribute(reportItem::attributeID, attributes::absoluteStartTime);
         for (const tSyncDevice& device : devices())
         {
-            _tellSyncDomain(device, hasJoinedDomain, status);
+            _tellSyncDomain(device, _hasJoinedDomain, status);
             if (auto* unlocked = optionalAttribute<uint32_t>(*device.expert, attributes::inputSyncUnlocked, status))
-                unlocked->setValueIfChanged(!hasJoinedDomain, status);
+                unlocked->setValueIfChanged(!_hasJoinedDomain, status);
         }
     }
 
@@ -108,6 +109,7 @@ private:
 
     const int32_t _channelType;
     const tModules _modules;
+    bool _hasJoinedDomain = false;
     tSignalSharing _sharing{*this};
 };
 

@@ -41,6 +41,7 @@ void tTMX5CDIODeviceExpert::_compile(tStatus2& status)
     // The channels may all have been replaced by some that go the other way.
     for (auto* timing : std::initializer_list<tTMX5CDIOTimingExpert*>{&_inputTiming, &_outputTiming})
         if (timing != &_timing() && timing->holdsEngine()) timing->withdrawEngine(status);
+    if (_isOutput()) _inputTiming.releaseChangeEvent(status);
     auto* immediate = castTo<tCDIOImmedDigSettingsBuilder>(_immediateBuilder.get(), status);
     if (!immediate) return;
 

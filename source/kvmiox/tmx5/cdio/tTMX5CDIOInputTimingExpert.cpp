@@ -117,8 +117,7 @@ void tTMX5CDIOInputTimingExpert::_chooseClockSource(tStatus2& status)
 {
     if (!detectsChanges())
     {
-        tRoute* const routes[] = {&_changeExport, &_changesOntoLine, &_changesAcross};
-        for (tRoute* route : routes) route->release(status);
+        releaseChangeEvent(status);
         return tTMX5CDIOTimingExpert::_chooseClockSource(status);
     }
     tTextAttribute& source = _clock.source;
@@ -143,6 +142,12 @@ void tTMX5CDIOInputTimingExpert::routeChangeEvent(tStatus2& status)
     _changesOntoLine.compile(other.qualifyTerminalName(terminalNames::changeDetectionEvent, status), othersLine,
                              status);
     _changesAcross.compile(othersLine, _names().qualifyTerminalName(+line, status), status);
+}
+
+void tTMX5CDIOInputTimingExpert::releaseChangeEvent(tStatus2& status)
+{
+    for (tRoute* route : std::initializer_list<tRoute*>{&_changeExport, &_changesOntoLine, &_changesAcross})
+        route->release(status);
 }
 
 void tTMX5CDIOInputTimingExpert::_configureReferenceTrigger(tStatus2& status)

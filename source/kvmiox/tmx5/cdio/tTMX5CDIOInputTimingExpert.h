@@ -23,6 +23,8 @@ public:
     void setDataID(uint32_t id) override { _controller.settings.controller.dataID = id; }
     // Takes the bytes of a scan. This comes before compileTiming.
     void setRawDataWidth(uint32_t bytes) { _controller.settings.timing.clock.rawDataWidth = bytes; }
+    // Takes the routes of change detection back, for a task that has no use for the event.
+    void releaseChangeEvent(tStatus2&);
     // Answers what compileTiming has found.
     uint32_t getPretriggerSamples() const { return _pretriggerSamples; }
 

@@ -15,6 +15,8 @@ constexpr char baseSourceFile[] = "source\\kvmiox\\tTimingExpert";
 
 void tTMX5CDIOTimingExpert::compileSampleClock(tStatus2& status)
 {
+    // What it was coerced to belongs to an earlier clock.
+    _rate.setValueIfChanged(_rate.userDesiredValue, status);
     _timebaseTerminal.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
     raiseRateToMinimum(status);

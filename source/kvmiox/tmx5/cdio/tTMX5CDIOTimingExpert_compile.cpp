@@ -88,6 +88,8 @@ void tTMX5CDIOTimingExpert::withdrawEngine(tStatus2& status)
 {
     _usesEngine = false;
     _withdrawController(status);
+    _startTrigger.releaseTimeTrigger(status);
+    _clearRoutes(status);
     _withdrawRoutes(status);
     _compileFilters(status);
     // Without an engine there are no events to stamp.
