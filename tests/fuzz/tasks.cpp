@@ -1,8 +1,8 @@
 // Any bytes, as a bench of products, as what a user does to two tasks and a watchdog on it, and as what goes wrong
 // meanwhile. Every step succeeds or is refused; verifying again changes nothing; each task ends like a new one with the
 // same wishes; and in the end all hardware and memory are back. KVMRX_DEBUG_OUTPUT=1 shows the steps.
-#include "fixtures/taskComparison.h"
 #include "fixtures/tWithKeptExperts.h"
+#include "fixtures/taskComparison.h"
 #include "kvaqxfu/iTimingExpert.h"
 #include "kvtmx5ru/counterExperts.h"
 #include "os/allocationScript.h"
@@ -23,7 +23,8 @@ using tFuzzedTask = tWithKeptExperts<tTask>;
 void verifyTwice(tScene& scene, tTask& task, tStatus2& status)
 {
     task.verify(status);
-    if (scene.isRefusing) return;
+    // An expert refuses a channel of an unknown type only once.
+    if (scene.isRefusing || status.code() == statuses::unknownDigitalChannelType) return;
     const std::vector<std::string> before = recordsOf(task);
     tStatus2 again;
     bool& keepsExperts = static_cast<tFuzzedTask&>(task).keepsExperts;

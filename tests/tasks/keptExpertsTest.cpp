@@ -313,7 +313,8 @@ void takeBack(tTestTask& task, const tSettings& settings)
                               sampleClockTimebaseRate, sampleClockTimebaseDivisor})
         reset(onTiming(), id);
     reset(onDevice(), outputBufferSize);
-    for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(), id);
+    for (const auto* channel : task.task.channels())
+        for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(channel->name), id);
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>

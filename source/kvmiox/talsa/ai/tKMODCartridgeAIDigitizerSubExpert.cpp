@@ -154,7 +154,7 @@ double tKMODCartridgeAIDigitizerSubExpert::computeDataRate(uint32_t all, uint32_
     const tIdleTimingCaps* caps = _context->product->aiCaps.module->idleTiming;
     if (!hsi || !caps || _scanlist.empty() || all == 0 || fewest == 0 || most == 0) return 0;
 
-    const double asked = valueOfAttribute<double>(_scanlist.front(), id::aiDataRate, status);
+    const double asked = desiredValueOfAttribute<double>(_scanlist.front(), id::aiDataRate, status);
     if ((*hsi)[1] > 3) report(status, statuses::unknownValue, sourceFile, 710);
     const tIdlePacing pacing{*caps, (*hsi)[1] + 1, static_cast<uint32_t>(_scanlist.size())};
     // The user sets one rate for the task. The module has to send as much of it as it has of the channels.

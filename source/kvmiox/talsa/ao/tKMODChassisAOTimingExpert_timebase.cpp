@@ -114,7 +114,9 @@ void tKMODChassisAOTimingExpert::chooseMasterTimebase(tStatus2& status)
 
 void tKMODChassisAOTimingExpert::compileTimebase(tStatus2& status)
 {
-    _rate.setValueIfChanged(std::max(_rate.currentValue, _slowestRate(divisorLimits().most)), status);
+    // Delta-sigma modules have settled the rate. For others the current one belongs to an earlier clock.
+    const double wanted = _syncPulse.isNeeded() ? _rate.currentValue : _rate.userDesiredValue;
+    _rate.setValueIfChanged(std::max(wanted, _slowestRate(divisorLimits().most)), status);
     _clockIsExternal = !_syncPulse.isNeeded() && !_sourceIsEngineTimebase(status);
     tText to = _qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status);
     if (status.isError()) return;

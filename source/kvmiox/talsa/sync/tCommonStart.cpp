@@ -83,6 +83,7 @@ bool tCommonStart::takeUsersTime(uint32_t typeID, uint32_t timescaleID, uint32_t
 void tCommonStart::configureTriggers(tSyncDevices group, tStatus2& status)
 {
     int32_t scale = timescale::domainTime;
+    _hasStartTime = false;
     _hasAbsoluteStart = isSetByUser(_strategy.master(), attributes::absoluteStartTime, status);
     _hasStartTime = takeUsersTime(attributes::startTriggerType, attributes::startTriggerTimescale,
                                   attributes::startTriggerTime, scale, status);
