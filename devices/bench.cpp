@@ -3,6 +3,7 @@
 #include "kvdvcu/channelDirectory.h"
 #include "kvdvcu/tDVHConfiguration.h"
 #include "kvmiorlp/tKMODCartridgeCaps.h"
+#include "numbers/others.h"
 
 using namespace nSimulation;
 using nKVMRX100::tProductDescriptor;
@@ -19,12 +20,15 @@ void enterChannels(const tDevice& chassis, tStatus2& status)
     });
 }
 
+// A product without an ID of its own is its first variant.
 tBenchProduct withVariant(const tProductDescriptor* product, auto isMeant)
 {
-    if (product && product->moduleCaps)
-        for (const nKVMRX100::tModuleVariant& variant : product->moduleCaps->variants)
-            if (isMeant(variant)) return {product, &variant};
-    return product;
+    if (!product || !product->moduleCaps) return product;
+    const auto& variants = product->moduleCaps->variants;
+    for (const nKVMRX100::tModuleVariant& variant : variants)
+        if (isMeant(variant)) return {product, &variant};
+    if (product->productID != specialValue::variantProductID) return product;
+    return {product, &variants[0]};
 }
 
 }

@@ -92,15 +92,17 @@ void feedCounters(std::span<tCounterChannel* const> counters, tTask& task, tSimu
     std::map<std::string, tWave> waves;
     const auto gather = [&](tCounterChannel& counter) {
         const std::vector<std::string> terminals = terminalsOf(task, counter.name, status);
+        bool isSettled = counter.isChosen;
         for (size_t i = 0; i < terminals.size() && !status.isError(); ++i)
         {
             const tWave& present = waves.try_emplace(terminals[i], tWave{&counter, i + 1}).first->second;
             const tCounterChannel& other = *present.counter;
             if (&other == &counter) continue;
-            if (counter.isChosen && other.frequency != counter.frequency)
+            if (isSettled && other.frequency != counter.frequency)
                 throw tWrongArguments{"the signals of " + narrowed(other.name) + " and " + narrowed(counter.name) +
                                       " differ, but both come on " + terminals[i]};
-            if (i == 0) counter.frequency = other.frequency;
+            counter.frequency = other.frequency;
+            isSettled = true;
         }
         if (terminals.size() > 1 && counter.frequency > highestOfEncoder)
             throw tWrongArguments{"the signal of " + narrowed(counter.name) +

@@ -56,10 +56,13 @@ tBenchProduct choose(const tProductOption& option)
     const char* objection = objectionTo(product.product, option.isChassis, lookUp.code());
     if (!objection) return product;
 
+    constexpr size_t widestProduct = 29;
+    tStatus2 listing;
     std::string choices = option.isChassis ? "Chassis and controllers:\n" : "Modules:\n";
     for (const tProductDescriptor& other : nKVMRX100::productDescriptors())
         if (!other.unsupported && (option.isChassis ? !!other.chassisCaps : !!other.moduleCaps))
-            choices += row(textOf(&other), kindOf(other) + std::string(runsTasks(other) ? "" : ", runs no tasks"));
+            choices += row(textOf(findBenchProduct(other.productName.view(), listing)),
+                           kindOf(other) + std::string(runsTasks(other) ? "" : ", runs no tasks"), widestProduct);
     throw tWrongArguments{'"' + option.nameOrID + "\" " + objection + ": those above exist", choices + "\n"};
 }
 

@@ -14,6 +14,7 @@ tSimulatedTerminal* findTerminal(tSimulation& simulation, std::string_view fullN
     return device ? &terminalOf(*device, fullName.substr(slash + 1)) : nullptr;
 }
 
+// Time-outs are told in 32 bits of milliseconds, which end after 49 days, and the simulated clock after 53.
 void checkDuration(uint64_t samples, double rate)
 {
     constexpr double secondsOfDay = 86400, mostDays = 46;

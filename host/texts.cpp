@@ -133,9 +133,8 @@ std::string textOf(const nKVVLU100::iValue& value)
     return std::visit(tToText(), value.content());
 }
 
-std::string row(std::string label, const std::string& text)
+std::string row(std::string label, const std::string& text, size_t labelWidth)
 {
-    constexpr size_t labelWidth = 26;
     label.resize(std::max(label.size(), labelWidth), ' ');
     return "  " + label + " " + text + "\n";
 }

@@ -20,7 +20,7 @@ std::string textOf(const tBenchProduct&);
 std::string textOf(const nKVVLU100::iValue&);
 
 // Answers an indented line of two columns.
-std::string row(std::string label, const std::string& text);
+std::string row(std::string label, const std::string& text, size_t labelWidth = 26);
 
 // Explains a status: its code with its name, a line for each thing that explains it, and the place that reported it.
 // Devices are shown by name as long as their simulation lasts. The row tells what was worked on, for an explanation

@@ -58,7 +58,7 @@ public:
                                nKVRTL100::iControlParameterBlock* out, tStatus2&) override;
 
 protected:
-    // Whether the same experts serve all verifications, as they do for other users of the library.
+    // Whether the same experts serve all verifications, as a framework may have it. Only tests do.
     virtual bool _keepsExperts() const { return false; }
 
 private:

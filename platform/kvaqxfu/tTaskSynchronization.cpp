@@ -101,10 +101,10 @@ tAttributeVector tTaskSynchronization::getChannelAttributes(uint32_t id, tStatus
 bool tTaskSynchronization::isSetOnTask(uint32_t id, const tSyncDevice& device) const
 {
     bool isOfTask = false;
-    for (const tTaskWish& wish : _wishes.all())
-        if (wish.id == id && wish.kind == tAttributeScope::timing &&
-            (wish.holder.empty() || wish.holder == device.name))
-            isOfTask = wish.value && wish.holder.empty();
+    for (const tTaskWish* wish : _wishes.all())
+        if (wish->id == id && wish->kind == tAttributeScope::timing &&
+            (wish->holder.empty() || wish->holder == device.name))
+            isOfTask = wish->value && wish->holder.empty();
     return isOfTask;
 }
 

@@ -5,7 +5,7 @@
 #include "kvaqxfu/attributeScopes.h"
 
 #include <optional>
-#include <ranges>
+#include <span>
 
 namespace nKVEXL200
 {
@@ -36,11 +36,7 @@ public:
     void forget(const tAttributeScope& holder);
     // The wishes in the order in which experts have to hear them: what a channel is decides which attributes there are,
     // so it comes first.
-    auto all() const
-    {
-        return std::views::transform(std::span(_inOrder),
-                                     [](const tTaskWish* wish) -> const tTaskWish& { return *wish; });
-    }
+    std::span<const tTaskWish* const> all() const { return _inOrder; }
 
 private:
     struct tKept : tPlatformAllocated, tTaskWish

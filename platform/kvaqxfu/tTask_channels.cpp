@@ -78,6 +78,7 @@ void tTask::createChannels(tWideView physicalChannels, const tChannelOptions& op
     const bool wasVerified = _verified;
     prepareForChange(status);
     if (status.isError()) return;
+    _synchronization.reset();
     provideExperts(tExpertUse::asked, status);
     // What was set for the whole task before has to reach the new ones too.
     if (!_wishes.all().empty()) _expertUse = tExpertUse::asked;

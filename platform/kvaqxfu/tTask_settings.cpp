@@ -21,11 +21,11 @@ void tTask::provideExperts(tExpertUse most, tStatus2& status)
     _expertUse = tExpertUse::none;
     if (!status.isError()) _completeExperts(status);
     if (status.isError()) return forgetExperts();
-    for (const tTaskWish& wish : _wishes.all())
+    for (const tTaskWish* wish : _wishes.all())
     {
         tStatus2 refusal;
-        forEachAttribute(wish.scope(), wish.id, refusal, [&](iAttribute& attribute, const tAttributeScope&) {
-            wish.tell(attribute, refusal);
+        forEachAttribute(wish->scope(), wish->id, refusal, [&](iAttribute& attribute, const tAttributeScope&) {
+            wish->tell(attribute, refusal);
             return true;
         });
         // A wish that another one has made senseless waits until that one changes.
@@ -96,7 +96,8 @@ void tTask::tryWish(const tAttributeScope& scope, uint32_t id, const nKVVLU100::
         if (!isHeld && !_keepsExperts()) _synchronization.forget();
     }
     else if (isHeld || _keepsExperts())
-        for (tFormerWish& each : former) withOwnStatus(status, [&](tStatus2& own) { each.restore(own); });
+        // An attribute may have been reached twice, so the newest value goes first.
+        for (size_t i = former.size(); i-- > 0;) withOwnStatus(status, [&](tStatus2& own) { former[i].restore(own); });
     else
         startOver(wasVerified);
 }

@@ -44,11 +44,11 @@ void tWatchdogTask::provideExpert(tStatus2& status)
         _expert = newInstanceOf<iDeviceExpert>("nKVMEX100::tKMODChassisWatchdogTimerDeviceExpert", status);
         if (_expert) _expert->initialize(*this, std::move(entry), status);
     });
-    for (const tTaskWish& wish : _wishes.all())
-        if (!wish.holder.empty())
-            for (iAttribute* attribute : attributesOf(wish.holder, wish.id, status)) wish.tell(*attribute, status);
-        else if (iAttribute* attribute = attributeOf(wish.id, status))
-            wish.tell(*attribute, status);
+    for (const tTaskWish* wish : _wishes.all())
+        if (!wish->holder.empty())
+            for (iAttribute* attribute : attributesOf(wish->holder, wish->id, status)) wish->tell(*attribute, status);
+        else if (iAttribute* attribute = attributeOf(wish->id, status))
+            wish->tell(*attribute, status);
     if (status.isError()) _expert.reset();
 }
 

@@ -4,6 +4,8 @@
 #include "kvdgru/digitalStreams.h"
 #include "numbers/controls.h"
 
+#include <optional>
+
 using namespace nKVDGR100;
 using namespace nKVEXS200;
 using nKVDGR110::tImmedDigSettings;
@@ -63,12 +65,11 @@ void tImmedDigSettingsBuilder::publish(tSubdeviceNode& port, tStatus2& status)
         if (line && record->hasOutputs && !line->tristated) record->outputLines |= line->bit();
     const std::string_view supervisor = _populateIDAndAdditionalSettings(*record, port, status);
 
-    const bool isNew = port.immediateID == noRuntimePrimitiveID;
-    if (isNew) port.immediateID = _parts->task->allocateRuntimePrimitiveID(status);
+    if (port.immediateID == noRuntimePrimitiveID) port.immediateID = _parts->task->allocateRuntimePrimitiveID(status);
     record->setRuntimePrimitiveID(port.immediateID, status);
     if (status.isError()) return;
-    hand(*record, supervisor, isNew, *_parts->task, status);
-    port.immediateSettings = std::move(record);
+    hand(*record, supervisor, !port.immediateSettings, *_parts->task, status);
+    if (!status.isError()) port.immediateSettings = std::move(record);
 }
 
 void tImmedDigSettingsBuilder::removeSubdevice(tSubdeviceNode& port, tStatus2& status)
@@ -170,12 +171,14 @@ private:
         if (isNew) _ids.append(id);
         ++_next;
         hand(record, supervisor, isNew, *_parts->task, status);
+        // After a failure the next compile makes all records anew.
+        if (status.isError()) _shape.reset();
         return id;
     }
 
     const tDigDeviceParts* _parts = nullptr;
     // How many ports there are, and whether they are outputs.
-    std::pair<size_t, bool> _shape;
+    std::optional<std::pair<size_t, bool>> _shape;
     // The IDs of the records, in the order in which each compile makes them.
     tVector<uint32_t> _ids;
     // The place of the next record among these.

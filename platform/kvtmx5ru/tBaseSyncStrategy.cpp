@@ -107,7 +107,7 @@ void tBaseSyncStrategy::reset()
 }
 
 template <class T>
-tAttribute<T>* tBaseSyncStrategy::_attributeOf(const tSyncDevice& device, uint32_t id, tStatus2& status)
+tAttribute<T>* tBaseSyncStrategy::_attributeToWrite(const tSyncDevice& device, uint32_t id, tStatus2& status)
 {
     auto* attribute = castTo<tAttribute<T>>(device.timing->queryTimingAttributePtr(id, status), status);
     if (!attribute) return nullptr;
@@ -118,12 +118,13 @@ tAttribute<T>* tBaseSyncStrategy::_attributeOf(const tSyncDevice& device, uint32
     return status.isError() ? nullptr : attribute;
 }
 
-template tAttribute<int32_t>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
-template tAttribute<uint32_t>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
-template tAttribute<double>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
-template tAttribute<tCaseInsensitiveWString>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
-template tAttribute<tSSTimeAbsolute>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
-template tAttribute<tTextList>* tBaseSyncStrategy::_attributeOf(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<int32_t>* tBaseSyncStrategy::_attributeToWrite(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<uint32_t>* tBaseSyncStrategy::_attributeToWrite(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<double>* tBaseSyncStrategy::_attributeToWrite(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<tCaseInsensitiveWString>* tBaseSyncStrategy::_attributeToWrite(const tSyncDevice&, uint32_t,
+                                                                                   tStatus2&);
+template tAttribute<tSSTimeAbsolute>* tBaseSyncStrategy::_attributeToWrite(const tSyncDevice&, uint32_t, tStatus2&);
+template tAttribute<tTextList>* tBaseSyncStrategy::_attributeToWrite(const tSyncDevice&, uint32_t, tStatus2&);
 
 void tBaseSyncStrategy::errorIfOnDemandTiming(tStatus2& status) const
 {
@@ -201,7 +202,8 @@ void tBaseSyncStrategy::redirectAnalogTrigger(const tSyncDevice& device, const t
 {
     const int32_t type = desiredValue(device, ids.type, triggerType::none, status);
     if (type != triggerType::analogEdge && type != triggerType::analogWindow) return;
-    auto* source = _attributeOf<tCaseInsensitiveWString>(device, getTriggerSourceAttrID(ids, type, status), status);
+    auto* source =
+        _attributeToWrite<tCaseInsensitiveWString>(device, getTriggerSourceAttrID(ids, type, status), status);
     if (!source) return;
     source->userDesiredValue = terminal;
     checkAllocation(source->userDesiredValue, status);

@@ -60,19 +60,19 @@ public:
     template <class T>
     void setForUser(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
     {
-        if (auto* its = _attributeOf<T>(device, id, status)) its->set(attributeState::setByUser, value, status);
+        if (auto* its = _attributeToWrite<T>(device, id, status)) its->set(attributeState::setByUser, value, status);
     }
     // Writes a timing attribute as an expert does. A missing one is wrongInterface.
     template <class T>
     void setForDriver(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
     {
-        if (auto* its = _attributeOf<T>(device, id, status)) its->set(attributeState::setByExpert, value, status);
+        if (auto* its = _attributeToWrite<T>(device, id, status)) its->set(attributeState::setByExpert, value, status);
     }
     // Writes the current value of a timing attribute, past its range. A missing one is wrongInterface.
     template <class T>
     void setCurrent(const tSyncDevice& device, uint32_t id, const std::type_identity_t<T>& value, tStatus2& status)
     {
-        if (auto* its = _attributeOf<T>(device, id, status)) its->setValueIfChanged(value, status);
+        if (auto* its = _attributeToWrite<T>(device, id, status)) its->setValueIfChanged(value, status);
     }
 
     // Refuses a task without a clock with notSupported, and names the attribute.
@@ -102,7 +102,7 @@ protected:
     bool _checkInitialized(tStatus2&) const;
     // Finds a timing attribute of a chassis that is about to be written, and remembers what it holds for reset(). A
     // missing one is wrongInterface.
-    template <class T> nKVEXL200::tAttribute<T>* _attributeOf(const tSyncDevice&, uint32_t id, tStatus2&);
+    template <class T> nKVEXL200::tAttribute<T>* _attributeToWrite(const tSyncDevice&, uint32_t id, tStatus2&);
 
 private:
     struct iFormerValue;

@@ -30,7 +30,6 @@ public:
     // The routes belong to their experts too, and the task's next runtime will compile them again.
     ~tDeferredRoutingSupervisor() override
     {
-        // The routes belong to their experts too, and the task's next runtime will compile them again.
         for (const tPlacedRoute& placed : _placed) placed.route->leave(_private.manager());
     }
 

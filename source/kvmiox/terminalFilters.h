@@ -75,7 +75,6 @@ public:
     // These tell the ends of the filtered route. They stay until they are told again.
     void forgetEnds() { _from = _to = {}; }
     void setSource(const tCaseInsensitiveWString& terminal, tStatus2&);
-    void forgetSourceLine() { _from.line = nKVTMX5X100::noLine; }
     void setDestination(const tCaseInsensitiveWString& terminal, tStatus2&);
     // Takes the place of setDestination while the timing engine isn't known: the code says which input of the engine it
     // will be.

@@ -135,6 +135,11 @@ TEST(RunTask, readsCountersThatAreFedSquareWaves)
     expectRun(
         {shared, 0, {"mod1/ctr0  ", "wave of 50 Hz", " 50\n", "mod1/ctr1  ", "wave of 50 Hz", " 50\n"}, {"1000"}});
     expectRun({shared + " --signal mod1/ctr0=70", 2, {"differ, but both come on /mod1/PFI0"}});
+    expectRun({"--module kMOD-Q197 read mod1/ctr0:1 --set ciUsageType=angularPosition --set "
+               "positionBTerminal=/mod1/PFI5 --signal mod1/ctr1=50",
+               0,
+               {"mod1/ctr0  ", "50 Hz", " 750\n", "mod1/ctr1  ", "50 Hz", " 750\n"},
+               {"1000"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr1=5", 2, {"not a counter of the task"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=-5", 2, {"a frequency from 0"}});
     expectRun({"read rack1/_ctr0 --signal rack1/_ctr0=1e7", 0, {" 10000000\n"}});

@@ -1,6 +1,6 @@
-// Our task makes new experts for each verification, but other users of the library keep theirs and have them pass a
-// changed task again. Most of these tests draw a kind of task and two sets of settings. The experts that have known the
-// first have to make of the second what new ones do. A failure tells its seed and settings.
+// Our task makes new experts for each verification, but a framework may keep its own and have them pass a changed task
+// again. Most of these tests draw a kind of task and two sets of settings. The experts that have known the first have
+// to make of the second what new ones do. A failure tells its seed and settings.
 #include "fixtures/chassisKinds.h"
 #include "fixtures/genericDigital.h"
 #include "fixtures/tCabledBench.h"

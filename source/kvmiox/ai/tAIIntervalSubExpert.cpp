@@ -103,8 +103,9 @@ void tAIIntervalSubExpert::coerceInterval(const tIntervalInputs& inputs, tStatus
     markVerified(listOf(&rangeLow, &rangeHigh, &minimum, &maximum, &units, &lowerLimit, &upperLimit), status);
 }
 
-// Without a committal strategy, the task would give its hardware up to take a new value. For the ends of the range it
-// keeps the hardware, and refuses the value.
+// Chooses the range for a new end at once, so that both ends can be read back. Without a committal strategy, the task
+// would give its hardware up to take a new value. For the ends of the range it keeps the hardware, and refuses the
+// value.
 void tAIIntervalSubExpert::commit(iAttribute& attribute, tStatus2& status)
 {
     if (_context->task->isRuntimeAvailable(status))

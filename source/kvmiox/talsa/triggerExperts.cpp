@@ -107,6 +107,7 @@ void tTriggerExpert::routeUsersSource(tWideView terminal, tStatus2& status)
     _source.setSource(source, status);
     _source.setDestination(terminal, status);
 
+    _filter.forgetEnds();
     tNarrowView group;
     // A terminal of the user's can have its filter right there. Any other source has to pass a line that can be
     // filtered.

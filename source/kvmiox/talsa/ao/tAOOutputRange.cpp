@@ -86,6 +86,7 @@ tLimits tAOOutputRange::outputLimits(tStatus2& status) const
 void tAOOutputRange::choose(const tExpertContext& context, tScalingChannelExpert& channel, uint32_t channelIndex,
                             tStatus2& status)
 {
+    _isBipolar = true;
     if (reference.internalValues.empty() || offset.internalValues.empty()) report(status, statuses::internalFault);
     reference.resolveSource(context, channelIndex, status);
     offset.resolveSource(context, channelIndex, status);

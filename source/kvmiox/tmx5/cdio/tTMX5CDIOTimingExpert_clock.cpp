@@ -15,7 +15,7 @@ constexpr char baseSourceFile[] = "source\\kvmiox\\tTimingExpert";
 
 void tTMX5CDIOTimingExpert::compileSampleClock(tStatus2& status)
 {
-    // What it was coerced to belongs to an earlier clock.
+    // The current rate is what an earlier clock made of it.
     _rate.setValueIfChanged(_rate.userDesiredValue, status);
     _timebaseTerminal.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
@@ -95,12 +95,11 @@ void tTMX5CDIOTimingExpert::routeSampleClock(tWideView destination, tStatus2& st
     _clock.setSource(_clock.source.currentValue, status);
     _clock.setDestination(destination, status);
 
+    _clockFilter.forgetEnds();
     tNarrowView group;
     if (_clockFilter.isEnabled(status) && !isFilterableUserTerminal(_clock.getSource(), *_context, status))
     {
-        if (_clock.matchesDefaultSource(_clock.getSource(), status))
-            _clockFilter.forgetSourceLine();
-        else
+        if (!_clock.matchesDefaultSource(_clock.getSource(), status))
             _clockFilter.setSource(_clock.getSource(), status);
         _clockFilter.setDestination(_clock.getDestination(), status);
         group = _clockFilter.passthroughGroup(status);
