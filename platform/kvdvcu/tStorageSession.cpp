@@ -26,7 +26,7 @@ struct tWaitingWriters
 {
     std::mutex lock;
     std::condition_variable nobodyWaits;
-    uint32_t count = 0;
+    int count = 0;
 };
 tWaitingWriters writers;
 

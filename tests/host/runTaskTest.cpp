@@ -428,7 +428,7 @@ TEST(RunTask, saysWhyAProductCannotRunAndListsThoseThatExist)
     for (const auto& [product, reason] : refused)
         expectRun({"--chassis " + std::string(product),
                    2,
-                   {"kMOD-Q123 (0x7739)", "kMOD-Q126 Jr (0x77DA)      USB chassis, runs no tasks", product, reason},
+                   {"kMOD-Q123 (0x7739)", "kMOD-Q126 Jr (0x77DA)         USB chassis, runs no tasks", product, reason},
                    {"Starting", "kMOD-Q142"}});
     expectRun({"--module kMOD-Q123", 2, {"kMOD-Q142 (0x72C5)", "is not a module"}, {"Starting"}});
     expectRun({"--chassis kMOD-Q125 --module kMOD-Q142 --module kMOD-Q155", 2, {"no slot left for kMOD-Q155"}});

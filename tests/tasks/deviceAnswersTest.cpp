@@ -62,17 +62,24 @@ TEST(DeviceAnswers, aTaskGetsTheHighestAndLowestRatesThatItsModuleTells)
     }
 }
 
-// Some modules reach it only in another mode than their default. A slow module takes any rate, and repeats its samples.
+// Some modules reach it only in another mode than their default, or without auto-zeroing. Slow modules may take higher
+// rates too, and repeat their samples.
 TEST_P(FastestInput, isGivenToATaskThatSetsNoLimitsAndNotMuchMore)
 {
-    tTestBench bench{GetParam()};
-    const nKVMRX100::tProductDescriptor& module = *productOf(bench.device("mod1"));
-    const double rate = ask(bench.device("mod1"), deviceAIMaximumRate);
-    tTestTask task(wide("mod1/" + nameOf(module.channelCaps->analogInput.front())));
-    if (module.aiCaps.module->timingModes) task.set(adcTimingMode, values::adcTimingMode::automatic);
-    EXPECT_NEAR(task.clock(rate, 100).get<double>(sampleClockRate), rate, 1e-9 * rate);
-    ASSERT_EQ(task.takeCode(), 0);
-    EXPECT_EQ(task.clock(1.5 * rate, 100).verify().takeStatus().isError(), !module.aiCaps.module->isSlow);
+    for (const char* chassis : {usb, controller})
+    {
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, GetParam()};
+        const nKVMRX100::tProductDescriptor& module = *productOf(bench.device("mod1"));
+        const double rate = ask(bench.device("mod1"), deviceAIMaximumRate);
+        tTestTask task(wide("mod1/" + nameOf(module.channelCaps->analogInput.front())));
+        if (module.aiCaps.module->timingModes) task.set(adcTimingMode, values::adcTimingMode::automatic);
+        if (task.attribute(onChannels(), autoZeroMode)) task.set(autoZeroMode, values::autoZeroMode::none);
+        EXPECT_NEAR(task.clock(rate, 100).get<double>(sampleClockRate), rate, 1e-9 * rate);
+        ASSERT_EQ(task.takeCode(), 0);
+        if (module.aiCaps.module->isSlow) continue;
+        EXPECT_TRUE(task.clock(1.5 * rate, 100).verify().takeStatus().isError());
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, FastestInput, testing::ValuesIn(productsThat([](auto& p) { return p.aiCaps.module; })),

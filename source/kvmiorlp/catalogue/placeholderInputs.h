@@ -177,7 +177,12 @@ constexpr tShortList<tTimingMode, 4> modeTimes(std::initializer_list<int32_t> mo
     for (const int32_t mode : modes)
     {
         const uint32_t ticks = fastestTicks * timesTheFastest[mode];
-        entries.append({.mode = mode, .divisor = ticks, .conversionDelayTicks = ticks, .rate = timebaseRate / ticks});
+        // What is left of a period for the chassis, which also needs some time for each scan.
+        const uint32_t ticksOfChassis = std::min(ticks / 50, 16u);
+        entries.append({.mode = mode,
+                        .divisor = ticks,
+                        .conversionDelayTicks = ticks - ticksOfChassis,
+                        .rate = timebaseRate / ticks});
     }
     return entries;
 }

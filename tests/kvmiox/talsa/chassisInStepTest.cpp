@@ -194,7 +194,7 @@ private:
             return id == type && value.convertTo<int32_t>(_status) != values::triggerType::none;
         };
         _mayWait |= std::holds_alternative<tCaseInsensitiveWString>(value.content()) || isTrigger(startTriggerType) ||
-                    isTrigger(pauseTriggerType);
+                    isTrigger(pauseTriggerType) || id == startDelayUnits;
         task.setAttribute(onTiming(), id, value, _status);
     }
 
