@@ -56,6 +56,9 @@ const tSettings filteredStart = filtered(startEdge, startTriggerFilterEnable, st
 const tSettings startTime{{startTriggerType, trigger::time},
                           {startTriggerTimescale, values::timescale::domainTime},
                           {startTriggerTime, tSSTimeAbsolute{0, 4'000'000'000}}};
+const tSettings pulseTime{{syncPulseType, values::syncPulseType::time},
+                          {syncPulseTimescale, values::timescale::domainTime},
+                          {syncPulseTime, tSSTimeAbsolute{0, 4'000'000'000}}};
 const tSettings pauseLevel{{pauseTriggerType, trigger::digitalLevel}, {pauseTriggerDigitalSource, u"PFI1"}};
 
 const std::vector<tAlternatives> ofAllTiming{
@@ -133,11 +136,7 @@ const tKind kinds[] = {
           {{{sampleTimingType, timing::onDemand, onTiming()}, {useOutputControllerOnDemand, 1u, onTiming()}}},
           {{{aoMaximum, 0.01}, {aoMinimum, 0.0}}, {{aoReferenceValue, 10.0}}, {{dacRangeHigh, 5.0}}},
           {{{aoIdleOutputBehavior, values::idleOutputBehavior::off}}},
-          {{{syncPulseExportTerminals, nameList(u"PFI4")}},
-           {{syncPulseSource, u"PFI4"}},
-           {{syncPulseType, values::syncPulseType::time},
-            {syncPulseTimescale, values::timescale::domainTime},
-            {syncPulseTime, tSSTimeAbsolute{0, 4'000'000'000}}}}})},
+          {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}, pulseTime}})},
     {"digital lines",
      {{"kMOD-Q199"},
       {"kMOD-Q206"},
@@ -360,43 +359,66 @@ INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
 
 TEST(KeptExperts, handNothingOverForChannelsThatLeft)
 {
-    constexpr nKVEXL200::tChannelOptions inputs{.type = type::digitalInput}, outputs{.type = type::digitalOutput};
+    constexpr nKVEXL200::tChannelOptions inputs{.type = type::digitalInput}, outputs{.type = type::digitalOutput},
+        counters{.type = type::counterInput};
+    // All modules can do this rate exactly. One that had to be raised for a module that left would stay so.
+    const tSettings clock{{sampleTimingType, timing::sampleClock}, {sampleClockRate, 1600.0}};
+    const tSettings onDemand{{sampleTimingType, timing::onDemand}};
     const struct
     {
-        const char* module;
+        std::vector<std::string> modules;
+        // A channel of the first module.
         const char16_t* leaving;
         nKVEXL200::tChannelOptions before;
         const char16_t* staying;
         nKVEXL200::tChannelOptions after;
-        int32_t timing = timing::sampleClock;
+        tSettings timing;
         // What is set while the leaving channel is there.
         tSettings settings{};
-    } cases[] = {{"kMOD-Q199", u"mod1", outputs, u"mod2/port0", outputs},
-                 {"kMOD-Q201", u"mod1", outputs, u"mod2/port0", outputs},
-                 {"kMOD-Q199", u"mod1", inputs, u"mod2/port0", inputs},
-                 {"kMOD-Q199", u"mod1", outputs, u"mod2/port0", outputs, timing::onDemand},
-                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs},
-                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs, timing::sampleClock, filteredStart},
-                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs, timing::sampleClock, startTime},
-                 {"kMOD-Q199", u"mod1", inputs, u"mod1/port0", outputs, timing::onDemand, changesOut},
-                 {"kMOD-Q201", u"mod1", outputs, u"mod1/port0", inputs}};
+    } cases[] = {{{"kMOD-Q199", "kMOD-Q199"}, u"port0", outputs, u"mod2/port0", outputs, clock},
+                 {{"kMOD-Q201", "kMOD-Q201"}, u"port0", outputs, u"mod2/port0", outputs, clock},
+                 {{"kMOD-Q199", "kMOD-Q199"}, u"port0", inputs, u"mod2/port0", inputs, clock},
+                 {{"kMOD-Q199", "kMOD-Q199"}, u"port0", outputs, u"mod2/port0", outputs, onDemand},
+                 {{"kMOD-Q199"}, u"port0", inputs, u"mod1/port0", outputs, clock},
+                 {{"kMOD-Q199"}, u"port0", inputs, u"mod1/port0", outputs, clock, filteredStart},
+                 {{"kMOD-Q199"}, u"port0", inputs, u"mod1/port0", outputs, clock, startTime},
+                 {{"kMOD-Q199"}, u"port0", inputs, u"mod1/port0", outputs, onDemand, changesOut},
+                 {{"kMOD-Q201"}, u"port0", outputs, u"mod1/port0", inputs, clock},
+                 {{"kMOD-Q142", "kMOD-Q142"}, u"ai0", {}, u"mod2/ai0", {}, clock},
+                 {{"kMOD-Q142", "kMOD-Q155"}, u"ai0", {}, u"mod2/ai0", {}, onDemand},
+                 // These are delta-sigma modules, the last with a reference clock: kMOD-Q169, kMOD-Q188, kMOD-Q227.
+                 {{"kMOD-Q142", "kMOD-Q169"}, u"ai0", {}, u"mod2/ai0", {}, clock},
+                 {{"kMOD-Q169", "kMOD-Q142"}, u"ai0", {}, u"mod2/ai0", {}, clock},
+                 {{"kMOD-Q169", "kMOD-Q142"}, u"ai0", {}, u"mod2/ai0", {}, clock, pulseTime},
+                 {{"kMOD-Q169", "kMOD-Q169"}, u"ai0", {}, u"mod2/ai0", {}, clock},
+                 {{"kMOD-Q227", "kMOD-Q155"}, u"ai0", {}, u"mod2/ai0", {}, clock},
+                 {{"kMOD-Q190", "kMOD-Q190"}, u"ao0", {}, u"mod2/ao0", {}, onDemand},
+                 {{"kMOD-Q190", "kMOD-Q188"}, u"ao0", {}, u"mod2/ao0", {}, clock},
+                 {{"kMOD-Q188", "kMOD-Q190"}, u"ao0", {}, u"mod2/ao0", {}, clock},
+                 {{"kMOD-Q188", "kMOD-Q190"}, u"ao0", {}, u"mod2/ao0", {}, clock, pulseTime},
+                 {{"kMOD-Q188", "kMOD-Q188"}, u"ao0", {}, u"mod2/ao0", {}, clock},
+                 {{"kMOD-Q197", "kMOD-Q197"}, u"ctr0", counters, u"mod2/ctr0", counters, clock},
+                 {{"kMOD-Q197", "kMOD-Q195"}, u"ctr0", counters, u"mod2/ctr0", counters, onDemand}};
     for (const char* product : chassis)
         for (const auto& one : cases)
         {
             SCOPED_TRACE(std::string(product) + ", case " + std::to_string(&one - cases));
             const bool turns = one.before.type != one.after.type;
-            tTestBench bench{product, one.module, one.module};
+            std::vector<std::string> products = one.modules;
+            products.insert(products.begin(), product);
+            tTestBench bench(products);
+            // The module that leaves was the first to join.
             tTestTask fresh(one.staying, one.after), kept;
             kept.task.keepsExperts = true;
+            kept.task.createChannel({u"leaving", u"mod1", {one.leaving}}, u"owner", kept.status);
+            if (one.before.type != 0) kept.set(onChannels(u"leaving"), channelType, one.before.type);
             if (!turns) kept.add(one.staying, one.after);
-            kept.task.createChannel({u"leaving", one.leaving, {u"port0"}}, u"owner", kept.status);
-            kept.set(onChannels(u"leaving"), channelType, one.before.type);
-            kept.set(sampleTimingType, one.timing);
+            setAll(kept, one.timing);
             apply(kept, one.settings);
             kept.verify();
             kept.task.removeChannel(u"leaving", u"owner", kept.status);
             if (turns) kept.add(one.staying, one.after);
-            for (tTestTask* task : {&kept, &fresh}) task->set(sampleTimingType, one.timing).verify();
+            for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.timing).verify();
             EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
         }
 }

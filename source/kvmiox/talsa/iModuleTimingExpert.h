@@ -23,6 +23,8 @@ class iModuleTimingExpert : public virtual nKVEXL200::iTimingExpert
 public:
     // Answers the module's GUID, name, product and slot.
     virtual const tExpertContext& getContext() const = 0;
+    // Whether the module has channels. One whose channels have left the task stays with the chassis, but doesn't count.
+    virtual bool isInTask() const = 0;
     // Called once, when the module joins the task. The records outlive the module's expert.
     virtual void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) = 0;
 };

@@ -60,6 +60,15 @@ void tSyncPulse::clearRoutes(tStatus2& status)
     routesOfChassis.settings.clear(status);
 }
 
+void tSyncPulse::withdraw(tStatus2& status)
+{
+    if (_context->keepsTime()) timeTrigger.detach(status);
+    for (tRoute* route : {&_exportRoute, &_sourceRoute}) route->release(status);
+    for (tDeferredRoutes* routes : {&routesToModules, &routesOfChassis}) routes->uncommit(status);
+    generator.uncommit(status);
+    _changeDetection.uncommit(status);
+}
+
 bool tSyncPulse::_isAtATime(tStatus2& status)
 {
     return _type.getValue(status) == values::syncPulseType::time;

@@ -22,6 +22,8 @@ public:
 
     void setSegment(uint32_t segment, bool bothSegments);
     void clearRoutes(tStatus2&);
+    // Takes everything back, when no delta-sigma module has channels.
+    void withdraw(tStatus2&);
     // Whether the pulse is to come at a time, and the chassis can do that.
     bool usesTimeTrigger(tStatus2&);
     // Adds the commands of the time trigger that makes the pulse. A pulse that doesn't come at a time adds none.

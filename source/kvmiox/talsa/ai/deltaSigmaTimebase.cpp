@@ -316,15 +316,29 @@ void tDistribution::takeSampleClockFrom(const tModule& master, tWideView engineS
         }
 }
 
+// Without this, a task whose delta-sigma modules have all left would go on waiting for the clocks of one of them.
+void forgetChoice(const tAITimingParts& parts, tStatus2& status)
+{
+    if (!parts.timebase.isChosenByExpert()) return;
+    parts.timebase.chosenRate.resetToDefault(status);
+    parts.timebase.chosenSource.resetToDefault(status);
+    if (parts.clock.source.state == attributeState::setByExpert) parts.clock.source.resetToDefault(status);
+    parts.clock.activeEdge.setValueIfChanged(parts.clock.activeEdge.userDesiredValue, status);
+}
+
 }
 
 tDeltaSigmaClocking distributeDeltaSigmaTimebase(const tAITimingParts& parts, tWideView engineSampleClock,
                                                  tStatus2& status)
 {
     tDeltaSigmaClocking clocking;
-    clocking.usesReferenceClock = anyHasChannels(parts.modules.withReferenceClock, status);
-    clocking.hasChannels = anyHasChannels(parts.modules.deltaSigma, status);
-    if (!clocking.hasChannels) return clocking;
+    clocking.usesReferenceClock = !parts.modules.withReferenceClock.empty();
+    clocking.hasChannels = !parts.modules.deltaSigma.empty();
+    if (!clocking.hasChannels)
+    {
+        forgetChoice(parts, status);
+        return clocking;
+    }
 
     if (!parts.clock.getRequestedRate(status).isSet()) report(status, statuses::sampleClockRateMissing);
     if (status.isError()) return clocking;

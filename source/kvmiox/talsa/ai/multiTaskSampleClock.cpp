@@ -21,10 +21,9 @@ bool namesNoChassisTimebase(const tAITimingParts& parts, const tTextAttribute& s
 
 bool isReferenceClockOfModule(const tAITimingParts& parts, tStatus2& status)
 {
-    return anyHasChannels(parts.modules.withReferenceClock, status) &&
-           std::ranges::any_of(parts.modules.withReferenceClock, [&](const auto* module) {
-               return offersReferenceClock(*module, parts.timebase.getSecondSourceSelection(), status);
-           });
+    return std::ranges::any_of(parts.modules.withReferenceClock, [&](const auto* module) {
+        return offersReferenceClock(*module, parts.timebase.getSecondSourceSelection(), status);
+    });
 }
 
 }

@@ -12,11 +12,6 @@ uint32_t channelCountOf(iKMODCartridgeAITimingExpert& module, tStatus2& status)
     return moduleValue<uint32_t>(module, attributes::moduleChannelCount, status).value_or(0);
 }
 
-bool anyHasChannels(const tModuleTimingList& modules, tStatus2& status)
-{
-    return std::ranges::any_of(modules, [&](auto* module) { return channelCountOf(*module, status) != 0; });
-}
-
 const nKVMRX100::tModuleAICaps& aiCapsOf(const iKMODCartridgeAITimingExpert& module)
 {
     return *module.getContext().product->aiCaps.module;
@@ -27,13 +22,9 @@ void tModuleTimingExperts::add(iKMODCartridgeAITimingExpert& module, tStatus2& s
     // A module shows its kind by the attributes that it answers for, which it does before it has channels.
     const bool hasReferenceClock = module.queryTimingAttributePtr(attributes::dsaTimebaseSource, status);
     const bool isDeltaSigma = hasReferenceClock || module.queryTimingAttributePtr(attributes::syncPulseSource, status);
-    const auto join = [&](tModuleTimingList& list) {
-        if (!status.isError()) list.append(&module);
-        checkAllocation(list, status);
-    };
-    join(all);
-    if (hasReferenceClock) join(withReferenceClock);
-    join(isDeltaSigma ? deltaSigma : sampleClocked);
+    all.add(module, status);
+    if (hasReferenceClock) withReferenceClock.add(module, status);
+    (isDeltaSigma ? deltaSigma : sampleClocked).add(module, status);
 }
 
 tCaseInsensitiveWString tAITimingParts::qualified(tWideView terminal, tStatus2& status) const

@@ -12,10 +12,7 @@ namespace nKVMEX100
 class tKMODChassisAISampleClockSubExpert;
 class tKMODChassisAISampleTimebaseSubExpert;
 
-using tModuleTimingList = tVector<iKMODCartridgeAITimingExpert*>;
-
 uint32_t channelCountOf(iKMODCartridgeAITimingExpert&, tStatus2&);
-bool anyHasChannels(const tModuleTimingList&, tStatus2&);
 const nKVMRX100::tModuleAICaps& aiCapsOf(const iKMODCartridgeAITimingExpert&);
 
 // Each list is in the order in which the modules joined the task.
@@ -23,7 +20,6 @@ struct tModuleTimingExperts
 {
     void add(iKMODCartridgeAITimingExpert&, tStatus2&);
 
-    // Also those whose channels were all taken back.
     tModuleTimingList all;
     tModuleTimingList deltaSigma;
     tModuleTimingList withReferenceClock; // those delta-sigma modules that make their timebase from a reference clock

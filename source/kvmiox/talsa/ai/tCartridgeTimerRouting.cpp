@@ -20,13 +20,12 @@ void tCartridgeTimerRouting::initialize(const tExpertContext& context, uint32_t 
 }
 
 void tCartridgeTimerRouting::chooseModule(const tAITimingParts& parts,
-                                          const iKMODCartridgeAITimingExpert* withTriggerSource, tStatus2& status)
+                                          const iKMODCartridgeAITimingExpert* withTriggerSource)
 {
     _module = withTriggerSource;
     if (_module) return;
     for (iKMODCartridgeAITimingExpert* module : parts.modules.withReferenceClock)
     {
-        if (channelCountOf(*module, status) == 0) continue;
         const bool isInSegment = module->getContext().segment() == parts.segment;
         if (!_module || isInSegment) _module = module;
         if (isInSegment) return;

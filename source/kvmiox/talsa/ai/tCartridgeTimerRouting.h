@@ -19,7 +19,7 @@ public:
 
     // Takes the module that watches for the trigger, or else one in the segment of the engine, or else any that has
     // channels.
-    void chooseModule(const tAITimingParts&, const iKMODCartridgeAITimingExpert* withTriggerSource, tStatus2&);
+    void chooseModule(const tAITimingParts&, const iKMODCartridgeAITimingExpert* withTriggerSource);
     void chooseNone() { _module = nullptr; }
     const iKMODCartridgeAITimingExpert* module() const { return _module; }
 

@@ -60,7 +60,7 @@ void tDeltaSigmaSyncPulse::mergeModuleDelays(const tAITimingParts& parts, double
     {
         const auto wait = moduleValue<double>(*module, _minimumWait.getID(), status);
         const auto delay = moduleValue<double>(*module, _moduleDelay.getID(), status);
-        if (!wait || !delay || channelCountOf(*module, status) == 0) continue;
+        if (!wait || !delay) continue;
         // The generator waits whole milliseconds.
         milliseconds = std::max(milliseconds, ceilToInteger(*wait * 1000));
         longestDelay = std::max(longestDelay, *delay);

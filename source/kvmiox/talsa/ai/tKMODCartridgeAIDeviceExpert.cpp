@@ -67,6 +67,7 @@ private:
     const tModuleAICaps& caps() const { return *_context.product->aiCaps.module; }
     void createRetriever(tStatus2&);
     void bindRecords(tStatus2&);
+    void withdraw(tStatus2&);
     uint32_t accessoryOf(tWideView physicalChannel, tStatus2&) const;
     void commitBlocks(tStatus2&);
     void commitFIFO(tStatus2&);
@@ -186,7 +187,7 @@ void tKMODCartridgeAIDeviceExpert::_analyzeTiming(tStatus2& status)
 
 void tKMODCartridgeAIDeviceExpert::_compile(tStatus2& status)
 {
-    if (getChannelCount() == 0) return;
+    if (getChannelCount() == 0) return withdraw(status);
     _timing->commit(status);
     const double rate = desiredValueOfAttribute<double>(*_timing, attributes::sampleClockRate, status);
     _digitizer.commitScanningFrontEnd(_timing->usesCartridgeTimer(), rate, status);
@@ -196,6 +197,16 @@ void tKMODCartridgeAIDeviceExpert::_compile(tStatus2& status)
     _timing->sampleClock().completeCommit(status);
     commitBlocks(status);
     commitFIFO(status);
+}
+
+// A module that has lost its channels is free for other tasks.
+void tKMODCartridgeAIDeviceExpert::withdraw(tStatus2& status)
+{
+    _timing->withdraw(status);
+    _digitizer.withdrawScanningFrontEnd(status);
+    _subsystem.uncommit(status);
+    _blocks.uncommit(status);
+    _blocks.fifo.uncommit(status);
 }
 
 void tKMODCartridgeAIDeviceExpert::commitBlocks(tStatus2& status)

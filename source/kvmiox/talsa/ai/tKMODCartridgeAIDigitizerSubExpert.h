@@ -43,6 +43,7 @@ public:
     double computeDataRate(uint32_t all, uint32_t fewest, uint32_t most, tStatus2&);
     // Fills the front-end record from the settings of the channels, and hands it over.
     void commitScanningFrontEnd(bool usesCartridgeTimer, double sampleRate, tStatus2&);
+    void withdrawScanningFrontEnd(tStatus2& status) { _frontEnd.uncommit(status); }
 
 private:
     static constexpr size_t statusListCount = 12;

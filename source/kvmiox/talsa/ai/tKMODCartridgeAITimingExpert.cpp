@@ -168,9 +168,24 @@ void tKMODCartridgeAITimingExpert::commit(tStatus2& status)
     if (_analogTrigger) _analogTrigger->fillTriggerChannelEntries(record.triggerChannels, status);
     _controller.commit(tUpdateMode::plain, status);
 
+    commitLentRoutes(status);
+    _module.attributes.markAllAttributes(status);
+}
+
+void tKMODCartridgeAITimingExpert::commitLentRoutes(tStatus2& status)
+{
     const auto& [clock, triggers, syncPulse, syncPulseExport] = _lentRoutes;
     for (tDeferredRoutes* routes : {clock, triggers, syncPulse, syncPulseExport}) commitIfUsed(*routes, status);
-    _module.attributes.markAllAttributes(status);
+}
+
+void tKMODCartridgeAITimingExpert::withdraw(tStatus2& status)
+{
+    // Nothing triggers on a module without channels, so this withdraws the comparator.
+    if (_analogTrigger) _analogTrigger->commitSettings(status);
+    _sampleClock->release(status);
+    _actionBitRoute.release(status);
+    _controller.uncommit(status);
+    commitLentRoutes(status);
 }
 
 // The cartridge timer makes the sample clock in the module, so a task that runs on it needs no route.

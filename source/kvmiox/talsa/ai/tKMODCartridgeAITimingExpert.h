@@ -29,6 +29,8 @@ public:
     bool usesCartridgeTimer() const { return _usesCartridgeTimer; }
     tModuleSampleClock& sampleClock() { return *_sampleClock; }
     void forgetTriggers();
+    // Takes back what commit has handed over, when the module has lost its channels.
+    void withdraw(tStatus2&);
     void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     using tContainerlessTimingExpert::queryTimingAttributePtr;
@@ -39,6 +41,7 @@ public:
     tObject* queryInterface(const tClass&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return *_module.context; }
+    bool isInTask() const override { return !_module.scanlist->empty(); }
     void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     bool isSlowDevice() const override { return _module.caps().isSlow; }
     void appendChannelNames(tVector<tCaseInsensitiveWString>&, tStatus2&) override;
@@ -52,6 +55,7 @@ public:
 
 private:
     void routeSampleClockToSlot(uint32_t engine, tStatus2&);
+    void commitLentRoutes(tStatus2&);
     void fillAcquisition(const iKMODCartridgeAITimingParent::tAcquisition&, tStatus2&);
 
     tModuleTiming _module;

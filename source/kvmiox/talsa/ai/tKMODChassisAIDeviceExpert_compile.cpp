@@ -104,7 +104,9 @@ void tKMODChassisAIDeviceExpert::tCompilation::findPacingModule()
         auto* provider = interfaceOf<iCapsProvider>(*module, status);
         const tProductDescriptor* product = provider ? provider->getProductDescriptor(status) : nullptr;
         if (!product) break;
-        _someModulePacesData |= product->moduleCaps->hsi && product->aiCaps.module->idleTiming;
+        if (!product->moduleCaps->hsi || !product->aiCaps.module->idleTiming) continue;
+        const auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status);
+        _someModulePacesData |= proxy && proxy->getChannelCount() != 0;
     }
 }
 
@@ -114,7 +116,7 @@ double tKMODChassisAIDeviceExpert::tCompilation::computeDataRate()
     uint32_t fewest = UINT32_MAX;
     uint32_t most = 0;
     for (iDeviceExpert* module : e._modules)
-        if (auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status))
+        if (auto* proxy = interfaceOf<iKMODSlowAIDeviceProxy>(*module, status); proxy && proxy->getChannelCount() != 0)
         {
             fewest = std::min(fewest, proxy->getChannelCount());
             most = std::max(most, proxy->getChannelCount());

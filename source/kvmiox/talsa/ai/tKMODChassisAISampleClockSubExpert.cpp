@@ -6,8 +6,7 @@
 namespace nKVMEX100
 {
 
-void tKMODChassisAISampleClockSubExpert::initialize(const tSurroundings& around,
-                                                    const tVector<iKMODCartridgeAITimingExpert*>& modules,
+void tKMODChassisAISampleClockSubExpert::initialize(const tSurroundings& around, const tModuleTimingList& modules,
                                                     tStatus2& status)
 {
     _modules = &modules;

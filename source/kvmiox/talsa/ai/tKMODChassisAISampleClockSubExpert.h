@@ -2,12 +2,11 @@
 #pragma once
 
 #include "kvmiox/talsa/ai/tKMODChassisAISampleTimebaseSubExpert.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 #include "kvmiox/talsa/input/tInputSampleClock.h"
 
 namespace nKVMEX100
 {
-
-class iKMODCartridgeAITimingExpert;
 
 class tKMODChassisAISampleClockSubExpert final : public tInputSampleClock
 {
@@ -23,7 +22,7 @@ public:
     };
 
     // May be called only once. The list may still be empty, and get its modules later.
-    void initialize(const tSurroundings&, const tVector<iKMODCartridgeAITimingExpert*>& modules, tStatus2&);
+    void initialize(const tSurroundings&, const tModuleTimingList& modules, tStatus2&);
 
     f64k getRequestedRate(tStatus2&) override;
 
@@ -42,7 +41,7 @@ private:
 
     bool _isClockedByModule() const override { return conditions.clockedByModule; }
 
-    const tVector<iKMODCartridgeAITimingExpert*>* _modules = nullptr;
+    const tModuleTimingList* _modules = nullptr;
     double _rateLimit = std::numeric_limits<double>::max(); // no limit is known before the first verification
 };
 

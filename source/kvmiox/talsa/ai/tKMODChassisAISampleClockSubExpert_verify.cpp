@@ -94,7 +94,7 @@ private:
     double findExtraConvertTime();
 
     tKMODChassisAISampleClockSubExpert& analogClock;
-    const tVector<iKMODCartridgeAITimingExpert*>& _modules = *analogClock._modules;
+    const tModuleTimingList& _modules = *analogClock._modules;
     const tConditions& _conditions = analogClock.conditions;
     double _lowestRate = 0; // some module can't run at a lower rate
 };

@@ -22,6 +22,8 @@ public:
     f64k getSecondRate(tStatus2& status) { return requestedRate(dsaRate, dsaSource, status); }
     const tCaseInsensitiveWString& getSecondSourceSelection() const { return selectionOf(dsaSource); }
 
+    // Whether the timebase was chosen for delta-sigma modules.
+    bool isChosenByExpert() const;
     void verify(tStatus2&) override;
     void commit(bool sampleClockIsExternal, tStatus2&) override;
 
@@ -34,7 +36,6 @@ public:
 
 private:
     bool _keepsSlowCandidates() const override { return true; }
-    bool isChosenByExpert() const;
     bool isChosenForSeveralTasks() const;
     const tCaseInsensitiveWString& selectionOf(const tTextAttribute& ofPair) const;
     f64k requestedRate(const tDoubleAttribute& rateOfPair, const tTextAttribute& sourceOfPair, tStatus2&) const;

@@ -49,7 +49,7 @@ public:
     bool isSinglePointSampleMode(tStatus2& status) { return _acquisition.isSinglePoint(status); }
     // Appends the scan rate of each module that has channels.
     void getModuleRates(tVector<double>&, tStatus2&);
-    uint32_t getDeltaSigmaSlotMask() const { return _syncPulse.slotMask(); }
+    uint32_t getDeltaSigmaSlotMask() const { return _deltaSigma.hasChannels ? _syncPulse.slotMask() : 0; }
     // Whether a module with channels makes its timebase itself, from a reference clock.
     bool hasModuleTimebase() const { return _deltaSigma.usesReferenceClock; }
 

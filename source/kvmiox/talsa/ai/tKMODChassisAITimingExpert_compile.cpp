@@ -76,10 +76,9 @@ void tKMODChassisAITimingExpert::fillSubsystemRecord(tStatus2& status)
 
 void tKMODChassisAITimingExpert::commitSyncPulse(tStatus2& status)
 {
-    if (!_deltaSigma.hasChannels) return;
-    _syncPulse.commit(parts(), _timer.isInUse(), status);
+    _deltaSigma.hasChannels ? _syncPulse.commit(parts(), _timer.isInUse(), status) : _syncPulse.withdraw(status);
     _timerRouting.commit(parts(), _syncPulse, getReferenceTriggerType(status) != values::triggerType::none, status);
-    if (!_syncPulse.usesTimeTrigger(status)) return;
+    if (!_deltaSigma.hasChannels || !_syncPulse.usesTimeTrigger(status)) return;
     _syncPulse.timeTrigger.configureRoute(status);
     _timeSync.checkStartFollowsSyncPulse(status);
 }

@@ -130,7 +130,7 @@ void tKMODChassisAITimingExpert::handTimingTypeToModules(tStatus2& status)
     // Delta-sigma modules know only the sample clock, and a task that has them is refused without a rate. So it doesn't
     // fall back to being on demand here.
     const f64k rate = _clock.getRequestedRate(status);
-    if (rate.isSet() || !anyHasChannels(_modules.deltaSigma, status)) _defaultTimingType(rate, status);
+    if (rate.isSet() || _modules.deltaSigma.empty()) _defaultTimingType(rate, status);
     const tEnumAttribute& type = _acquisition.timingType;
     for (iKMODCartridgeAITimingExpert* module : _modules.all)
     {
@@ -173,7 +173,7 @@ void tKMODChassisAITimingExpert::clockDeltaSigmaModules(tWideView engineSampleCl
     if (status.isError()) return;
     _deltaSigma = distributeDeltaSigmaTimebase(parts(), engineSampleClock, status);
     if (_deltaSigma.usesReferenceClock && _timer.isInUse())
-        _timerRouting.chooseModule(parts(), findTriggerSourceModule(status), status);
+        _timerRouting.chooseModule(parts(), findTriggerSourceModule(status));
     else
         _timerRouting.chooseNone();
     if (_deltaSigma.hasChannels) _syncPulse.resolveSource(parts(), _timerRouting.module(), status);
@@ -181,7 +181,7 @@ void tKMODChassisAITimingExpert::clockDeltaSigmaModules(tWideView engineSampleCl
 
 void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, tStatus2& status)
 {
-    if (!anyHasChannels(_modules.sampleClocked, status)) return;
+    if (_modules.sampleClocked.empty()) return;
     handToModules<int32_t>(_modules.sampleClocked, attributes::sampleClockActiveEdge, values::edge::rising, status);
     handToModules<tCaseInsensitiveWString>(_modules.sampleClocked, attributes::sampleClockSource,
                                            _qualified(engineSampleClock, status), status);

@@ -71,6 +71,7 @@ private:
     // The number of an output, which no other channel of the task may have.
     uint32_t freeIndexOf(const tCaseInsensitiveWString& physicalName, tWideView name, tStatus2&) const;
     void loadRetriever(tStatus2&);
+    void withdraw(tStatus2&);
     void commitConverters(tStatus2&);
     void commitBlocks(tStatus2&);
     // Hands over the order of the channels in a scan, and the FIFO that takes the scans.
@@ -182,6 +183,7 @@ void tKMODCartridgeAODeviceExpert::_analyzeChannels(tStatus2& status)
 
 void tKMODCartridgeAODeviceExpert::_analyzeTiming(tStatus2& status)
 {
+    if (_channels.empty()) return;
     _timing->verifyTiming(status);
     // The chassis needs the formats of the samples before it compiles. The rate doesn't matter to them.
     constexpr double anyRate = 100;
@@ -196,7 +198,7 @@ void tKMODCartridgeAODeviceExpert::_analyzeTiming(tStatus2& status)
 
 void tKMODCartridgeAODeviceExpert::_compile(tStatus2& status)
 {
-    if (_channels.empty()) return;
+    if (_channels.empty()) return withdraw(status);
     _routeMode = static_cast<uint32_t>(valueOfAttribute<int32_t>(*_channels.front(), attributes::aoRouteMode, status));
     commitConverters(status);
     if (_routeMode > routeMode::actionBit) report(status, statuses::internalFault);
@@ -206,6 +208,16 @@ void tKMODCartridgeAODeviceExpert::_compile(tStatus2& status)
     // This also hands over the records of routes that the chassis has lent, so it comes when nothing is added to them
     // any more.
     _timing->configureRoutes(_routeMode, status);
+}
+
+// A module that has lost its channels is free for other tasks.
+void tKMODCartridgeAODeviceExpert::withdraw(tStatus2& status)
+{
+    _timing->withdraw(status);
+    _converters.uncommit(status);
+    _scanList.uncommit(status);
+    _blocks.uncommit(status);
+    _blocks.fifo.uncommit(status);
 }
 
 void tKMODCartridgeAODeviceExpert::commitConverters(tStatus2& status)

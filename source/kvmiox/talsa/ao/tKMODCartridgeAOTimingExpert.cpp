@@ -67,6 +67,14 @@ void tKMODCartridgeAOTimingExpert::configureRoutes(uint32_t routeMode, tStatus2&
     _interruptRoute.compile(status);
 }
 
+void tKMODCartridgeAOTimingExpert::withdraw(tStatus2& status)
+{
+    _routes.release(status);
+    _interruptRoute.release(status);
+    _actionBitRoute.release(status);
+    for (tDeferredRoutes* routes : {_lentRoutes.sampleClock, _lentRoutes.syncPulse}) commitIfUsed(*routes, status);
+}
+
 void tKMODCartridgeAOTimingExpert::addControlOperations(tStep step, tControlList& list, tStatus2& status) const
 {
     addInTurn(step, list, status, _actionBitRoute, _interruptRoute, _routes);

@@ -24,6 +24,8 @@ public:
     virtual void initialize(const tExpertContext&, const tChannels&, tStatus2&);
     // Routes the clock as the task needs it. The mode is one of outputRouteMode.
     virtual void configureRoutes(uint32_t routeMode, tStatus2&);
+    // Takes back what configureRoutes has handed over, when the module has lost its channels.
+    virtual void withdraw(tStatus2&);
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
     using iTimingExpert::queryTimingAttributePtr;
@@ -37,6 +39,7 @@ public:
     }
 
     const tExpertContext& getContext() const override { return *_context; }
+    bool isInTask() const override { return !_channels->empty(); }
     void joinChassis(nKVEXL200::iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     void verifyTiming(tStatus2&) override {}
     void alignOutputDelay(tStatus2&) override {}

@@ -251,6 +251,12 @@ void tKMODCartridgeAO_DSATimingExpert::configureRoutes(uint32_t routeMode, tStat
     commitIfUsed(*_lentRoutes.syncPulse, status);
 }
 
+void tKMODCartridgeAO_DSATimingExpert::withdraw(tStatus2& status)
+{
+    tBase::withdraw(status);
+    _controller.uncommit(status);
+}
+
 void tKMODCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status)
 {
     const tExpertContext& context = *_context;

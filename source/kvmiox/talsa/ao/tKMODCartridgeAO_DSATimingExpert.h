@@ -26,6 +26,7 @@ public:
     // configureRoutes.
     void describeChannels(const tBaseKFPX_AO_DSACalibrationDataRetriever&, uint32_t miscID, tStatus2&);
     void configureRoutes(uint32_t routeMode, tStatus2&) override;
+    void withdraw(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 private:

@@ -93,10 +93,12 @@ void tKMODChassisAODeviceExpert::checkOnboardMemory(tStatus2& status)
         report(status, statuses::onboardMemoryWithProgrammedIO);
 
     const tU32Attribute& wish = _output.firstChannel().onboardOnly;
+    const uint32_t slots = slotMaskOf(_channels, status);
     for (iDeviceExpert* expert : _modules)
     {
         const auto* module = castTo<iKMODCartridgeAODeviceExpert>(expert, status);
-        if (module && !module->getContext().product->aoCaps.module->onboardOnly)
+        if (module && slots & bitOfSlot(module->getContext().slotIndex) &&
+            !module->getContext().product->aoCaps.module->onboardOnly)
             report(status, statuses::valueOutOfRange)
                 .discreteRangeError(wish.getID(), wish.currentValue, std::array{0u});
     }
@@ -242,6 +244,8 @@ void tKMODChassisAODeviceExpert::describeModules(tStatus2& status)
         if (context.product->aoCaps.module->soundAndVibration)
             _output.deltaSigmaSlots |= static_cast<uint16_t>(bitOfSlot(context.slotIndex));
     }
+    // The channels of some may have left.
+    _output.deltaSigmaSlots &= slotMaskOf(_channels, status);
 }
 
 iDataTransferSubExpert& tKMODChassisAODeviceExpert::suitedTransfer()

@@ -47,7 +47,7 @@ void tKMODChassisAOTimingExpert::addModuleTimingExpert(iTimingExpert& expert, tS
 {
     auto* module = castTo<iKMODCartridgeAOTimingExpert>(&expert, status);
     if (status.isError()) return;
-    if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
+    _modules.add(*module, status);
     module->joinChassis(*this, {&_clockRoutes, &_triggerRoutes, &_syncPulse.routesToModules}, status);
     _syncPulse.addModule(*module, status);
 }

@@ -68,6 +68,8 @@ private:
 
     // From here on, the functions are in tKMODChassisAOTimingExpert_timebase.cpp.
     void chooseMasterTimebase(tStatus2&);
+    // Frees the task from the timebase of a module whose channels have left.
+    void forgetTimebaseOfAbsentModule(tStatus2&);
     void compileTimebase(tStatus2&);
     void takeFastPaths(tCaseInsensitiveWString& from, tCaseInsensitiveWString& to, tStatus2&);
     void divideSampleClock(tStatus2&);
@@ -83,6 +85,8 @@ private:
     void attachEngineRetrieval(bool driverChooses, tStatus2&);
 
     tOutputModuleList _modules;
+    // The module whose timebase was chosen for all. Null when it was somebody else's choice.
+    const iKMODCartridgeAOTimingExpert* _timebaseLeader = nullptr;
 
     tU32Attribute _allowsDefaultRate{attributes::allowDefaultSampleClockRate};
     tU32Attribute _engineOnDemand{attributes::useOutputControllerOnDemand};

@@ -28,6 +28,7 @@ struct tMasterTimebaseChoice
         iKMODCartridgeAOTimingExpert* fastest = modules.front();
         for (iKMODCartridgeAOTimingExpert* module : modules)
             if (rateOf(*module) > rateOf(*fastest)) fastest = module;
+        leader = fastest;
         if (!takeReferenceClock(rateOf(*fastest))) source.set(attributeState::setByExpert, sourceOf(*fastest), status);
         rate.set(attributeState::setByExpert, rateOf(*fastest), status);
     }
@@ -70,9 +71,10 @@ struct tMasterTimebaseChoice
     void findSource()
     {
         if (takeReferenceClock(rate.currentValue)) return;
-        const auto* module =
-            std::ranges::find_if(modules, [&](auto* one) { return rateOf(*one) == rate.currentValue; });
-        if (module != modules.end()) source.set(attributeState::setByExpert, sourceOf(**module), status);
+        const auto module = std::ranges::find_if(modules, [&](auto* one) { return rateOf(*one) == rate.currentValue; });
+        if (module == modules.end()) return;
+        leader = *module;
+        source.set(attributeState::setByExpert, sourceOf(**module), status);
     }
 
     // Takes a clock of the chassis, if it has one of this rate.
@@ -99,6 +101,7 @@ struct tMasterTimebaseChoice
     const tOutputModuleList& modules;
     tTextAttribute& source;
     tDoubleAttribute& rate;
+    const iKMODCartridgeAOTimingExpert*& leader;
     const char* sourceFile;
     tStatus2& status;
 };
@@ -108,8 +111,17 @@ struct tMasterTimebaseChoice
 void tKMODChassisAOTimingExpert::chooseMasterTimebase(tStatus2& status)
 {
     if (status.isError()) return;
-    tMasterTimebaseChoice{*_context, _syncPulse.modules(), _timebase.source(), _timebase.rate(), sourceFile, status}
+    tMasterTimebaseChoice{
+        *_context, _syncPulse.modules(), _timebase.source(), _timebase.rate(), _timebaseLeader, sourceFile, status}
         .run();
+}
+
+void tKMODChassisAOTimingExpert::forgetTimebaseOfAbsentModule(tStatus2& status)
+{
+    if (!_timebaseLeader || _timebaseLeader->isInTask()) return;
+    _timebaseLeader = nullptr;
+    if (_timebase.source().state == attributeState::setByExpert) _timebase.source().resetToDefault(status);
+    if (_timebase.rate().state == attributeState::setByExpert) _timebase.rate().resetToDefault(status);
 }
 
 void tKMODChassisAOTimingExpert::compileTimebase(tStatus2& status)

@@ -59,6 +59,7 @@ void tKMODChassisAOTimingExpert::analyzeOutputTimingEngine(bool onboardOnly, tSt
         _clock.source.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
 
+    forgetTimebaseOfAbsentModule(status);
     if (_syncPulse.isNeeded()) checkDeltaSigmaTiming(status);
     pushTimingToModules(status);
 }
@@ -111,6 +112,8 @@ void tKMODChassisAOTimingExpert::aggregateModuleTiming(tStatus2& status)
     _rate.setValueIfChanged(largestOf<double>(_modules, _rate.getID(), status), status);
     _maximumRate.setValueIfChanged(largestOf<double>(_modules, _maximumRate.getID(), status), status);
     _syncPulse.setModuleDelay(largestOf<double>(_modules, id::moduleDelay, status), status);
+    // The sample clock of a delta-sigma module is heeded at its falling edge.
+    _clock.edge.setValueIfChanged(_syncPulse.isNeeded() ? values::edge::falling : _clock.edge.userDesiredValue, status);
     if (!_syncPulse.isNeeded()) return;
 
     // Only delta-sigma modules have a divisor.
@@ -128,7 +131,6 @@ void tKMODChassisAOTimingExpert::takeSampleClockFromModule(tStatus2& status)
         !_context->terminals->denoteSameTerminal(wanted, its, _context->device, status))
         withSetting(report(status, statuses::sampleClockSourceNotPossible), _clock.source.getID(), wanted);
     _clock.source.setValueIfChanged(its, status);
-    _clock.edge.setValueIfChanged(values::edge::falling, status);
 }
 
 void tKMODChassisAOTimingExpert::pushTimingToModules(tStatus2& status)

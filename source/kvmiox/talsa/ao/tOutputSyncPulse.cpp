@@ -20,8 +20,7 @@ void tOutputSyncPulse::initialize(const tExpertContext& context, tMIOAttributeMa
 void tOutputSyncPulse::addModule(iKMODCartridgeAOTimingExpert& module, tStatus2& status)
 {
     if (status.isError() || !module.queryTimingAttributePtr(attributes::syncPulseTerminal, status)) return;
-    if (!_modules.tryAppend(&module)) report(status, statuses::outOfMemory);
-    _settling.settings.slotMask |= bitOfSlot(module.getContext().slotIndex);
+    _modules.add(module, status);
 }
 
 tWideView tOutputSyncPulse::line() const
@@ -83,7 +82,15 @@ void tOutputSyncPulse::compile(uint32_t segment, tStatus2& status)
 
 void tOutputSyncPulse::commit(bool hasStartTrigger, tStatus2& status)
 {
-    if (status.isError() || !isNeeded()) return;
+    if (status.isError()) return;
+    if (!isNeeded())
+    {
+        _settling.uncommit(status);
+        return withdraw(status);
+    }
+    _settling.settings.slotMask = 0;
+    for (const iKMODCartridgeAOTimingExpert* module : _modules)
+        _settling.settings.slotMask |= bitOfSlot(module->getContext().slotIndex);
     _commitGenerator(status);
     hasStartTrigger ? _settling.uncommit(status) : _settling.commit(status);
     commitIfUsed(routesOfChassis, status);

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "kvmiox/talsa/ao/moduleInterfaces.h"
+#include "kvmiox/talsa/tModuleList.h"
 #include "kvmiox/talsa/tSyncPulse.h"
 
 namespace nKVMEX100
 {
 
-using tOutputModuleList = tVector<iKMODCartridgeAOTimingExpert*>;
+using tOutputModuleList = tModuleList<iKMODCartridgeAOTimingExpert>;
 
 class tOutputSyncPulse final : public tSyncPulse
 {

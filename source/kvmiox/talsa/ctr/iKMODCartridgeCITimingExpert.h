@@ -3,7 +3,7 @@
 // ID.
 #pragma once
 
-#include "kvmiox/talsa/iModuleTimingExpert.h"
+#include "kvmiox/talsa/tModuleList.h"
 
 namespace nKVMEX100
 {
@@ -25,5 +25,7 @@ public:
     // supplies the trigger.
     virtual void setArmStartMaster(const iKMODCartridgeCITimingExpert*) = 0;
 };
+
+using tCounterModuleList = tModuleList<iKMODCartridgeCITimingExpert>;
 
 }

@@ -55,6 +55,7 @@ private:
     void refuseIfInUse(tWideView name, const tCaseInsensitiveWString& physicalName, tStatus2&) const;
     // Puts the settings of all counters into the module's record, and lists who uses which line.
     void compileCounters(tVector<tLineUser>&, tStatus2&);
+    void withdraw(tStatus2&);
     void commitBlocks(tStatus2&);
 
     tU32Attribute _settingsID{attributes::counterSettingsID};
@@ -134,7 +135,7 @@ iChannelExpert* tKMODCartridgeCIDeviceExpert::createChannel(const tCaseInsensiti
     if (channel) channel->setUp(_context, name, physical, counter, parent, status);
     tLinkedChannels<tChannel>& list = channel && channel->isStatusChannel() ? _statusChannels : _channels;
     tChannel* kept = keepChannel(list, std::move(channel), _parent, name, status);
-    _timing->setChannelCount(_channels.size(), status);
+    _timing->setChannelCounts(_channels.size(), _statusChannels.size(), status);
     return kept;
 }
 
@@ -169,7 +170,7 @@ void tKMODCartridgeCIDeviceExpert::disableChannel(const tCaseInsensitiveWString&
 {
     if (!_isReady(status) || !checkAllocation(name, status)) return;
     if (!takeChannel(_channels, name)) takeChannel(_statusChannels, name);
-    _timing->setChannelCount(_channels.size(), status);
+    _timing->setChannelCounts(_channels.size(), _statusChannels.size(), status);
     disableParentChannel(_parent, name, status);
 }
 
@@ -192,7 +193,7 @@ void tKMODCartridgeCIDeviceExpert::_analyzeTiming(tStatus2& status)
 
 void tKMODCartridgeCIDeviceExpert::_compile(tStatus2& status)
 {
-    if (_channels.empty()) return;
+    if (_channels.empty()) return withdraw(status);
     tVector<tLineUser> users;
     compileCounters(users, status);
     _timing->compileTiming(status);
@@ -232,6 +233,16 @@ void tKMODCartridgeCIDeviceExpert::compileCounters(tVector<tLineUser>& users, tS
     checkAllocation(record.counters, status);
     status.merge(disagreement);
     if (sharesThreshold) record.sharedThreshold = threshold.withElevenFractionBits();
+}
+
+// A module that has lost its counters is free for other tasks.
+void tKMODCartridgeCIDeviceExpert::withdraw(tStatus2& status)
+{
+    _timing->withdraw(status);
+    _counters.uncommit(status);
+    _subsystem.uncommit(status);
+    _blocks.uncommit(status);
+    _blocks.fifo.uncommit(status);
 }
 
 void tKMODCartridgeCIDeviceExpert::commitBlocks(tStatus2& status)

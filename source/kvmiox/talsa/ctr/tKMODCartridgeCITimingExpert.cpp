@@ -75,9 +75,10 @@ void tKMODCartridgeCITimingExpert::initialize(const tExpertContext& context, tSt
     if (!status.isError()) _context = &context;
 }
 
-void tKMODCartridgeCITimingExpert::setChannelCount(size_t count, tStatus2& status)
+void tKMODCartridgeCITimingExpert::setChannelCounts(size_t counters, size_t statusChannels, tStatus2& status)
 {
-    _channelCount.setValueIfChanged(static_cast<uint32_t>(count), status);
+    _isInTask = counters + statusChannels != 0;
+    _channelCount.setValueIfChanged(static_cast<uint32_t>(counters), status);
 }
 
 iAttribute* tKMODCartridgeCITimingExpert::queryTimingAttributePtr(uint32_t attributeID, tStatus2& status)
@@ -160,6 +161,13 @@ void tKMODCartridgeCITimingExpert::compileTiming(tStatus2& status)
     _controller.commit(tUpdateMode::plain, status);
     commitIfUsed(*_deferredRoutes, status);
     _attributes.markAllAttributes(status);
+}
+
+void tKMODCartridgeCITimingExpert::withdraw(tStatus2& status)
+{
+    _routes.release(status);
+    _controller.uncommit(status);
+    commitIfUsed(*_deferredRoutes, status);
 }
 
 bool tKMODCartridgeCITimingExpert::findArmStartSourceOnModule(tStatus2& status)

@@ -30,8 +30,8 @@ public:
     void initialize(const tExpertContext&, tStatus2&);
     // Tells the timing record through which primitives it reaches the module.
     void setModuleSettingsIDs(const tModuleBlocks& blocks) { blocks.enterIDs(_controller.settings); }
-    // Without channels, the expert answers for nothing but their number.
-    void setChannelCount(size_t, tStatus2&);
+    // Without counters, the expert answers for nothing but their number.
+    void setChannelCounts(size_t counters, size_t statusChannels, tStatus2&);
 
     using tContainerlessTimingExpert::queryTimingAttributePtr;
     iAttribute* queryTimingAttributePtr(uint32_t id, const tCaseInsensitiveWString& device, tStatus2&) override;
@@ -43,6 +43,7 @@ public:
     tObject* queryInterface(const tClass&, tStatus2&) override;
 
     const tExpertContext& getContext() const override { return *_context; }
+    bool isInTask() const override { return _isInTask; }
     void joinChassis(iTimingExpert& chassis, const tLentDeferredRoutes&, tStatus2&) override;
     void refreshTiming(tStatus2&) override;
     void forgetArmStart(tStatus2&) override;
@@ -52,6 +53,8 @@ public:
     tCounterClock clock() const;
     // Makes the routes and hands the records over.
     void compileTiming(tStatus2&);
+    // Takes both back, when the module has lost its counters.
+    void withdraw(tStatus2&);
     // Comes after compileTiming. Answers what the arm-start trigger asks of its line, if that is one of this module.
     std::optional<nKVMRX100::tCounterInput> fillArmStart(nKVMRX100::tCounterConfigurationList&, tStatus2&);
     const tCaseInsensitiveWString& armStartSource() const { return _armSource.currentValue; }
@@ -68,6 +71,7 @@ private:
     iTimingExpert* _chassis = nullptr;
     const iKMODCartridgeCITimingExpert* _master = nullptr;
     tDeferredRoutes* _deferredRoutes = nullptr;
+    bool _isInTask = false;
     bool _hasArmStartSource = false;
 
     tMIOAttributeMap _attributes;

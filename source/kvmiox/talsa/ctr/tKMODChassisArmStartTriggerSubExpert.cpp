@@ -29,8 +29,8 @@ tCaseInsensitiveWString lineOfSlot(const iKMODCartridgeCITimingExpert& module, t
 }
 
 void tKMODChassisArmStartTriggerSubExpert::initialize(const tExpertContext& context, tMIOAttributeMap& map,
-                                                      const tVector<iKMODCartridgeCITimingExpert*>& modules,
-                                                      tFilterLines& filterLines, tDeferredEnd engine, tStatus2& status)
+                                                      const tCounterModuleList& modules, tFilterLines& filterLines,
+                                                      tDeferredEnd engine, tStatus2& status)
 {
     if (status.isError()) return;
     _context = &context;

@@ -3,20 +3,19 @@
 // every slot. A signal on a line of one of the modules is passed on by that module.
 #pragma once
 
+#include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
 #include "kvmiox/talsa/tRoutedTimeTrigger.h"
 #include "kvmiox/terminalFilters.h"
 
 namespace nKVMEX100
 {
 
-class iKMODCartridgeCITimingExpert;
-
 class tKMODChassisArmStartTriggerSubExpert
 {
 public:
     // All arguments outlive the sub-expert. The modules may join the task later.
-    void initialize(const tExpertContext&, tMIOAttributeMap&, const tVector<iKMODCartridgeCITimingExpert*>& modules,
-                    tFilterLines&, tDeferredEnd engine, tStatus2&);
+    void initialize(const tExpertContext&, tMIOAttributeMap&, const tCounterModuleList& modules, tFilterLines&,
+                    tDeferredEnd engine, tStatus2&);
     void setSegment(uint32_t segment, bool spansBothSegments);
 
     void verify(tStatus2&);
@@ -39,7 +38,7 @@ private:
     void fanOut(const tCaseInsensitiveWString& timerLine, tStatus2&);
 
     const tExpertContext* _context = nullptr;
-    const tVector<iKMODCartridgeCITimingExpert*>* _modules = nullptr;
+    const tCounterModuleList* _modules = nullptr;
     // The module that has the source, or null.
     iKMODCartridgeCITimingExpert* _master = nullptr;
 

@@ -47,7 +47,7 @@ private:
     void chooseRate();
     void offerRateToModules();
 
-    const tVector<iKMODCartridgeCITimingExpert*>& _modules;
+    const tCounterModuleList& _modules;
 };
 
 void tKMODChassisCISampleClockSubExpert::tVerification::run()
@@ -129,8 +129,7 @@ void tKMODChassisCISampleClockSubExpert::tVerification::offerRateToModules()
     _mergeVerdictOfModules(verdict);
 }
 
-void tKMODChassisCISampleClockSubExpert::initialize(const tSurroundings& around,
-                                                    const tVector<iKMODCartridgeCITimingExpert*>& modules,
+void tKMODChassisCISampleClockSubExpert::initialize(const tSurroundings& around, const tCounterModuleList& modules,
                                                     tStatus2& status)
 {
     const uint32_t scheme = around.context.chassisCaps().engineScheme;

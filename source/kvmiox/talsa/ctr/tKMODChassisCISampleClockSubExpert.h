@@ -2,18 +2,17 @@
 // alone.
 #pragma once
 
+#include "kvmiox/talsa/ctr/iKMODCartridgeCITimingExpert.h"
 #include "kvmiox/talsa/input/tInputSampleClock.h"
 
 namespace nKVMEX100
 {
 
-class iKMODCartridgeCITimingExpert;
-
 class tKMODChassisCISampleClockSubExpert final : public tInputSampleClock
 {
 public:
     // May be called only once. The modules may join the task later.
-    void initialize(const tSurroundings&, const tVector<iKMODCartridgeCITimingExpert*>& modules, tStatus2&);
+    void initialize(const tSurroundings&, const tCounterModuleList& modules, tStatus2&);
     // Settles the clock. It also sorts the channels by slot, and verifies the timebase and the clocks of the modules.
     void verify(int32_t timingType, tStatus2&);
     void commit(tStatus2&);
@@ -21,7 +20,7 @@ public:
 private:
     class tVerification;
 
-    const tVector<iKMODCartridgeCITimingExpert*>* _modules = nullptr;
+    const tCounterModuleList* _modules = nullptr;
 };
 
 }

@@ -61,7 +61,7 @@ void tKMODChassisCITimingExpert::addModuleTimingExpert(nKVEXL200::iTimingExpert&
 {
     auto* module = castTo<iKMODCartridgeCITimingExpert>(&expert, status);
     if (!_checkInitialized(status)) return;
-    if (!_modules.tryAppend(module)) report(status, statuses::outOfMemory);
+    _modules.add(*module, status);
     _addModule(expert, status);
     module->joinChassis(*this, {.sampleClock = &_triggerRoutes}, status);
 }

@@ -48,7 +48,7 @@ private:
     void verifySampleCounts(tStatus2&);
 
     nKVMRX100::tTalsaCISubsystemSettings* _subsystem = nullptr;
-    tVector<iKMODCartridgeCITimingExpert*> _modules;
+    tCounterModuleList _modules;
 
     tInputSampleTimebase _timebase;
     tKMODChassisCISampleClockSubExpert _clock;

@@ -14,8 +14,6 @@ namespace
 const tAbstractRegistration<iKMODCartridgeAnalogTriggerSubExpert> registration{
     "nKVMEX100::iKMODCartridgeAnalogTriggerSubExpert"};
 
-using tModules = std::span<iKMODCartridgeAITimingExpert* const>;
-
 iKMODCartridgeAnalogTriggerSubExpert* triggerOf(iKMODCartridgeAITimingExpert& module, tStatus2& status)
 {
     return castTo<iKMODCartridgeAnalogTriggerSubExpert>(
@@ -23,7 +21,7 @@ iKMODCartridgeAnalogTriggerSubExpert* triggerOf(iKMODCartridgeAITimingExpert& mo
 }
 
 // Fills in the list that reportSourceNotServed has left empty.
-void listValidSources(tModules modules, uint32_t sourceID, tStatus2& status)
+void listValidSources(const tModuleTimingList& modules, uint32_t sourceID, tStatus2& status)
 {
     const auto* description = status.description();
     const auto place = description ? description->findMatchingUsageType(reportItem::attributeInText) : std::nullopt;
@@ -45,7 +43,7 @@ bool comparesSamples(const iKMODCartridgeAITimingExpert* module)
 }
 
 // Modules that compare samples can trigger only their own kind.
-void checkAllCompareSamples(tModules modules, tStatus2& status)
+void checkAllCompareSamples(const tModuleTimingList& modules, tStatus2& status)
 {
     if (std::ranges::all_of(modules, comparesSamples)) return;
     auto error = report(status, statuses::triggerNeedsSameModuleModel);
@@ -81,7 +79,7 @@ void reportSourceNotServed(uint32_t sourceID, const tCaseInsensitiveWString& nam
         .items(reportItem::attributeInText, std::span<const tCaseInsensitiveWString>());
 }
 
-iKMODCartridgeAnalogTriggerSubExpert* findCartridgeAnalogTriggerSubExpert(tModules modules,
+iKMODCartridgeAnalogTriggerSubExpert* findCartridgeAnalogTriggerSubExpert(const tModuleTimingList& modules,
                                                                           const tTextAttribute& source,
                                                                           tStatus2& status)
 {

@@ -3,11 +3,10 @@
 #pragma once
 
 #include "kvmiox/attributeAccess.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 namespace nKVMEX100
 {
-
-class iKMODCartridgeAITimingExpert;
 
 // The settings of an analog edge, level or window trigger. The attributes belong to the chassis's trigger, and outlive
 // the analysis by the module.
@@ -63,7 +62,7 @@ public:
 void reportSourceNotServed(uint32_t sourceID, const tCaseInsensitiveWString& name, tStatus2&);
 // Answers the first of a task's modules that serves the source. When there is none, the error lists the sources that
 // some module would serve.
-iKMODCartridgeAnalogTriggerSubExpert* findCartridgeAnalogTriggerSubExpert(
-    std::span<iKMODCartridgeAITimingExpert* const>, const tTextAttribute& source, tStatus2&);
+iKMODCartridgeAnalogTriggerSubExpert* findCartridgeAnalogTriggerSubExpert(const tModuleTimingList&,
+                                                                          const tTextAttribute& source, tStatus2&);
 
 }

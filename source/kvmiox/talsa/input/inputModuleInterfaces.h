@@ -3,7 +3,7 @@
 
 #include "kvkiwano/f64k.h"
 #include "kvmiox/expertInterfaces.h"
-#include "kvmiox/talsa/iModuleTimingExpert.h"
+#include "kvmiox/talsa/tModuleList.h"
 
 namespace nKVMEX100
 {
@@ -56,6 +56,8 @@ public:
     virtual void analyzeTiming(tStatus2&) = 0;
     virtual void commit(tStatus2&) = 0;
 };
+
+using tModuleTimingList = tModuleList<iKMODCartridgeAITimingExpert>;
 
 // What the modules ask of the timing expert of their chassis.
 class iKMODCartridgeAITimingParent : public virtual tObject

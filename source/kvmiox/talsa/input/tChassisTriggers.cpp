@@ -101,8 +101,7 @@ const tTriggerTypeRow* rowOf(const tTriggerRole& role, int32_t value)
 
 // Each module rounds the duration to whole ticks of its timebase. The user reads back the shortest that any of them
 // makes of it.
-void coerceDuration(tDoubleAttribute& duration, std::span<iKMODCartridgeAITimingExpert* const> modules,
-                    tStatus2& status)
+void coerceDuration(tDoubleAttribute& duration, const tModuleTimingList& modules, tStatus2& status)
 {
     const double desired = duration.userDesiredValue;
     if (desired == noDuration || modules.empty()) return;

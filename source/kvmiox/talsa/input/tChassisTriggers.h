@@ -4,12 +4,12 @@
 
 #include "kvmiox/tRoute.h"
 #include "kvmiox/talsa/iKMODChassisTriggerSubExpert.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 #include "kvmiox/terminalFilters.h"
 
 namespace nKVMEX100
 {
 
-class iKMODCartridgeAITimingExpert;
 struct tTriggerRole;
 struct tTriggerTypeRow;
 
@@ -24,7 +24,7 @@ struct tTriggerServices
     // Collects the route of the start trigger alone, since that may come from a time trigger. The owner commits it.
     nKVMRX100::tDeferredRoutingSettings& startRoute;
     // Null for an expert without analog triggers. The modules may come later.
-    const tVector<iKMODCartridgeAITimingExpert*>* analogModules;
+    const tModuleTimingList* analogModules;
 };
 
 // One trigger of the engine. It owns an object for each type that it offers, and uses that of the type which the user
@@ -64,7 +64,7 @@ private:
     const tExpertContext* _context = nullptr;
     tMIOAttributeMap* _attributes = nullptr;
     nKVMRX100::tDeferredRoutingSettings* _startRoute = nullptr;
-    const tVector<iKMODCartridgeAITimingExpert*>* _analogModules = nullptr;
+    const tModuleTimingList* _analogModules = nullptr;
 
     tTextListAttribute _exportTerminals;
     tEnumAttribute _type;

@@ -4,11 +4,11 @@
 
 #include "kvmiox/tMIOAttributeMap.h"
 #include "kvmiox/talsa/iKMODChassisTriggerSubExpert.h"
+#include "kvmiox/talsa/input/inputModuleInterfaces.h"
 
 namespace nKVMEX100
 {
 
-class iKMODCartridgeAITimingExpert;
 struct tExpertContext;
 
 // A type that a trigger offers, with the IDs of those attributes that the type has.
@@ -29,7 +29,7 @@ struct tTriggerOwner
 {
     const tExpertContext& context;
     tMIOAttributeMap& attributes;
-    const tVector<iKMODCartridgeAITimingExpert*>* analogModules;
+    const tModuleTimingList* analogModules;
     tRoute& route;
     tEnumAttribute& type;
     bool pauses; // a pause trigger lets the engine run while its signal is high; the others wait for an edge

@@ -19,6 +19,7 @@ public:
     void setCollectors(nKVMRX100::tDeferredRoutingSettings& clock,
                        nKVMRX100::tDeferredRoutingSettings& syncPulse) override;
     void commit(tStatus2&) override;
+    void release(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 protected:

@@ -16,6 +16,7 @@ public:
     void initialize(tStatus2&);
     void coerce(tStatus2&);
     void commit(tStatus2&);
+    void release(tStatus2& status) { _routes.release(status); }
     const tRouteSet& routes() const { return _routes; }
 
     // The delay from the sample clock to the first conversion, in ticks or in seconds.
@@ -63,6 +64,7 @@ public:
     void chooseADCTimingMode(tStatus2&) override;
     void coerce(tStatus2&) override;
     void commit(tStatus2&) override;
+    void release(tStatus2&) override;
     void addControlOperations(tStep, tControlList&, tStatus2&) const override;
 
 private:

@@ -166,6 +166,13 @@ void tKMOD_DSABaseCartridgeAISampleClockSubExpert::commit(tStatus2& status)
     _syncRoutes.compile(status);
 }
 
+void tKMOD_DSABaseCartridgeAISampleClockSubExpert::release(tStatus2& status)
+{
+    _syncRoutes.release(status);
+    tModuleSampleClock::release(status);
+    _timebase.release(status);
+}
+
 // The routes of the sync pulse are all deferred, and so have no operations.
 void tKMOD_DSABaseCartridgeAISampleClockSubExpert::addControlOperations(tStep step, tControlList& list,
                                                                         tStatus2& status) const

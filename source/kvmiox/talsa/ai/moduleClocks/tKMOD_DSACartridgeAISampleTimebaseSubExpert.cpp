@@ -103,8 +103,8 @@ void tKMOD_DSACartridgeAISampleTimebaseSubExpert::commit(tStatus2& status)
     const bool isMaster = device == context.device && isOneOf(local, {aiTimebase, aiTimebaseHF, timebase12M8Hz});
     const auto& exports = _exportTerminals.getValue(status);
     if (isMaster && !exports.empty() && !exports.front().empty()) refuseExport(398, status);
-    if (!isMaster) passOn(source, status);
-    if (isMaster || isDirect) return;
+    isMaster ? _routes[exportRoute].release(status) : passOn(source, status);
+    if (isMaster || isDirect) return _routes[returnRoute].release(status);
     // The timebase has come as far as the slot, and from there goes into the module.
     _routes[returnRoute].setDestination(ownTerminal(), status);
     _routes[returnRoute].compile(status);

@@ -17,6 +17,7 @@ public:
     void prepare(tStatus2&);
     double getTimebaseRate(tStatus2& status) { return _rate.getValue(status); }
     void commit(tStatus2&);
+    void release(tStatus2& status) { _routes.release(status); }
     const tRouteSet& routes() const { return _routes; }
 
 private:

@@ -98,6 +98,12 @@ void tKMOD_MIOCartridgeAISampleClockSubExpert::commit(tStatus2& status)
     if (_runsAtOwnPace(status)) _warnOfRateAboveSingleConvert(sourceFile, 497, status);
 }
 
+void tKMOD_MIOCartridgeAISampleClockSubExpert::release(tStatus2& status)
+{
+    tTriggeredConverterClock::release(status);
+    _convertClock.release(status);
+}
+
 void tKMOD_MIOCartridgeAISampleClockSubExpert::addControlOperations(tStep step, tControlList& list,
                                                                     tStatus2& status) const
 {

@@ -56,6 +56,8 @@ public:
     virtual double getInputGain() const { return 1; }
     // Called after commit, when the channels have their ranges and filters.
     virtual void completeCommit(tStatus2&) {}
+    // Gives the routes back.
+    virtual void release(tStatus2& status) { _routes.release(status); }
 
     virtual void addControlOperations(tStep, tControlList&, tStatus2&) const;
 
