@@ -91,6 +91,7 @@ void tModuleBlocks::commit(tStatus2& status)
 
 void tModuleBlocks::uncommit(tStatus2& status)
 {
+    fifo.uncommit(status);
     misc.uncommit(status);
     processor.uncommit(status);
     link().uncommit(status);

@@ -46,8 +46,9 @@ public:
     void loadFirmware(bool timed, tStatus2&);
     // Has the interface bring data in, from converters or from counters.
     void setUpInput();
-    // These two hand over and take back all records but that of the FIFO, which not every task has.
+    // Hands all records to the task but that of the FIFO, which not every task has.
     void commit(tStatus2&);
+    // Takes all of them back, that of the FIFO too.
     void uncommit(tStatus2&);
 
     void addControlOperations(tStep, tCommands, tControlList&, tStatus2&) const;

@@ -206,7 +206,6 @@ void tKMODCartridgeAIDeviceExpert::withdraw(tStatus2& status)
     _digitizer.withdrawScanningFrontEnd(status);
     _subsystem.uncommit(status);
     _blocks.uncommit(status);
-    _blocks.fifo.uncommit(status);
 }
 
 void tKMODCartridgeAIDeviceExpert::commitBlocks(tStatus2& status)

@@ -217,7 +217,6 @@ void tKMODCartridgeAODeviceExpert::withdraw(tStatus2& status)
     _converters.uncommit(status);
     _scanList.uncommit(status);
     _blocks.uncommit(status);
-    _blocks.fifo.uncommit(status);
 }
 
 void tKMODCartridgeAODeviceExpert::commitConverters(tStatus2& status)

@@ -242,7 +242,6 @@ void tKMODCartridgeCIDeviceExpert::withdraw(tStatus2& status)
     _counters.uncommit(status);
     _subsystem.uncommit(status);
     _blocks.uncommit(status);
-    _blocks.fifo.uncommit(status);
 }
 
 void tKMODCartridgeCIDeviceExpert::commitBlocks(tStatus2& status)
