@@ -135,7 +135,7 @@ TEST(ChassisSampleClock, tellsTheEngineWhenToFetchTheFirstChannelAndTheOthers)
     {
         tTestBench bench{"kMOD-Q155"};
         tTestTask task(channels);
-        const auto& engine = engineOf(
+        const auto engine = engineOf(
             setAll(task.clock(1e3, 10), {{id::firstConversionTime, 20e-6}, {id::channelConversionRate, 400e3}}));
         // In ticks of 80 MHz, and the chassis adds 75 ns of its own.
         EXPECT_EQ(engine.convertDelayTicks, 1606u);
