@@ -113,21 +113,25 @@ private:
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
         if (code == getSourceIndex) return {bytesOf(_index)};
-        if (code == start && _terminal) _arm(simulation);
+        if (code == start && _terminal && !_arm(simulation)) return {.status = statuses::triggerTimePast};
         if (code == finishStop) _pulse = nullptr;
         return tSimulatedPrimitive::_answer(simulation, code, in);
     }
 
-    // A time that has passed never comes. A device that admits to being simulated is told no time, and fires at once.
-    void _arm(tSimulation& simulation)
+    // Answers false for a time that is over, since it never comes. A device that admits to being simulated is told no
+    // time, and fires at once.
+    bool _arm(tSimulation& simulation)
     {
         const uint64_t target =
             _coordinator ? _coordinator->byTickRatio[{_record.trigger.tickNumerator, _record.trigger.tickDenominator}]
                          : _record.triggerTicks;
         const long double ticks =
             static_cast<long double>(target) - _ticksAtBeginning - _clockOffset(simulation) / _tick;
-        const tTime time = target == 0 && !_coordinator ? now() : timeOf(ticks * _tick.count() / tTime::period::den);
+        const tTime present = now();
+        const tTime time = target == 0 && !_coordinator ? present : timeOf(ticks * _tick.count() / tTime::period::den);
+        if (time < present) return false;
         _pulse = _terminal->drive(time == never ? nullptr : edgesAt({time, time + _tick}));
+        return true;
     }
 
     nKVRTL100::iDriverProxyProvider* _runtime = nullptr;

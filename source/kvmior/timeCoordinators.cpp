@@ -37,7 +37,7 @@ uint64_t ticksOf(uint64_t seconds, uint32_t nanoseconds, const tTickTarget& cloc
     return whole(static_cast<double>(seconds) * 1e9 * b / a) + whole(std::ceil(b * nanoseconds / a));
 }
 
-// What both coordinators share: when the targets are computed and sent.
+// What both coordinators share: they send their targets whenever these are new.
 template <class Record> class tCoordinator : public tSupervisor<Record>
 {
 public:
@@ -45,14 +45,11 @@ public:
         : tSupervisor<Record>({.codes = {commit, prepareStart}, .sourceFile = sourceFile, .refusalLine = 204})
     {}
 
-    // The targets as they were last sent.
-    tVector<tTickTarget> targets;
-
 protected:
     using tBlock = nKVRTL100::iControlParameterBlock;
 
-    // Fills the empty targets.
-    virtual void _computeTargets(tStatus2&) = 0;
+    // Answers whether the control code needs other targets than those that were sent last, and writes them.
+    virtual bool _renewTargets(uint32_t code, tStatus2&) = 0;
 
     void _onBind(nKVRTL100::iDriverProxyProvider& provider, tStatus2& status) override
     {
@@ -60,26 +57,23 @@ protected:
     }
     void _onUnbind(tStatus2&) override { _driver = nullptr; }
 
-    // A commit already sends targets, and the first start after it uses them. Each later start gets new ones, since the
-    // time of the others has passed.
     bool _onControl(uint32_t code, tBlock*, tBlock*, tStatus2& status) override
     {
         if (!_driver) report(status, statuses::missingObject, sourceFile, 175);
-        if (code != commit && code != prepareStart) return false;
-        if (code == commit || _hasStarted) sendTickTargets(status);
-        _hasStarted = code == prepareStart;
+        if (status.isError() || (code != commit && code != prepareStart)) return false;
+        if (_renewTargets(code, status)) sendTickTargets(status);
         return true;
     }
+
+    tVector<tTickTarget> _targets;
 
 private:
     void sendTickTargets(tStatus2& status)
     {
-        targets.clear();
-        if (!status.isError()) _computeTargets(status);
-        if (!checkAllocation(targets, status)) return;
-        nKVRTL100::tFixedSizeControlParameterBlock block(4 + 16 * targets.size(), status);
-        block.writeU32(static_cast<uint32_t>(targets.size()), status);
-        for (const tTickTarget& target : targets)
+        if (!checkAllocation(_targets, status)) return;
+        nKVRTL100::tFixedSizeControlParameterBlock block(4 + 16 * _targets.size(), status);
+        block.writeU32(static_cast<uint32_t>(_targets.size()), status);
+        for (const tTickTarget& target : _targets)
         {
             block.writeU32(target.tickNumerator, status);
             block.writeU32(target.tickDenominator, status);
@@ -89,7 +83,6 @@ private:
     }
 
     tObject* _driver = nullptr;
-    bool _hasStarted = false;
 };
 
 // Picks the time: as long from now as the record says.
@@ -99,20 +92,41 @@ public:
     static inline tClassKey<tTriggerCoordinator> ___classID;
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iPrimitiveSupervisor>(this, key); }
 
+    const tVector<tTickTarget>& targets() const { return _targets; }
+    // Whether the last control code has brought a new time.
+    bool hasNewTargets() const { return _hasNewTargets; }
+
 private:
-    void _computeTargets(tStatus2& status) override
+    // A commit already picks a time, and a first start that follows promptly uses it. A later one would leave the
+    // chassis too little of the record's delay to get ready, or none, so it gets a new time. So does each further
+    // start.
+    bool _renewTargets(uint32_t code, tStatus2& status) override
     {
+        constexpr uint64_t promptly = std::nano::den;
         const auto& record = _settings();
         tTimescaleTime now;
         nKVMEX100::tSyncDomainCoordinator::getTimescaleTime(now, record.timescale, status);
+        const auto seconds = static_cast<uint64_t>(now.seconds);
+        const uint64_t nanoseconds = ticksOf(seconds, now.nanoseconds, {1, 1, 0});
+        // A clock that was put back gives a large difference too.
+        _hasNewTargets = code == commit || _hasStarted || nanoseconds - _pickedAt > promptly;
+        _hasStarted = code == prepareStart;
+        if (status.isError() || !_hasNewTargets) return false;
+
+        _pickedAt = nanoseconds;
+        _targets.clear();
         for (size_t i = 0; i < std::min(record.tickNumerators.size(), record.tickDenominators.size()); ++i)
         {
             tTickTarget target{record.tickNumerators[i], record.tickDenominators[i], 0};
-            target.ticks = ticksOf(static_cast<uint64_t>(now.seconds) + record.seconds,
-                                   now.nanoseconds + record.nanoseconds, target);
-            if (!status.isError()) targets.append(target);
+            target.ticks = ticksOf(seconds + record.seconds, now.nanoseconds + record.nanoseconds, target);
+            _targets.append(target);
         }
+        return true;
     }
+
+    uint64_t _pickedAt = 0; // In nanoseconds of the timescale.
+    bool _hasNewTargets = false;
+    bool _hasStarted = false;
 };
 
 // Takes the targets of the other coordinator, less the lead that the sync pulse needs. So the other one has to be told
@@ -131,11 +145,13 @@ private:
         tCoordinator::_onBind(provider, status);
     }
 
-    void _computeTargets(tStatus2&) override
+    bool _renewTargets(uint32_t, tStatus2&) override
     {
-        targets = _trigger->targets;
-        for (tTickTarget& target : targets)
+        if (!_trigger->hasNewTargets()) return false;
+        _targets = _trigger->targets();
+        for (tTickTarget& target : _targets)
             target.ticks -= ticksOf(_settings().seconds, _settings().nanoseconds, target);
+        return true;
     }
 
     const tTriggerCoordinator* _trigger = nullptr;

@@ -385,7 +385,7 @@ struct TimestampCorrelation : tSupervisorTest
 
 using TimeCoordinators = tSupervisorTest;
 
-TEST_F(TimeCoordinators, sendTicksAtTheCommitAndAnewFromTheSecondStartOn)
+TEST_F(TimeCoordinators, sendTicksAtTheCommitAndAtEveryStartButAPromptFirstOne)
 {
     answer("engine", 1400, {});
     auto& timescale = states.get<tSyncService>().timescales["domain"];
@@ -422,10 +422,16 @@ TEST_F(TimeCoordinators, sendTicksAtTheCommitAndAnewFromTheSecondStartOn)
     const auto ticks = [](uint64_t of10ns, uint64_t of20ns) { return bytesOf(2u, 10u, 1u, of10ns, 20u, 1u, of20ns); };
     setTime(100s + 501ns);
     EXPECT_EQ(sentAt(1), (std::vector{ticks(10'200'000'051, 5'100'000'026), ticks(10'199'999'951, 5'099'999'976)}));
-    setTime(200s);
+    setTime(101s);
     EXPECT_TRUE(sentAt(4100).empty());
-    EXPECT_EQ(sentAt(4100),
-              (std::vector{ticks(20'200'000'000, 10'100'000'000), ticks(20'199'999'900, 10'099'999'950)}));
+    // A second start, a first one that comes late, and one before which the clock was put back.
+    for (const uint64_t second : {101, 200, 150})
+    {
+        setTime(std::chrono::seconds(second));
+        const uint64_t of10ns = (second + 2) * 100'000'000, of20ns = of10ns / 2;
+        EXPECT_EQ(sentAt(4100), (std::vector{ticks(of10ns, of20ns), ticks(of10ns - 100, of20ns - 50)})) << second;
+        EXPECT_EQ(sentAt(1).size(), 2u);
+    }
     rig.ask(4101);
     EXPECT_EQ(rig.takeCode(), -50256);
     EXPECT_EQ(rig.finish(), 0);

@@ -139,7 +139,10 @@ public:
         letClocksRun();
         const tTime committed = now();
         if (isOutput()) write(task);
+        const bool isLate = oneOf({true, false});
+        if (isLate) waitUntil(now() + 1min);
         task.start(_status);
+        if (isLate && _hasTime && _status.code() == statuses::triggerTimePast) return "";
         if (_status.isError()) return "verified, but then refused with " + std::to_string(_status.code());
         waitUntil(now() + 4s);
         if (oneOf({true, false})) changeRate(task);
@@ -195,6 +198,7 @@ private:
         };
         _mayWait |= std::holds_alternative<tCaseInsensitiveWString>(value.content()) || isTrigger(startTriggerType) ||
                     isTrigger(pauseTriggerType) || id == startDelayUnits;
+        _hasTime |= std::holds_alternative<tSSTimeAbsolute>(value.content());
         task.setAttribute(onTiming(), id, value, _status);
     }
 
@@ -333,6 +337,8 @@ private:
     std::string _story;
     // Whether the user wants a trigger or names a terminal, which may be silent.
     bool _mayWait = false;
+    // Whether the user gives a time, which a late start misses.
+    bool _hasTime = false;
     const tKind _kind;
     tCabledBench _bench;
     tStatus2 _status;

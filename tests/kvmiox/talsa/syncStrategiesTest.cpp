@@ -120,9 +120,11 @@ TEST(SeveralChassis, getTheStrategyThatFitsAndSampleTogether)
         tTestTask task(bench.feedAll(sine(0, 4, 123)));
         setAll(task.range(-5, 5).clock(10'240, 100), c.settings);
         EXPECT_EQ(strategyOf(task), c.strategy);
-        // The second start needs a new time, and a new sync pulse.
-        for (int run = 0; run < 2 && !task.status.isError(); ++run)
+        // What comes a minute after the commit needs a new time and a new sync pulse, and so does each further start.
+        for (const auto wait : {0s, 60s, 0s})
         {
+            if (task.status.isError()) break;
+            waitUntil(now() + wait);
             expectAllAlike(task.read(100), 100);
             task.stop().commit();
         }
@@ -150,23 +152,26 @@ TEST(SeveralChassis, putOutTheSameValuesAtTheSameTimes)
                  {"_DSAHybridTime", {timed, deltaSigmaOutput, timed, deltaSigmaOutput, usb, deltaSigmaOutput}},
                  {"MixedHybridTime", {timed, deltaSigmaOutput, timed, output, usb, output}}};
     for (const auto& [strategy, products, settings] : cases)
-    {
-        SCOPED_TRACE(strategy);
-        tCabledBench bench(products);
-        tTestTask task(products.size() == 4 ? u"mod1/ao0, mod2/ao0" : u"mod1/ao0, mod2/ao0, mod3/ao0");
-        EXPECT_EQ(strategyOf(setAll(task.range(-4, 4).clock(3200, 3), settings)), strategy);
-        const double rate = task.get<double>(id::sampleClockRate);
-        const tTime before = now();
-        task.write(tSamples(products.size() / 2, {1, 2, 3})).start();
-        waitUntil(now() + 5s);
-        const auto reaches = [&](const char* module, double volts) {
-            return secondsWhenReached(bench.device(module), volts, before);
-        };
-        EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / rate, 1e-7);
-        for (const char* module : {"mod2", products.size() == 4 ? "mod2" : "mod3"})
-            for (const double volts : {0.5, 2.5})
-                EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
-    }
+        for (const auto waitAfterWriting : {0s, 60s})
+        {
+            SCOPED_TRACE(strategy + (" after " + std::to_string(waitAfterWriting.count()) + " s"));
+            tCabledBench bench(products);
+            tTestTask task(products.size() == 4 ? u"mod1/ao0, mod2/ao0" : u"mod1/ao0, mod2/ao0, mod3/ao0");
+            EXPECT_EQ(strategyOf(setAll(task.range(-4, 4).clock(3200, 3), settings)), strategy);
+            const double rate = task.get<double>(id::sampleClockRate);
+            task.write(tSamples(products.size() / 2, {1, 2, 3}));
+            waitUntil(now() + waitAfterWriting);
+            const tTime before = now();
+            task.start();
+            waitUntil(now() + 5s);
+            const auto reaches = [&](const char* module, double volts) {
+                return secondsWhenReached(bench.device(module), volts, before);
+            };
+            EXPECT_NEAR(reaches("mod1", 2.5) - reaches("mod1", 1.5), 1 / rate, 1e-7);
+            for (const char* module : {"mod2", products.size() == 4 ? "mod2" : "mod3"})
+                for (const double volts : {0.5, 2.5})
+                    EXPECT_NEAR(reaches(module, volts), reaches("mod1", volts), 1e-7) << module;
+        }
 }
 
 TEST(SeveralChassis, putOutMixedValuesTogetherHalfAPeriodAfterTheStartTimeOfTheUser)
@@ -268,7 +273,9 @@ TEST(SeveralChassis, clockTheirLinesTogether)
         }
         EXPECT_EQ(strategyOf(outputs.clock(10e3, 3)), c.ofOutputs);
         const tTime before = now();
-        outputs.write(tSamples(3, {0, 1, 0})).start();
+        outputs.write(tSamples(3, {0, 1, 0}));
+        waitUntil(now() + 60s);
+        outputs.start();
         waitUntil(now() + 5s);
         const auto rise = [&](const char* module) {
             return secondsOf(linesOf(bench, module).pin(0).signal().nextEdge(tEdge::rising, before, now()).value());

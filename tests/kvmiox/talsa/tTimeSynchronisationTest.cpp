@@ -232,6 +232,50 @@ TEST_F(TimeSynchronisation, aTimeThatCannotComeIsRefused)
     EXPECT_EQ(task.verify().takeCode(), statuses::timeConversionFailed);
 }
 
+TEST(TimesThatAreOver, areRefusedByTheNextStartUntilThereIsANewOne)
+{
+    const nKVEXL200::tChannelOptions edges{.type = values::channelType::counterInput,
+                                           .usage = values::usageTypeCI::countEdges};
+    const struct
+    {
+        const char* module;
+        const char16_t* channel;
+        uint32_t typeID, timeID;
+        nKVEXL200::tChannelOptions options{};
+    } cases[] = {
+        {"kMOD-Q142", u"mod1/ai0", startTriggerType, startTriggerTime},
+        {"kMOD-Q142", u"mod1/ai0", 0, absoluteStartTime},
+        {"kMOD-Q227", u"mod1/ai0", syncPulseType, syncPulseTime},
+        {"kMOD-Q190", u"mod1/ao0", startTriggerType, startTriggerTime},
+        {"kMOD-Q188", u"mod1/ao0", syncPulseType, syncPulseTime},
+        {"kMOD-Q199", u"mod1/port0/line0", startTriggerType, startTriggerTime},
+        {"kMOD-Q197", u"mod1/ctr0", startTriggerType, startTriggerTime, edges},
+        {"kMOD-Q197", u"mod1/ctr0", armStartTriggerType, armStartTriggerTime, edges},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(asciiOf(c.channel) + std::string(" of ") + c.module + ", " + std::to_string(c.timeID));
+        tTestBench bench{"kMOD-Q140", c.module};
+        tTestTask task(c.channel, c.options);
+        const bool isOutput = std::u16string_view(c.channel).find(u"ao") != std::u16string_view::npos;
+        if (isOutput) task.range(-4, 4);
+        task.clock(2000, 10);
+        if (c.typeID != 0) task.set(c.typeID, triggerType::time);
+        const auto start = [&] {
+            if (isOutput) task.write({std::vector<double>(10, 1)});
+            return task.start().takeCode();
+        };
+        for (int run = 0; run < 2; ++run)
+        {
+            task.set(c.timeID, hostTimeOf(now() + 1s));
+            EXPECT_EQ(start(), 0);
+            waitUntil(now() + 2s);
+            task.stop();
+            EXPECT_EQ(start(), statuses::triggerTimePast);
+        }
+    }
+}
+
 TEST_F(TimeSynchronisation, theFirstSampleIsTakenAtTheStartTimeWhateverItsDelay)
 {
     const struct

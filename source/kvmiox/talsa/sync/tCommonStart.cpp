@@ -14,8 +14,8 @@ namespace nKVMEX100
 namespace
 {
 
-// How long after the commit of the task, or after the command to start it again, the coordinators have the chassis
-// start. That is time enough to command all of them.
+// How long after the commit of the task, or after the command to start it late or again, the coordinators have the
+// chassis start. That is time enough to command all of them, even if a second passes between commit and start.
 constexpr uint64_t secondsUntilStart = 3;
 
 int64_t wholeNanoseconds(double nanoseconds, tStatus2& status)
