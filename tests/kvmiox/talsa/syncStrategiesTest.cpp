@@ -362,6 +362,19 @@ TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
     }
 }
 
+TEST(SeveralChassis, thatStartByTimeMayEachHaveARateOfTheirOwn)
+{
+    tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});
+    tTestTask task(bench.feedAll([](double seconds) { return seconds - 5; }));
+    task.range(-10, 10).clock(10, 5).set(onTiming(u"rack2"), id::sampleClockRate, 2.0);
+    EXPECT_EQ(strategyOf(task), "HybridTime");
+    EXPECT_EQ(task.get<double>(id::sampleClockRate), 10);
+    EXPECT_EQ(task.get<double>(onTiming(u"rack2"), id::sampleClockRate), 2);
+    const tSamples samples = task.read(5);
+    for (const auto& [channel, seconds] : {std::pair(0, 0.4), {1, 2.0}, {2, 0.4}})
+        EXPECT_NEAR(samples[channel][4] - samples[channel][0], seconds, 0.01) << channel;
+}
+
 TEST(SeveralChassis, onCablesKeepTheTimeOfTheFirstSampleOrRefuseIt)
 {
     const tSettings namedTimebase{{id::sampleClockTimebaseSource, u"20MHzTimebase"}};
@@ -569,6 +582,15 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{usb, deltaSigma, usb, withOtherRates}, {}, -201117},
         {{timed, withOtherRates, timed, deltaSigma}, {}, -201117},
         {{timed, deltaSigma, timed, withOtherRates}, {{id::sampleClockRate, 12'800.0}}, 0},
+        {{usb, clocked, usb, clocked}, {{id::sampleClockRate, 500.0, onTiming(u"rack1")}}, -201117},
+        {{timed, clocked, usb, clocked}, {{id::sampleClockRate, 500.0, onTiming(u"rack2")}}, -201117},
+        {{usb, clocked, usb, clocked},
+         {{id::sampleClockSource, u"PFI0"}, {id::sampleClockRate, 500.0, onTiming(u"rack2")}},
+         -201117},
+        // With a clock of its own it may have a rate of its own.
+        {{usb, clocked, usb, clocked},
+         {{id::sampleClockSource, u"PFI0", onTiming(u"rack2")}, {id::sampleClockRate, 500.0, onTiming(u"rack2")}},
+         0},
         {{timed, deltaSigma, timed, deltaSigma}, pause, -50256},
         {{timed, deltaSigma, timed, deltaSigma},
          {{id::absoluteStartTime, hostTimeOf(1h)},
