@@ -641,6 +641,32 @@ TEST(SeveralChassis, thatStartByTimeAndCablesRefuseALaterTimebaseThatNotAllOfThe
     EXPECT_TRUE(mentions(status, "43:attribute 4872 | 83:\"PFI0\""));
 }
 
+TEST(SeveralChassis, thatStartByTimeAndCablesTakeALaterClockFromATerminalAndGiveItBack)
+{
+    const std::pair<const char16_t*, std::vector<double>> cases[] = {{u"", {0.19, 0.19, 0.19}},
+                                                                     {u"rack2", {0.019, 0.19, 0.019}}};
+    for (const auto& [chassis, spans] : cases)
+    {
+        SCOPED_TRACE(asciiOf(chassis));
+        tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});
+        for (const char* each : {"rack1", "rack2"}) terminalOf(bench.device(each), "PFI0").apply(squareWave(100));
+        tTestTask task(bench.feedAll([](double seconds) { return seconds - 5; }));
+        const auto expectSpans = [&](const std::vector<double>& expected) {
+            const tSamples samples = task.read(20);
+            for (size_t channel = 0; channel < expected.size(); ++channel)
+                EXPECT_NEAR(samples.at(channel).at(19) - samples.at(channel).at(0), expected[channel], 0.006)
+                    << channel;
+            task.stop();
+        };
+        task.task.keepsExperts = true;
+        EXPECT_EQ(strategyOf(task.range(-10, 10).clock(1000, 20)), "HybridTime");
+        task.set(onTiming(chassis), id::sampleClockSource, u"PFI0");
+        expectSpans(spans);
+        task.task.resetAttribute(onTiming(chassis), id::sampleClockSource, task.status);
+        expectSpans({0.019, 0.019, 0.019});
+    }
+}
+
 TEST(SeveralChassis, shareADeviceAttributeThatEachHasOrThatTellsOfTheirSynchronisation)
 {
     tCabledBench bench({usb, clocked, timed, clocked});
