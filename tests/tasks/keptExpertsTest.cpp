@@ -423,6 +423,51 @@ TEST(KeptExperts, handNothingOverForChannelsThatLeft)
         }
 }
 
+// What a verification has made of a wish ends with the wish.
+TEST(KeptExperts, forgetWishesThatAreOverruled)
+{
+    const tSettings clock = clocked(mode::finite);
+    const struct
+    {
+        std::vector<std::string> products;
+        const char16_t* channels;
+        tSettings first, second;
+    } cases[] = {
+        // A delta-sigma module divides a timebase of its own, unless the user asks for another.
+        {{usb, "kMOD-Q188"}, u"mod1/ao0", clock, {{sampleClockTimebaseRate, 10e6}}},
+        // The slower of two timebases gives the higher rate here.
+        {{controller, "kMOD-Q188", "kMOD-Q190"},
+         u"mod1/ao0, mod2/ao0",
+         clock + tSettings{{sampleClockTimebaseRate, 10e6}},
+         {{sampleClockTimebaseRate, 13.1072e6}}},
+        // The mechanism of the transfer follows from the buffer.
+        {{usb, "kMOD-Q190"}, u"mod1/ao0", clock + tSettings{{outputBufferSize, 5000u}}, {{outputBufferSize, 0u}}},
+        // These chassis go by cables only while a terminal starts them, and then their outputs are off when idle.
+        {{"kMOD-Q140", "kMOD-Q188", "kMOD-Q140", "kMOD-Q188"},
+         u"mod1/ao0, mod2/ao0",
+         clock + startEdge,
+         {{startTriggerType, trigger::none}}},
+        // Only the timer of the module can take several records.
+        {{network, "kMOD-Q227"},
+         u"mod1/ai0",
+         clock + startEdge + tSettings{{startTriggerRecordCount, 3u}},
+         {{startTriggerRecordCount, 1u}}}};
+    for (const auto& one : cases)
+    {
+        SCOPED_TRACE("case " + std::to_string(&one - cases));
+        tCabledBench bench(one.products);
+        tTestTask kept(one.channels), fresh(one.channels);
+        kept.task.keepsExperts = true;
+        setAll(kept, one.first).verify();
+        setAll(fresh, one.first);
+        EXPECT_EQ(kept.takeCode(), 0);
+        for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
+        const tStatus2 ofKept = kept.takeStatus(), ofFresh = fresh.takeStatus();
+        EXPECT_EQ(ofKept.code(), ofFresh.code()) << descriptionText(ofKept) << " / " << descriptionText(ofFresh);
+        EXPECT_EQ(ofFresh.isError() ? "" : differenceOfHandover(kept.task, fresh.task), "");
+    }
+}
+
 // The lines of a clocked output stand elsewhere in the chassis than those of one on demand.
 TEST(KeptExperts, knowWhichLinesATaskHasWhenMoreChannelsCome)
 {
