@@ -256,9 +256,11 @@ public:
     {
         const std::vector<std::string>& modules = oneOf(kind.modules);
         products.insert(products.end(), modules.begin(), modules.end());
-        channels = oneOf(kind.channels);
+        channels = {oneOf(kind.channels)};
         options = oneOf(kind.options);
-        if (modules.size() == 2 || (modules.size() == 1 && _random() % 3 == 0)) addSecondModule();
+        if (channels.front().starts_with(u"mod") &&
+            (modules.size() == 2 || (modules.size() == 1 && _random() % 3 == 0)))
+            addSecondModule();
     }
 
     tSettings settings()
@@ -278,7 +280,7 @@ private:
         products.resize(products[0] == twoSegments ? 8 : 2);
         if (_random() % 2 == 0) products.push_back(oneOf(chassis));
         products.push_back(second);
-        channels += std::u16string(u", ").append(channels).replace(2, 4, u"mod2");
+        channels.push_back(std::u16string(channels.front()).replace(0, 4, u"mod2"));
     }
 
     std::mt19937 _random;
@@ -286,7 +288,8 @@ private:
 public:
     const tKind& kind;
     std::vector<std::string> products;
-    std::u16string channels;
+    // One of each module: the lines of a digital channel all belong to one.
+    std::vector<std::u16string> channels;
     nKVEXL200::tChannelOptions options;
 };
 
@@ -332,8 +335,10 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
                      testing::PrintToString(draw.products) + "\n    first" + textOf(first) + "\n    second" +
                      textOf(second));
 
-        tTestTask kept(draw.channels, draw.options), fresh(draw.channels, draw.options);
+        tTestTask kept, fresh;
         kept.task.keepsExperts = true;
+        for (tTestTask* task : {&kept, &fresh})
+            for (const std::u16string& channel : draw.channels) task->add(channel, draw.options);
         const int32_t refusal = kept.takeCode();
         if (fresh.takeCode() != 0 || refusal != 0) continue;
         apply(kept, first);
