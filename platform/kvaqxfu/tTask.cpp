@@ -149,6 +149,7 @@ void tTask::goUpTo(tState goal, tStatus2& status)
     }
     if (_state == tState::committed && goal > _state)
     {
+        _streams.startOver();
         perform(_lists.start, status);
         if (!status.isError()) _state = tState::running;
     }
@@ -161,7 +162,6 @@ void tTask::goDownTo(tState goal, tStatus2& status)
     if (_state == tState::running && goal < _state)
     {
         _state = tState::committed;
-        _streams.forgetScalers();
         perform(_lists.stop, status);
     }
     if (_state == tState::committed && goal < _state)

@@ -100,7 +100,9 @@ public:
     bool isRunning() const { return _state == tState::running; }
 
     // Reads whole scans, each with a value for every channel, and starts the task if it isn't running. Answers the
-    // number of scans, and reports sampleMissing when the time wasn't enough for all. -1 seconds is no limit.
+    // number of scans, and reports sampleMissing when the time wasn't enough for all. -1 seconds is no limit. When
+    // scans were lost because nobody had read them, one read reports that, and the next goes on with the oldest that is
+    // left. Whoever has set overwriteMode to overwrite isn't told.
     size_t read(std::span<double> scans, double timeoutSeconds, tStatus2&);
     // Writes whole scans, and commits the task if it isn't committed; it starts only by start(). Answers and reports
     // like read().
