@@ -355,6 +355,7 @@ TEST(RunTask, takesDriverParametersAndNamesAMalformedOne)
     std::filesystem::remove(file);
     const std::string refusal = outputOf("2>&1", 2, "KVMRX_REGISTRY='" + file + "'");
     EXPECT_NE(refusal.find("doesn't exist"), std::string::npos) << refusal;
+    outputOf("read mod1/ai0 2>&1", 0, "KVMRX_REGISTRY=");
 }
 
 TEST(RunTask, showsAChassisFromStartToShutdown)
