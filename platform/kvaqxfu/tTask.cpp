@@ -141,6 +141,7 @@ void tTask::goUpTo(tState goal, tStatus2& status)
         tTaskRecords::reserve(status);
         if (!status.isError()) _state = tState::reserved;
     }
+    if (_state < goal) checkDevices(status);
     if (_state == tState::reserved && goal > _state)
     {
         perform(_lists.commit, status);
