@@ -121,11 +121,20 @@ void tStorageSession::save(tStatus2& status)
     if (!_store) report(status, statuses::missingObject);
     if (status.isError()) return;
     const auto apply = [&](tSimulation& simulation) {
+        if (!_unsaved.empty()) ++_store->revision;
         for (const auto& [device, change] : std::exchange(_unsaved, {}))
             if (tDevice* entry = simulation.findDevice(device)) change(*entry);
         return 0;
     };
     report(status, _store->lookUp("save", 0, apply));
+}
+
+uint64_t getStoreRevision(tWideView host)
+{
+    const std::shared_ptr<const tStore> store = tStore::open(host.units());
+    if (!store) return 0;
+    const auto guard = tSimulation::inUse()->lock();
+    return store->revision;
 }
 
 void tStorageSession::setAttributeU32(const tGUID& device, uint32_t id, uint32_t value, tStatus2& status)

@@ -429,6 +429,17 @@ TEST(Watchdog, isWhatItsStatesSayWhateverCameBefore)
         }
 }
 
+TEST(Watchdog, hasTheConstantsThatHoldNowWhereExpertsAreKept)
+{
+    tTestBench bench{networkChassis, deltaSigmaModule};
+    tTestWatchdog kept, fresh;
+    kept.task.keepsExperts = true;
+    kept.output(u"mod1/ao0:1", 2).verify();
+    storeConstants(bench.device("mod1"), 0, 1000, 600000000);
+    fresh.output(u"mod1/ao0:1", 2).verify();
+    EXPECT_EQ(differenceOfRecords(kept.verify().task, fresh.task), "");
+}
+
 TEST(Watchdog, takesBackWhatIsNoLongerGuardedWhereExpertsAreKept)
 {
     tTestBench bench{networkChassis, deltaSigmaModule, voltageModule, parallelModule};
