@@ -231,6 +231,7 @@ TEST_P(WatchdogOnChassis, tellsAResetUntilItBeginsAgain)
     ASSERT_EQ(watchdog.takeCode(), 0);
     EXPECT_EQ(watchdog.feed().takeCode(), statuses::connectionLost50405);
     EXPECT_EQ(watchdog.clear().takeCode(), statuses::connectionLost50405);
+    EXPECT_EQ(watchdog.start().takeCode(), statuses::connectionLost50405);
     watchdog.hasExpired();
     EXPECT_EQ(watchdog.takeCode(), statuses::connectionLost50405);
 
