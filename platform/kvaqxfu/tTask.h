@@ -184,6 +184,9 @@ private:
     void forEachAttribute(const tAttributeScope&, uint32_t id, tStatus2&, const tAttributeVisitor&);
     // Whether all attributes that the scope leads to can be set while the task holds its hardware.
     bool canSetOnHardware(const tAttributeScope&, uint32_t id, tStatus2&);
+    uint64_t storeRevision(tStatus2&);
+    // Whether a module may have been calibrated since the last verification has begun.
+    bool hasStoreChanged(tStatus2&);
     void checkChannelsAreOfOneType(tStatus2&);
     void gatherControlLists(tStatus2&);
     // Passes through the states up to the goal. A failure takes the task down to idle.
@@ -208,6 +211,8 @@ private:
     tControlLists _lists;
     // Whether _lists and the records are those of the present settings.
     bool _verified = false;
+    // The revision of the store from which these have their constants.
+    uint64_t _storeRevision = 0;
     // Set by abort(), from any thread.
     std::atomic<bool> _isAbortDue = false;
     tState _state = tState::idle;
