@@ -59,6 +59,8 @@ const tSettings startTime{{startTriggerType, trigger::time},
 const tSettings pulseTime{{syncPulseType, values::syncPulseType::time},
                           {syncPulseTimescale, values::timescale::domainTime},
                           {syncPulseTime, tSSTimeAbsolute{0, 4'000'000'000}}};
+const tSettings firstSampleTime{{absoluteStartTimescale, values::timescale::domainTime},
+                                {absoluteStartTime, tSSTimeAbsolute{0, 4'000'000'000}}};
 const tSettings pauseLevel{{pauseTriggerType, trigger::digitalLevel}, {pauseTriggerDigitalSource, u"PFI1"}};
 
 const std::vector<tAlternatives> ofAllTiming{
@@ -308,12 +310,12 @@ void takeBack(tTestTask& task, const tSettings& settings)
     };
     for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
     // What experts have chosen for a user who left it open stays chosen.
-    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable, sampleClockTimebaseSource,
-                              sampleClockTimebaseRate, sampleClockTimebaseDivisor})
+    for (const uint32_t id :
+         {sampleTimingType, sampleClockTimebaseSource, sampleClockTimebaseRate, sampleClockTimebaseDivisor})
         reset(onTiming(), id);
     reset(onDevice(), outputBufferSize);
     for (const auto* channel : task.task.channels())
-        for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(channel->name), id);
+        for (const uint32_t id : {aiUsbRequestCount}) reset(onChannels(channel->name), id);
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>
@@ -356,6 +358,38 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
 }
 
 INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
+
+TEST(KeptExperts, forgetWhatWasTakenBack)
+{
+    const tSettings continuous = clocked(mode::continuous), onDemand{{sampleTimingType, timing::onDemand, onTiming()}};
+    constexpr nKVEXL200::tChannelOptions lines{.type = type::digitalInput}, counters{.type = type::counterInput};
+    const struct
+    {
+        std::vector<std::string> products;
+        const char16_t* channels;
+        nKVEXL200::tChannelOptions options;
+        tSettings first, second;
+    } cases[] = {
+        // These chassis keep time: they stamp the first sample of a clocked task, and watch that they stay in step.
+        {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, onDemand, continuous},
+        {{"kMOD-Q140", "kMOD-Q197"}, u"mod1/ctr0", counters, onDemand, continuous},
+        {{"kMOD-Q140", "kMOD-Q199"}, u"mod1/port0", lines, onDemand, continuous},
+        {{"kMOD-Q140"}, u"rack1/_ctr0", counters, onDemand, continuous + tSettings{{sampleClockSource, u"PFI0"}}},
+        {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous},
+        // These modules are delta-sigma ones, so they also have a sync pulse.
+        {{"kMOD-Q140", "kMOD-Q227"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous}};
+    for (const auto& one : cases)
+    {
+        SCOPED_TRACE("case " + std::to_string(&one - cases));
+        tTestBench bench(one.products);
+        tTestTask kept(one.channels, one.options), fresh(one.channels, one.options);
+        kept.task.keepsExperts = true;
+        EXPECT_EQ(setAll(kept, one.first).verify().takeCode(), 0);
+        takeBack(kept, one.first);
+        for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
+        EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
+    }
+}
 
 TEST(KeptExperts, handNothingOverForChannelsThatLeft)
 {
