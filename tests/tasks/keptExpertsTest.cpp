@@ -362,6 +362,10 @@ INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
 TEST(KeptExperts, forgetWhatWasTakenBack)
 {
     const tSettings continuous = clocked(mode::continuous), onDemand{{sampleTimingType, timing::onDemand, onTiming()}};
+    const tSettings tooLong{{addedModuleDelay, 100.0}};
+    const tSettings onPFI{{sampleClockTimebaseExportTerminals, nameList(u"PFI3")}};
+    const tSettings onPort{{sampleClockTimebaseExportTerminals, nameList(u"/mod1/port1line3")}};
+    const tSettings onNone{{sampleClockTimebaseExportTerminals, tVector<tCaseInsensitiveWString>()}};
     constexpr nKVEXL200::tChannelOptions lines{.type = type::digitalInput}, counters{.type = type::counterInput};
     const struct
     {
@@ -369,6 +373,7 @@ TEST(KeptExperts, forgetWhatWasTakenBack)
         const char16_t* channels;
         nKVEXL200::tChannelOptions options;
         tSettings first, second;
+        int32_t refusalOfFirst = 0;
     } cases[] = {
         // These chassis keep time: they stamp the first sample of a clocked task, and watch that they stay in step.
         {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, onDemand, continuous},
@@ -377,14 +382,23 @@ TEST(KeptExperts, forgetWhatWasTakenBack)
         {{"kMOD-Q140"}, u"rack1/_ctr0", counters, onDemand, continuous + tSettings{{sampleClockSource, u"PFI0"}}},
         {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous},
         // These modules are delta-sigma ones, so they also have a sync pulse.
-        {{"kMOD-Q140", "kMOD-Q227"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous}};
+        {{"kMOD-Q140", "kMOD-Q227"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous},
+        {{"kMOD-Q123", "kMOD-Q169"},
+         u"mod1/ai0",
+         {},
+         continuous + tooLong,
+         continuous,
+         statuses::delayTooLongForChassis},
+        {{"kMOD-Q123", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPFI, continuous, statuses::attributeNotSupported},
+        {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous},
+        {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous + onNone}};
     for (const auto& one : cases)
     {
         SCOPED_TRACE("case " + std::to_string(&one - cases));
         tTestBench bench(one.products);
         tTestTask kept(one.channels, one.options), fresh(one.channels, one.options);
         kept.task.keepsExperts = true;
-        EXPECT_EQ(setAll(kept, one.first).verify().takeCode(), 0);
+        EXPECT_EQ(setAll(kept, one.first).verify().takeCode(), one.refusalOfFirst);
         takeBack(kept, one.first);
         for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
         EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
