@@ -77,11 +77,15 @@ const std::vector<tAlternatives> ofAllTiming{
      filtered({}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth)},
     {{{sampleClockTimebaseSource, u"20MHzTimebase"}},
      {{sampleClockTimebaseSource, u"PFI2"}, {sampleClockTimebaseRate, 1e6}},
+     {{sampleClockTimebaseRate, 10e6}},
+     {{sampleClockTimebaseRate, 13.1072e6}},
      {{sampleClockTimebaseDivisor, 1000u}}},
     {startEdge, filteredStart, startTime, startEdge + tSettings{{startTriggerDigitalEdge, values::edge::falling}},
      startEdge + tSettings{{startDelay, 1e-3}, {startDelayUnits, values::timeUnits::seconds}}},
     {pauseLevel, filtered(pauseLevel, pauseTriggerFilterEnable, pauseTriggerFilterMinimumPulseWidth)},
-    {{{startTriggerExportTerminals, nameList(u"PFI3")}}, {{sampleClockExportTerminals, nameList(u"PFI3")}}},
+    {{{startTriggerExportTerminals, nameList(u"PFI3")}},
+     {{sampleClockExportTerminals, nameList(u"PFI3")}},
+     {{sampleClockTimebaseExportTerminals, nameList(u"PFI3")}}},
     {{{startTriggerTimestampEnable, 1u}}, {{sampleClockTimestampEnable, 1u}}, {{sampleClockTimestampEnable, 0u}}}};
 
 std::vector<tAlternatives> withTiming(const std::vector<tAlternatives>& more)
@@ -118,7 +122,12 @@ const tKind kinds[] = {
      withTiming({referenceTriggers,
                  {{{startTriggerType, trigger::analogEdge}, {startTriggerAnalogEdgeSource, u"mod1/ai0"}},
                   {{pauseTriggerType, trigger::analogLevel}, {pauseTriggerAnalogLevelSource, u"mod1/ai0"}}},
-                 {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}},
+                 {{{syncPulseExportTerminals, nameList(u"PFI4")}},
+                  {{syncPulseSource, u"PFI4"}},
+                  {{sampleClockTimebaseExportTerminals, nameList(u"/mod1/port1line3")}},
+                  {{addedModuleDelay, 1e-4}},
+                  {{addedModuleDelay, 100.0}},
+                  firstSampleTime},
                  {{{aiTransferMechanism, transfer::programmedIO}},
                   {{aiUsbRequestSize, 2048u}},
                   {{aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer}}},
@@ -309,13 +318,11 @@ void takeBack(tTestTask& task, const tSettings& settings)
         task.takeCode();
     };
     for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
-    // What experts have chosen for a user who left it open stays chosen.
+    // What experts of outputs and digital lines have chosen for a user who left it open stays chosen.
     for (const uint32_t id :
          {sampleTimingType, sampleClockTimebaseSource, sampleClockTimebaseRate, sampleClockTimebaseDivisor})
         reset(onTiming(), id);
     reset(onDevice(), outputBufferSize);
-    for (const auto* channel : task.task.channels())
-        for (const uint32_t id : {aiUsbRequestCount}) reset(onChannels(channel->name), id);
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>
@@ -366,6 +373,7 @@ TEST(KeptExperts, forgetWhatWasTakenBack)
     const tSettings onPFI{{sampleClockTimebaseExportTerminals, nameList(u"PFI3")}};
     const tSettings onPort{{sampleClockTimebaseExportTerminals, nameList(u"/mod1/port1line3")}};
     const tSettings onNone{{sampleClockTimebaseExportTerminals, tVector<tCaseInsensitiveWString>()}};
+    const tSettings ofFirstChannel{{aiUsbRequestSize, 2048u, onChannels(u"mod1/ai0")}};
     constexpr nKVEXL200::tChannelOptions lines{.type = type::digitalInput}, counters{.type = type::counterInput};
     const struct
     {
@@ -391,7 +399,8 @@ TEST(KeptExperts, forgetWhatWasTakenBack)
          statuses::delayTooLongForChassis},
         {{"kMOD-Q123", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPFI, continuous, statuses::attributeNotSupported},
         {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous},
-        {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous + onNone}};
+        {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous + onNone},
+        {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0:1", {}, continuous + ofFirstChannel, continuous}};
     for (const auto& one : cases)
     {
         SCOPED_TRACE("case " + std::to_string(&one - cases));

@@ -65,7 +65,6 @@ void tChassisInputDeviceExpert::_beginCompile(nKVMRX100::tTalsaAISubsystemData& 
     }
     checkAllocation(data.frontEndOrCounterIDs, status);
     followUser(_channels, &tChassisChannelExpert::mechanism, status);
-    followUser(_channels, &tChassisChannelExpert::condition, status);
     followUser(_channels, &tChassisChannelExpert::usbRequestSize, status);
     followUser(_channels, &tChassisChannelExpert::usbRequestCount, status);
 }
