@@ -366,7 +366,8 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
 
 INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
 
-TEST(KeptExperts, forgetWhatWasTakenBack)
+// The second settings overrule the first, and what they don't name is taken back.
+TEST(KeptExperts, forgetWhatIsNoLongerWanted)
 {
     const tSettings continuous = clocked(mode::continuous), onDemand{{sampleTimingType, timing::onDemand, onTiming()}};
     const tSettings tooLong{{addedModuleDelay, 100.0}};
@@ -388,6 +389,7 @@ TEST(KeptExperts, forgetWhatWasTakenBack)
         {{"kMOD-Q140", "kMOD-Q197"}, u"mod1/ctr0", counters, onDemand, continuous},
         {{"kMOD-Q140", "kMOD-Q199"}, u"mod1/port0", lines, onDemand, continuous},
         {{"kMOD-Q140"}, u"rack1/_ctr0", counters, onDemand, continuous + tSettings{{sampleClockSource, u"PFI0"}}},
+        {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, continuous, onDemand},
         {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous},
         // These modules are delta-sigma ones, so they also have a sync pulse.
         {{"kMOD-Q140", "kMOD-Q227"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous},
@@ -408,9 +410,17 @@ TEST(KeptExperts, forgetWhatWasTakenBack)
         tTestTask kept(one.channels, one.options), fresh(one.channels, one.options);
         kept.task.keepsExperts = true;
         EXPECT_EQ(setAll(kept, one.first).verify().takeCode(), one.refusalOfFirst);
-        takeBack(kept, one.first);
+        tSettings unnamed = one.first;
+        std::erase_if(unnamed, [&](const tSetting& setting) {
+            return std::ranges::count(one.second, setting.id, &tSetting::id) != 0;
+        });
+        takeBack(kept, unnamed);
         for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
         EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
+        // The counters of a timing chip have no buffer.
+        if (!fresh.attribute(onDevice(), inputBufferSize)) continue;
+        for (const uint32_t id : {inputBufferSize, overwriteMode, inputWaitMode})
+            EXPECT_EQ(kept.peek<uint64_t>(onDevice(), id), fresh.peek<uint64_t>(onDevice(), id));
     }
 }
 
