@@ -59,6 +59,8 @@ const tSettings startTime{{startTriggerType, trigger::time},
 const tSettings pulseTime{{syncPulseType, values::syncPulseType::time},
                           {syncPulseTimescale, values::timescale::domainTime},
                           {syncPulseTime, tSSTimeAbsolute{0, 4'000'000'000}}};
+const tSettings firstSampleTime{{absoluteStartTimescale, values::timescale::domainTime},
+                                {absoluteStartTime, tSSTimeAbsolute{0, 4'000'000'000}}};
 const tSettings pauseLevel{{pauseTriggerType, trigger::digitalLevel}, {pauseTriggerDigitalSource, u"PFI1"}};
 
 const std::vector<tAlternatives> ofAllTiming{
@@ -75,11 +77,15 @@ const std::vector<tAlternatives> ofAllTiming{
      filtered({}, sampleClockFilterEnable, sampleClockFilterMinimumPulseWidth)},
     {{{sampleClockTimebaseSource, u"20MHzTimebase"}},
      {{sampleClockTimebaseSource, u"PFI2"}, {sampleClockTimebaseRate, 1e6}},
+     {{sampleClockTimebaseRate, 10e6}},
+     {{sampleClockTimebaseRate, 13.1072e6}},
      {{sampleClockTimebaseDivisor, 1000u}}},
     {startEdge, filteredStart, startTime, startEdge + tSettings{{startTriggerDigitalEdge, values::edge::falling}},
      startEdge + tSettings{{startDelay, 1e-3}, {startDelayUnits, values::timeUnits::seconds}}},
     {pauseLevel, filtered(pauseLevel, pauseTriggerFilterEnable, pauseTriggerFilterMinimumPulseWidth)},
-    {{{startTriggerExportTerminals, nameList(u"PFI3")}}, {{sampleClockExportTerminals, nameList(u"PFI3")}}},
+    {{{startTriggerExportTerminals, nameList(u"PFI3")}},
+     {{sampleClockExportTerminals, nameList(u"PFI3")}},
+     {{sampleClockTimebaseExportTerminals, nameList(u"PFI3")}}},
     {{{startTriggerTimestampEnable, 1u}}, {{sampleClockTimestampEnable, 1u}}, {{sampleClockTimestampEnable, 0u}}}};
 
 std::vector<tAlternatives> withTiming(const std::vector<tAlternatives>& more)
@@ -116,7 +122,12 @@ const tKind kinds[] = {
      withTiming({referenceTriggers,
                  {{{startTriggerType, trigger::analogEdge}, {startTriggerAnalogEdgeSource, u"mod1/ai0"}},
                   {{pauseTriggerType, trigger::analogLevel}, {pauseTriggerAnalogLevelSource, u"mod1/ai0"}}},
-                 {{{syncPulseExportTerminals, nameList(u"PFI4")}}, {{syncPulseSource, u"PFI4"}}},
+                 {{{syncPulseExportTerminals, nameList(u"PFI4")}},
+                  {{syncPulseSource, u"PFI4"}},
+                  {{sampleClockTimebaseExportTerminals, nameList(u"/mod1/port1line3")}},
+                  {{addedModuleDelay, 1e-4}},
+                  {{addedModuleDelay, 100.0}},
+                  firstSampleTime},
                  {{{aiTransferMechanism, transfer::programmedIO}},
                   {{aiUsbRequestSize, 2048u}},
                   {{aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer}}},
@@ -310,13 +321,11 @@ void takeBack(tTestTask& task, const tSettings& settings)
         task.takeCode();
     };
     for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
-    // What experts have chosen for a user who left it open stays chosen.
-    for (const uint32_t id : {sampleTimingType, sampleClockTimestampEnable, sampleClockTimebaseSource,
-                              sampleClockTimebaseRate, sampleClockTimebaseDivisor})
+    // What experts of outputs and digital lines have chosen for a user who left it open stays chosen.
+    for (const uint32_t id :
+         {sampleTimingType, sampleClockTimebaseSource, sampleClockTimebaseRate, sampleClockTimebaseDivisor})
         reset(onTiming(), id);
     reset(onDevice(), outputBufferSize);
-    for (const auto* channel : task.task.channels())
-        for (const uint32_t id : {syncUnlockBehavior, aiUsbRequestCount}) reset(onChannels(channel->name), id);
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>
@@ -361,6 +370,64 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
 }
 
 INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
+
+// The second settings overrule the first, and what they don't name is taken back.
+TEST(KeptExperts, forgetWhatIsNoLongerWanted)
+{
+    const tSettings continuous = clocked(mode::continuous), onDemand{{sampleTimingType, timing::onDemand, onTiming()}};
+    const tSettings tooLong{{addedModuleDelay, 100.0}};
+    const tSettings onPFI{{sampleClockTimebaseExportTerminals, nameList(u"PFI3")}};
+    const tSettings onPort{{sampleClockTimebaseExportTerminals, nameList(u"/mod1/port1line3")}};
+    const tSettings onNone{{sampleClockTimebaseExportTerminals, tVector<tCaseInsensitiveWString>()}};
+    const tSettings ofFirstChannel{{aiUsbRequestSize, 2048u, onChannels(u"mod1/ai0")}};
+    constexpr nKVEXL200::tChannelOptions lines{.type = type::digitalInput}, counters{.type = type::counterInput};
+    const struct
+    {
+        std::vector<std::string> products;
+        const char16_t* channels;
+        nKVEXL200::tChannelOptions options;
+        tSettings first, second;
+        int32_t refusalOfFirst = 0;
+    } cases[] = {
+        // These chassis keep time: they stamp the first sample of a clocked task, and watch that they stay in step.
+        {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, onDemand, continuous},
+        {{"kMOD-Q140", "kMOD-Q197"}, u"mod1/ctr0", counters, onDemand, continuous},
+        {{"kMOD-Q140", "kMOD-Q199"}, u"mod1/port0", lines, onDemand, continuous},
+        {{"kMOD-Q140"}, u"rack1/_ctr0", counters, onDemand, continuous + tSettings{{sampleClockSource, u"PFI0"}}},
+        {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, continuous, onDemand},
+        {{"kMOD-Q140", "kMOD-Q142"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous},
+        // These modules are delta-sigma ones, so they also have a sync pulse.
+        {{"kMOD-Q140", "kMOD-Q227"}, u"mod1/ai0", {}, continuous + firstSampleTime, continuous},
+        {{"kMOD-Q123", "kMOD-Q169"},
+         u"mod1/ai0",
+         {},
+         continuous + tooLong,
+         continuous,
+         statuses::delayTooLongForChassis},
+        {{"kMOD-Q123", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPFI, continuous, statuses::attributeNotSupported},
+        {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous},
+        {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous + onNone},
+        {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0:1", {}, continuous + ofFirstChannel, continuous}};
+    for (const auto& one : cases)
+    {
+        SCOPED_TRACE("case " + std::to_string(&one - cases));
+        tTestBench bench(one.products);
+        tTestTask kept(one.channels, one.options), fresh(one.channels, one.options);
+        kept.task.keepsExperts = true;
+        EXPECT_EQ(setAll(kept, one.first).verify().takeCode(), one.refusalOfFirst);
+        tSettings unnamed = one.first;
+        std::erase_if(unnamed, [&](const tSetting& setting) {
+            return std::ranges::count(one.second, setting.id, &tSetting::id) != 0;
+        });
+        takeBack(kept, unnamed);
+        for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
+        EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
+        // The counters of a timing chip have no buffer.
+        if (!fresh.attribute(onDevice(), inputBufferSize)) continue;
+        for (const uint32_t id : {inputBufferSize, overwriteMode, inputWaitMode})
+            EXPECT_EQ(kept.peek<uint64_t>(onDevice(), id), fresh.peek<uint64_t>(onDevice(), id));
+    }
+}
 
 TEST(KeptExperts, handNothingOverForChannelsThatLeft)
 {

@@ -16,15 +16,16 @@ namespace nKVMEX100
 
 using tChassisChannels = tLinkedChannels<tChassisChannelExpert>;
 
-// What the user has told one channel about the task's transfer also holds for the channels that were told nothing.
+// What the user has told one channel about the task's transfer also holds for the channels that were told nothing. With
+// nothing told they all have their defaults back, whatever an earlier transfer made of them.
 template <class Channel, class T>
 void followUser(const tChassisChannels& channels, tAttribute<T> Channel::*attribute, tStatus2& status)
 {
     const auto of = [&](const auto& channel) -> tAttribute<T>& { return static_cast<Channel&>(*channel).*attribute; };
     const auto* told = std::ranges::find_if(channels, [&](const auto& channel) { return of(channel).isSetByUser(); });
-    if (told == channels.end()) return;
     for (const auto& channel : channels)
-        if (!of(channel).isSetByUser()) of(channel).setValueIfChanged(of(*told).currentValue, status);
+        if (tAttribute<T>& its = of(channel); !its.isSetByUser())
+            its.setValueIfChanged(told == channels.end() ? its.userDesiredValue : of(*told).currentValue, status);
 }
 
 // The slots whose modules have these channels, as a mask: bit 0 is slot number 1.

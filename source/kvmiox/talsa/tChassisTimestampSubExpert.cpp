@@ -61,7 +61,7 @@ void tChassisTimestampSubExpert::setEngine(tDeferredEnd engine)
 void tChassisTimestampSubExpert::verify(tStatus2& status)
 {
     // A task without events to stamp may have switched it off.
-    if (_enable.isSetByUser()) _enable.setValueIfChanged(_enable.userDesiredValue, status);
+    _enable.setValueIfChanged(_enable.userDesiredValue, status);
     const auto timingType = valueOfAttribute<int32_t>(*_attributes, attributes::sampleTimingType, status);
     // Neither a task without a clock nor one on another host's chassis gets timestamps.
     const bool isPossible = timingType != values::sampleTimingType::onDemand && !_context->remote;
@@ -110,9 +110,13 @@ void tChassisTimestampSubExpert::commit(tStatus2& status)
 
     if (measures) return commitMeasurement(status);
     if (_source == tSource::external) return;
-    _correlation.settings.timeSeconds = static_cast<uint64_t>(_value.currentValue.seconds);
-    _correlation.settings.timeFraction = _value.currentValue.fraction;
-    _correlation.settings.driverID = nKVRTL100::noRuntimePrimitiveID;
+    // The record may have been filled for a measurement before.
+    auto& correlation = _correlation.settings;
+    correlation.driverID = nKVRTL100::noRuntimePrimitiveID;
+    correlation.firstTimescale = correlation.secondTimescale = {};
+    correlation.timescale = values::timescale::domainTime;
+    correlation.timeSeconds = static_cast<uint64_t>(_value.currentValue.seconds);
+    correlation.timeFraction = _value.currentValue.fraction;
     _correlation.commit(status);
 }
 
@@ -132,6 +136,7 @@ void tChassisTimestampSubExpert::commitMeasurement(tStatus2& status)
     correlation.secondTimescale =
         valueOfAttribute<tCaseInsensitiveWString>(*_attributes, attributes::systemTimescaleName, status);
     correlation.timescale = static_cast<uint32_t>(_timescale.getValue(status));
+    correlation.timeSeconds = correlation.timeFraction = 0;
     _latch.commit(status);
     _correlation.commit(status);
     _deferredRoute.commit(status);

@@ -21,6 +21,13 @@ tEnumAttribute* monitoringWishOf(nKVEXL200::iChannelExpert& channel, tStatus2& s
     return wish && wish->getValue(status) == behavior::monitor ? wish : nullptr;
 }
 
+// An earlier verification may have overruled it.
+void restoreMonitoringWish(nKVEXL200::iChannelExpert& channel, tStatus2& status)
+{
+    if (auto* wish = optionalAttribute<int32_t>(channel, attributes::syncUnlockBehavior, status))
+        wish->setValueIfChanged(wish->userDesiredValue, status);
+}
+
 void overruleMonitoringWish(nKVEXL200::iChannelExpert& channel, int32_t timingType, tStatus2& status)
 {
     tEnumAttribute* wish = monitoringWishOf(channel, status);
@@ -81,8 +88,12 @@ void tSyncMonitor::verify(tAttributeHolder timing, std::initializer_list<int32_t
 {
     if (status.isError() || !canFallOutOfStep()) return;
     const auto timingType = valueOfAttribute<int32_t>(timing, attributes::sampleTimingType, status);
-    if (std::ranges::count(unclockedTypes, timingType) == 0) return;
-    for (size_t i = 0; i < channels.size(); ++i) overruleMonitoringWish(channels[i].expert, timingType, status);
+    const bool isClocked = std::ranges::count(unclockedTypes, timingType) == 0;
+    for (size_t i = 0; i < channels.size(); ++i)
+        if (!isClocked)
+            overruleMonitoringWish(channels[i].expert, timingType, status);
+        else if (!_context->remote) // There the channels themselves ignore a loss.
+            restoreMonitoringWish(channels[i].expert, status);
 }
 
 void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing, tTimeSynchronisation& timeSync,

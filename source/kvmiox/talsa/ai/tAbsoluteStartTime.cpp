@@ -47,6 +47,17 @@ void takeOver(const tTimedSignal& signal, tMIOAttributeMap& map, tStatus2& statu
     timescale->setValueIfChanged(values::timescale::domainTime, status);
 }
 
+// Has the signal come again as its own attributes want it.
+void giveBack(const tTimedSignal& signal, tMIOAttributeMap& map, tStatus2& status)
+{
+    const auto restore = [&]<class T>(tAttribute<T>* attribute) {
+        if (attribute) attribute->setValueIfChanged(attribute->userDesiredValue, status);
+    };
+    restore(typedAttribute<int32_t>(map, signal.type, status));
+    restore(typedAttribute<int32_t>(map, signal.timescale, status));
+    restore(typedAttribute<tSSTimeAbsolute>(map, signal.time, status));
+}
+
 tSSTimeAbsolute spanOf(double nanoseconds)
 {
     return nKVMRX100::makeTimeFromUnitCount(clampedCast<int64_t>(nanoseconds));
@@ -63,6 +74,9 @@ void tAbsoluteStartTime::initialize(tMIOAttributeMap& attributes, tStatus2& stat
 void tAbsoluteStartTime::verify(bool ownsSyncDomain, bool hasDeltaSigmaModules, tStatus2& status)
 {
     if (status.isError()) return;
+    // An earlier verification may have had a start time, or a sync pulse for it.
+    if (_isInForce) giveBack(startTrigger, *_attributes, status);
+    if (_isInForce && _hasSyncPulse) giveBack(syncPulse, *_attributes, status);
     _isInForce = ownsSyncDomain && _time.isSetByUser();
     _hasSyncPulse = hasDeltaSigmaModules;
     if (!_isInForce) return;
@@ -93,7 +107,8 @@ void tAbsoluteStartTime::commit(f64k sampleRate, f64k timebaseRate, tStatus2& st
     const tSSTimeAbsolute firstSample =
         addTime(firstTimestamp, spanOf(std::floor(_offset.getValue(status) * 1e9 + 0.5)), status);
     const auto setEarlier = [&](uint32_t id, double nanoseconds) {
-        setByExpert<tSSTimeAbsolute>(*_attributes, id, subtractTime(firstSample, spanOf(nanoseconds), status), status);
+        setCurrentValue<tSSTimeAbsolute>(*_attributes, id, subtractTime(firstSample, spanOf(nanoseconds), status),
+                                         status);
     };
     if (!_hasSyncPulse)
         return setEarlier(startTrigger.time, startDelayNanoseconds(*_attributes, sampleRate, timebaseRate, status));

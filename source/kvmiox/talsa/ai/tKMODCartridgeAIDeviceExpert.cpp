@@ -181,7 +181,7 @@ void tKMODCartridgeAIDeviceExpert::_analyzeChannels(tStatus2& status)
 void tKMODCartridgeAIDeviceExpert::_analyzeTiming(tStatus2& status)
 {
     _analyzeTimingOfChildren(status);
-    _timing->forgetTriggers();
+    _timing->forgetLastVerification(status);
     _timing->analyzeTiming(status);
 }
 

@@ -117,9 +117,11 @@ void tKMODCartridgeAITimingExpert::updateTimebaseDivisor(tStatus2& status)
                               floorToUInt32(timebase / rate), status);
 }
 
-void tKMODCartridgeAITimingExpert::forgetTriggers()
+void tKMODCartridgeAITimingExpert::forgetLastVerification(tStatus2& status)
 {
     if (_analogTrigger) _analogTrigger->forgetTriggers();
+    auto* delay = optionalAttribute<double>(_module.attributes, attributes::addedModuleDelay, status);
+    if (delay && !delay->isSetByUser()) delay->resetToDefault(status);
 }
 
 void tKMODCartridgeAITimingExpert::analyzeTiming(tStatus2& status)

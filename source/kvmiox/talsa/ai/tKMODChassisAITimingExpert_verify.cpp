@@ -192,11 +192,14 @@ void tKMODChassisAITimingExpert::clockOtherModules(tWideView engineSampleClock, 
 void tKMODChassisAITimingExpert::handTimebaseExportsToMaster(tStatus2& status)
 {
     const tTextListAttribute& exports = _timebase.exportTerminals;
+    const auto exportsOf = [&](iKMODCartridgeAITimingExpert& module) {
+        return optionalAttribute<tVector<tCaseInsensitiveWString>>(module, exports.getID(), status);
+    };
+    // Another module may have led before, or this one with other exports.
+    for (iKMODCartridgeAITimingExpert* module : _modules.deltaSigma)
+        if (auto* its = exportsOf(*module)) its->setValueIfChanged(its->userDesiredValue, status);
     if (!namesAnyTerminal(exports.userDesiredValue)) return;
-    auto* ofMaster = _deltaSigma.master ? optionalAttribute<tVector<tCaseInsensitiveWString>>(*_deltaSigma.master,
-                                                                                              exports.getID(), status)
-                                        : nullptr;
-    if (ofMaster)
+    if (auto* ofMaster = _deltaSigma.master ? exportsOf(*_deltaSigma.master) : nullptr)
         ofMaster->setValueIfChanged(exports.userDesiredValue, status);
     else
         report(status, statuses::attributeNotSupported).attribute(reportItem::firstAttributeID, exports.getID());

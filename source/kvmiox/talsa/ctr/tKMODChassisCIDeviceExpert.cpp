@@ -120,6 +120,7 @@ void tKMODChassisCIDeviceExpert::tCompilation::run()
 {
     e._beginCompile(_record.data, nKVMRX100::resourceNames::ciSubsystem, _context.chassisCaps().counterCount,
                     id::counterSettingsID, status);
+    followUser(e._channels, &tChannel::condition, status);
     describeCounters();
     e._filterLines.clearAttachments(status);
     e._timing.compile(status);

@@ -64,8 +64,14 @@ void tChassisInputDeviceExpert::_beginCompile(nKVMRX100::tTalsaAISubsystemData& 
         if (record && *record != noRuntimePrimitiveID) data.frontEndOrCounterIDs.append(*record);
     }
     checkAllocation(data.frontEndOrCounterIDs, status);
+    // What the user leaves open follows from the transfer, and so an earlier one has no part in it.
+    const auto forgetChoice = [&](auto& attribute) {
+        if (!attribute.isSetByUser()) attribute.setValueIfChanged(attribute.userDesiredValue, status);
+    };
+    forgetChoice(_bufferSize);
+    forgetChoice(_overwriteMode);
+    forgetChoice(_waitMode);
     followUser(_channels, &tChassisChannelExpert::mechanism, status);
-    followUser(_channels, &tChassisChannelExpert::condition, status);
     followUser(_channels, &tChassisChannelExpert::usbRequestSize, status);
     followUser(_channels, &tChassisChannelExpert::usbRequestCount, status);
 }

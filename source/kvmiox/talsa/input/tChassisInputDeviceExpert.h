@@ -47,7 +47,8 @@ protected:
     void _initializeSubsystem(nKVMRX100::tTalsaAISubsystemData&, uint32_t engineMask, tStatus2&);
 
     // The first step of a compile. It claims the engine, lists the records that the modules name in the attribute
-    // `moduleRecordID`, and has all channels follow what the user has told some of them about the transfer.
+    // `moduleRecordID`, and has all channels follow what the user has told some of them about the transfer. Only its
+    // condition is left to the device expert, since that of analog inputs is settled with their timing.
     void _beginCompile(nKVMRX100::tTalsaAISubsystemData&, std::string_view subsystemName, uint32_t engineCount,
                        uint32_t moduleRecordID, tStatus2&);
     // The second step. It copies what the task acquires into the transfer's parameters, and answers the timing type.

@@ -60,7 +60,7 @@ void tChassisInputTimingExpert::_defaultTimingType(f64k requestedRate, tStatus2&
     using namespace values::sampleTimingType;
     tEnumAttribute& type = _acquisition.timingType;
     const auto* divisor = typedAttribute<uint32_t>(_attributes, id::sampleClockTimebaseDivisor, status);
-    if (!divisor || isSet(type)) return;
+    if (!divisor || type.isSetByUser()) return;
     type.set(attributeState::setByExpert, requestedRate.isSet() || isSet(*divisor) ? sampleClock : onDemand, status);
 }
 

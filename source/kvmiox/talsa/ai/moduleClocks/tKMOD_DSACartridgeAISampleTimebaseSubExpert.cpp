@@ -168,7 +168,8 @@ bool tKMOD_DSACartridgeAISampleTimebaseSubExpert::adaptSource(tCaseInsensitiveWS
 void tKMOD_DSACartridgeAISampleTimebaseSubExpert::passOn(tWideView source, tStatus2& status)
 {
     tVector<tCaseInsensitiveWString> terminals = _exportTerminals.getValue(status);
-    if (!checkAllocation(terminals, status) || terminals.empty()) return;
+    if (!checkAllocation(terminals, status)) return;
+    if (terminals.empty()) return _routes[exportRoute].release(status);
     for (tCaseInsensitiveWString& terminal : terminals)
     {
         if (terminal.empty()) continue;
