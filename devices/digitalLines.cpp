@@ -161,16 +161,18 @@ void tModuleLines::setFilter(tTime shortestPulse)
     }
 }
 
-bool tModuleLines::claim(uint32_t lines)
+bool tModuleLines::claim(uint32_t primitiveID, uint32_t lines)
 {
-    if (_claimed & lines) return false;
-    _claimed |= lines;
+    for (const auto& [id, claimed] : _claims)
+        if (claimed & lines) return false;
+    _claims[primitiveID] |= lines;
     return true;
 }
 
 void tModuleLines::listLeftovers(std::vector<std::string>& leftovers) const
 {
-    for (const uint32_t line : linesIn(_claimed)) leftovers.push_back("line " + std::to_string(line));
+    for (const auto& [id, claimed] : _claims)
+        for (const uint32_t line : linesIn(claimed)) leftovers.push_back("line " + std::to_string(line));
 }
 
 void tModuleLines::deviceWasReset()
@@ -178,7 +180,7 @@ void tModuleLines::deviceWasReset()
     write(all(), 0);
     _drive(_outputsOnly);
     setFilter({});
-    _claimed = 0;
+    _claims.clear();
     periodTicks.clear();
 }
 

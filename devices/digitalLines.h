@@ -54,9 +54,10 @@ public:
     tDigitalSignal sensed(uint32_t line) const { return _lines[line].sensed; }
     uint32_t sensedAt(tTime) const;
 
-    // Reserves lines for a task. Answers false when another task has one of them.
-    bool claim(uint32_t lines);
-    void giveBack(uint32_t lines) { _claimed &= ~lines; }
+    // Reserves lines for a primitive of a task. Answers false when another one has one of them.
+    bool claim(uint32_t primitiveID, uint32_t lines);
+    // Gives back what the primitive has. After a reset, its lines may be those of another one.
+    void giveBack(uint32_t primitiveID) { _claims.erase(primitiveID); }
 
     void listLeftovers(std::vector<std::string>&) const override;
     void deviceWasReset() override;
@@ -79,7 +80,9 @@ private:
 
     std::vector<tLine> _lines;
     uint32_t _inputsOnly = 0, _outputsOnly = 0;
-    uint32_t _driven = 0, _claimed = 0;
+    uint32_t _driven = 0;
+    // The lines that are reserved, by their primitives.
+    std::map<uint32_t, uint32_t> _claims;
 };
 
 // Answers the lines of a module, and none for one that isn't digital. Hold the simulation's lock while another thread

@@ -121,15 +121,21 @@ public:
     void unconfigure(tStatus2& status) override
     {
         tSimulatedPrimitive::unconfigure(status);
-        withWatchdogOf(_record.resource.getGUID(), [](tWatchdog& watchdog) { watchdog.forget(); });
+        withWatchdogOf(_record.resource.getGUID(), [&](tWatchdog& watchdog) {
+            if (_holdsTimer()) watchdog.forget();
+        });
     }
 
 private:
+    // After a reset of the chassis, the timer may be that of another task.
+    bool _holdsTimer() const { return heldIndex(_record.resource, getID()).has_value(); }
+
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
         using namespace controls::supervisor;
         tDevice* chassis = simulation.findDevice(_record.resource.getGUID());
         if (!chassis || !productOf(*chassis)->chassisCaps->watchdog) return {.status = statuses::notSupported};
+        if (!_holdsTimer()) return tSimulatedPrimitive::_answer(simulation, code, in);
         tWatchdog& watchdog = chassis->states.get<tWatchdog>();
         switch (code)
         {

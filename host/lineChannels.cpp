@@ -71,10 +71,14 @@ void tLineFeed::begin(tTime start, double secondsPerScan)
     _secondsPerStep = secondsPerScan;
 }
 
+uint64_t tLineFeed::stepAt(tTime time) const
+{
+    return _secondsPerStep > 0 && time > _start ? static_cast<uint64_t>(secondsOf(time - _start) / _secondsPerStep) : 0;
+}
+
 uint32_t tLineFeed::valueAt(const tLineChannel& channel, tTime time) const
 {
-    const double step = _secondsPerStep > 0 ? std::floor(secondsOf(time - _start) / _secondsPerStep) : 0;
-    return channel.valueOf(levelsAt(channel.module, std::max(step, 0.0) * _secondsPerStep));
+    return channel.valueOf(levelsAt(channel.module, static_cast<double>(stepAt(time)) * _secondsPerStep));
 }
 
 void tLineFeed::apply(uint64_t firstStep, uint64_t count)

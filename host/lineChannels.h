@@ -40,6 +40,8 @@ public:
     // Feeds a signal to some lines. Its values are rounded, and kept to what the lines can show. A later signal
     // replaces an earlier one on its lines.
     void add(const tLineChannel& channel, nSimulation::tAnalogSignal signal) { _signals.push_back({channel, signal}); }
+    // Answers the step that the lines are at.
+    uint64_t stepAt(nSimulation::tTime) const;
     // Answers what the lines are fed at a time.
     uint32_t valueAt(const tLineChannel&, nSimulation::tTime) const;
     // Puts some steps onto the lines ahead of time.

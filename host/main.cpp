@@ -35,7 +35,7 @@ bool checkLoaded(const tPlugIn& library)
 void checkRegistry()
 {
     const char* path = std::getenv(registryVariable);
-    if (path && !std::filesystem::exists(path))
+    if (path && *path && !std::filesystem::exists(path))
         throw tWrongArguments{registryVariable + std::string(" names \"") + path + "\", which doesn't exist"};
 }
 

@@ -1,7 +1,7 @@
 #include "products.h"
 
 #include "kvmiorlp/tKMODCartridgeCaps.h"
-#include "sim/tDevice.h"
+#include "os/names.h"
 #include "texts.h"
 
 #include <charconv>
@@ -19,10 +19,10 @@ std::string inItsOwnCase(const std::string& name)
 {
     for (const tProductDescriptor& product : nKVMRX100::productDescriptors())
     {
-        if (nSimulation::isSameName(product.productName.view(), name)) return product.productName.c_str();
+        if (isSameName(product.productName.view(), name)) return product.productName.c_str();
         if (!product.moduleCaps) continue;
         for (const nKVMRX100::tModuleVariant& variant : product.moduleCaps->variants)
-            if (nSimulation::isSameName(variant.productName.view(), name)) return variant.productName.c_str();
+            if (isSameName(variant.productName.view(), name)) return variant.productName.c_str();
     }
     return name;
 }

@@ -25,6 +25,8 @@ namespace
 constexpr uint64_t scansPerRead = 4096;
 // How long a read may take beyond the duration of its scans, in simulated time.
 constexpr double patienceSeconds = 60;
+// How many steps the lines make in a second while no sample clock sets their pace.
+constexpr double unclockedSteps = 1000;
 
 // The range and the mean of some values.
 struct tStatistics
@@ -121,8 +123,10 @@ private:
     void feedSignals();
     void feedLines();
     void feedCounters();
+    double stepRate() const { return _rate > 0 ? _rate : unclockedSteps; }
     void start();
     void skipTicksBeforeFirstScan();
+    void feedLinesAhead(uint64_t done, uint64_t wanted);
     void readScans();
     void take(std::span<double> scan, double seconds, tTime sampled);
     void printColumnNames() const;
@@ -134,11 +138,14 @@ private:
     tTask _task;
     std::vector<tChannel> _channels;
     tLineFeed _lineFeed;
-    // Empty for a task on demand.
+    bool _isOnDemand = false;
+    // Without a sample clock the task is on demand, or its signal sets the pace. Then there are no ticks, and the rate
+    // is 0.
     std::optional<tSampleTicks> _ticks;
-    // 0 for a task on demand.
     double _rate = 0;
     uint64_t _scans = 1;
+    // How far the lines are fed while no clock tells how long that will do.
+    uint64_t _fedSteps = 0;
 };
 
 void tReading::addAnalogInputs(const std::string& names)
@@ -197,18 +204,23 @@ std::string tReading::configure()
     verify();
 
     std::string rows;
-    if (get<int32_t>(onTiming(), attributes::sampleTimingType) == values::sampleTimingType::onDemand)
+    const auto timingType = get<int32_t>(onTiming(), attributes::sampleTimingType);
+    _isOnDemand = timingType == values::sampleTimingType::onDemand;
+    if (_isOnDemand)
         rows += row("timing", "one scan, on demand");
     else
     {
         const auto* rate =
             castTo<tAttribute<double>>(_task.findAttribute(onTiming(), attributes::sampleClockRate, _status));
-        _rate = get<double>(onTiming(), attributes::sampleClockRate);
+        if (timingType == values::sampleTimingType::sampleClock)
+            _rate = get<double>(onTiming(), attributes::sampleClockRate);
         _scans = get<uint64_t>(onTiming(), attributes::samplesPerChannel);
-        if (!_status.isError()) checkDuration(_scans, _rate);
-        if (rate)
+        if (!_status.isError() && _rate > 0)
+        {
+            checkDuration(_scans, _rate);
             rows +=
                 row("rate", "asked " + rounded(rate->userDesiredValue) + " Hz, coerced to " + rounded(_rate) + " Hz");
+        }
         rows += row("samples per channel", std::to_string(_scans));
     }
     rows += rowsOfChoices(_task, _options, _status);
@@ -293,7 +305,7 @@ void tReading::feedLines()
         if (!channel.lines || channel.lines->onlyPutsOut) continue;
         const tLineChannel& lines = *channel.lines;
         _lineFeed.add(lines, [&](double seconds) {
-            return static_cast<double>((0x55555555 + std::llround(seconds * _rate)) & lines.largest());
+            return static_cast<double>((0x55555555 + std::llround(seconds * stepRate())) & lines.largest());
         });
         channel.fedAt = [&](tTime tick) { return _lineFeed.valueAt(lines, tick); };
     }
@@ -337,15 +349,15 @@ void tReading::feedCounters()
 // moment ahead.
 void tReading::start()
 {
-    if (_rate == 0) return _task.start(_status);
+    if (_isOnDemand) return _task.start(_status);
     _task.commit(_status);
     if (_status.isError()) return;
-    _lineFeed.begin(now(), 1 / _rate);
-    _lineFeed.apply(0, std::min(scansPerRead, _scans));
+    _lineFeed.begin(now(), 1 / stepRate());
+    feedLinesAhead(0, std::min(scansPerRead, _scans));
+    if (_rate == 0) return _task.start(_status);
     _ticks.emplace(_task, _session.simulation, _status);
     _task.start(_status);
-    const auto timingType = get<int32_t>(onTiming(), attributes::sampleTimingType);
-    if (_status.isError() || timingType != values::sampleTimingType::sampleClock) return;
+    if (_status.isError()) return;
 
     const tTime halfAScan = timeOf(0.5 / _rate);
     const tEdges first = _ticks->count(now() + timeOf(patienceSeconds), 1);
@@ -370,7 +382,7 @@ std::string tReading::acquire()
     start();
     feedCounters();
     // A counter has nothing to tell at the moment that it starts.
-    if (_rate == 0 && !_status.isError() && _channels.front().counter) waitUntil(now() + std::chrono::seconds(1));
+    if (_isOnDemand && !_status.isError() && _channels.front().counter) waitUntil(now() + std::chrono::seconds(1));
     if (_options.csv && !_status.isError()) printColumnNames();
     readScans();
     return tabulate();
@@ -383,19 +395,35 @@ void tReading::printColumnNames() const
     std::fputs("\n", stdout);
 }
 
+// Feeds the lines for as long as it may take to read the next scans.
+void tReading::feedLinesAhead(uint64_t done, uint64_t wanted)
+{
+    if (_rate > 0 || _isOnDemand) return _lineFeed.apply(done, wanted);
+    constexpr auto stepsOfARead = static_cast<uint64_t>(patienceSeconds * unclockedSteps);
+    const uint64_t step = _lineFeed.stepAt(now());
+    if (step + stepsOfARead <= _fedSteps) return;
+    // Twice as many, so that not every read has to do this.
+    _lineFeed.apply(step, 2 * stepsOfARead);
+    _fedSteps = step + 2 * stepsOfARead;
+}
+
 void tReading::readScans()
 {
     const auto secondsFor = [&](uint64_t scans) { return _rate > 0 ? static_cast<double>(scans) / _rate : 0; };
+    std::optional<tTime> first;
     std::vector<double> values;
     for (uint64_t done = 0; done < _scans && !_status.isError();)
     {
-        const uint64_t wanted = std::min(scansPerRead, _scans - done);
+        // Without a clock nobody knows how long several scans take.
+        const uint64_t wanted = _rate > 0 ? std::min(scansPerRead, _scans - done) : 1;
         values.resize(wanted * _channels.size());
-        _lineFeed.apply(done, wanted);
+        feedLinesAhead(done, wanted);
         const size_t scans = _task.read(values, secondsFor(wanted) + patienceSeconds, _status);
         if (done == 0 && scans != 0) skipTicksBeforeFirstScan();
+        if (!first) first = now();
         for (size_t scan = 0; scan < scans; ++scan, ++done)
-            take(std::span(values).subspan(scan * _channels.size(), _channels.size()), secondsFor(done),
+            take(std::span(values).subspan(scan * _channels.size(), _channels.size()),
+                 _rate > 0 ? secondsFor(done) : secondsOf(now() - *first),
                  _ticks ? _ticks->next(now()).value_or(now()) : now());
     }
 }

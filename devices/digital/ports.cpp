@@ -178,7 +178,8 @@ private:
     tKMODChassisImmedDigSettings _record;
     tDevice* _chassis = nullptr;
     std::vector<tWiring> _wiring;
-    std::vector<std::pair<tGUID, uint32_t>> _claims;
+    // The modules on which it has reserved lines.
+    std::vector<tGUID> _claims;
 };
 
 void tPort::reserve(tStatus2& status)
@@ -200,8 +201,8 @@ void tPort::reserve(tStatus2& status)
         const uint32_t lines = wires.share(_record.claimedLines);
         if (lines != 0 && simulation->hasVanished(wires.module->name))
             report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, wires.module->guid);
-        else if (linesOf(*wires.module).claim(lines))
-            _claims.emplace_back(wires.module->guid, lines);
+        else if (linesOf(*wires.module).claim(getID(), lines))
+            _claims.push_back(wires.module->guid);
         else
             report(status, statuses::deviceTaken).item(reportItem::deviceGUID, wires.module->guid);
     }
@@ -212,8 +213,8 @@ void tPort::_giveBack()
     tSimulation* simulation = tSimulation::inUse();
     if (!simulation) return;
     const auto guard = simulation->lock();
-    for (const auto& [guid, lines] : std::exchange(_claims, {}))
-        if (tDevice* module = simulation->findDevice(guid)) linesOf(*module).giveBack(lines);
+    for (const tGUID& guid : std::exchange(_claims, {}))
+        if (tDevice* module = simulation->findDevice(guid)) linesOf(*module).giveBack(getID());
 }
 
 tAnswer tPort::_answer(tSimulation& simulation, uint32_t code, const tBytes& in)

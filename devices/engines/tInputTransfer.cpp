@@ -51,7 +51,8 @@ public:
         if (!record) return;
         _rules = {.scanBytes = record->scanBytes(),
                   .capacity = record->bufferScans(),
-                  .overflowError = record->overwrites() ? 0 : record->overflowError()};
+                  .overwrites = record->overwrites(),
+                  .overflowError = record->overflowError()};
     }
 };
 

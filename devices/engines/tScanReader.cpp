@@ -52,6 +52,18 @@ void tScanReader::follow(std::shared_ptr<const tEngineRun> run, tScanTaker takeS
     _takeScan = std::move(takeScan);
     _rules = rules;
     _unreadFrom.reset();
+    _nextScan = 0;
+    _isReading = false;
+}
+
+// The scan may be one that was read already. It is still there if another stream of the task has failed since.
+void tScanReader::_goTo(uint64_t scan)
+{
+    const std::optional<tTime> first = _takeScan && scan != _nextScan ? _run->firstThatCounts(now()) : std::nullopt;
+    if (!first) return;
+    const tEdges before = _run->ticks(*first, now(), scan);
+    _unreadFrom = before.count == 0 ? *first : before.last + instant;
+    _nextScan = before.count;
 }
 
 // Answers how many scans are unread. That is more than the capacity when scans were lost.
@@ -61,10 +73,29 @@ uint64_t tScanReader::_countUnread()
     if (!_unreadFrom) _unreadFrom = _run->firstThatCounts(now());
     if (!_unreadFrom) return 0;
     const uint64_t unread = _run->ticks(*_unreadFrom, now(), countless).count;
-    if (unread <= _rules.capacity || _rules.overflowError != 0) return unread;
+    if (unread <= _rules.capacity || !_rules.overwrites) return unread;
 
-    _unreadFrom = _run->ticks(*_unreadFrom, now(), unread - _rules.capacity).last + instant;
+    const uint64_t lost = unread - _rules.capacity;
+    _unreadFrom = _run->ticks(*_unreadFrom, now(), lost).last + instant;
+    _nextScan += lost;
     return _rules.capacity;
+}
+
+void tScanReader::_checkOverflow(tStatus2& status)
+{
+    if (_countUnread() > _rules.capacity) report(status, _rules.overflowError);
+}
+
+uint64_t tScanReader::beginRead(uint64_t scan, tStatus2& status)
+{
+    if (!tSimulation::inUse()) report(status, statuses::connectionLost50405);
+    if (status.isError()) return scan;
+    return underLock([&] {
+        _goTo(scan);
+        _checkOverflow(status);
+        _isReading = true;
+        return _nextScan;
+    });
 }
 
 std::optional<tTime> tScanReader::_awaitScan(tTime deadline)
@@ -86,6 +117,7 @@ std::optional<tTime> tScanReader::_awaitScan(tTime deadline)
     if (tick.count == 0) return {};
     waitUntil(tick.last);
     _unreadFrom = tick.last + instant;
+    ++_nextScan;
     return tick.last;
 }
 
@@ -94,7 +126,7 @@ auto tScanReader::_take(uint32_t scans, tTime deadline, std::span<uint8_t> buffe
     tTaken taken;
     if (!_run) return taken;
     if (_takeScan && buffer.size() != uint64_t{scans} * _rules.scanBytes) report(status, statuses::internalFault);
-    if (_countUnread() > _rules.capacity) report(status, _rules.overflowError);
+    if (!std::exchange(_isReading, false)) _checkOverflow(status);
     if (status.isError()) return taken;
 
     std::ranges::fill(buffer, 0);

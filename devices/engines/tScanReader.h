@@ -16,14 +16,16 @@ struct tBufferRules
     uint32_t scanBytes = 0;
     // How many scans may be unread.
     uint64_t capacity = 1;
-    // What a read reports when scans were lost. 0 means that the oldest scans are overwritten instead.
+    // Whether new scans take the place of the oldest when there is no more room. Otherwise all reads fail from then on.
+    bool overwrites = true;
+    // What tells a reader that scans were lost.
     int32_t overflowError = 0;
 };
 
 // Fills a scan with the samples of a time. The scan is all zeros before.
 using tScanTaker = std::function<void(tTime, std::span<uint8_t>)>;
 
-class tScanReader final : public nKVSCL100::iInputStream
+class tScanReader final : public nKVSCL100::iBufferedInputStream
 {
 public:
     // Reads the scans of a run from now on. Without a taker the ticks bring no scans. What was taken before the run
@@ -34,6 +36,8 @@ public:
     uint32_t read(uint32_t scans, uint32_t timeoutMs, std::span<uint8_t> buffer, nKVSCL100::iReadCompletion*,
                   tStatus2&) override;
     uint32_t getAvailableScans(tStatus2&) override;
+    uint64_t beginRead(uint64_t scan, tStatus2&) override;
+    int32_t overflowError() const override { return _rules.overflowError; }
     bool hasOverflowed();
     // Answers false when the time has run out first.
     bool waitForTick(uint32_t timeoutMs);
@@ -46,7 +50,9 @@ private:
         tTime last{};
     };
 
+    void _goTo(uint64_t scan);
     uint64_t _countUnread();
+    void _checkOverflow(tStatus2&);
     std::optional<tTime> _awaitScan(tTime deadline);
     tTaken _take(uint32_t scans, tTime deadline, std::span<uint8_t> buffer, tStatus2&);
 
@@ -55,6 +61,10 @@ private:
     tBufferRules _rules;
     // The time from which on scans are unread. It is unknown until the reference trigger has come.
     std::optional<tTime> _unreadFrom;
+    // The number of the first unread scan.
+    uint64_t _nextScan = 0;
+    // Whether a read has begun, which takes scans as they come.
+    bool _isReading = false;
 };
 
 // Writes to the debug output why an engine has ticked less than was hoped for by now.

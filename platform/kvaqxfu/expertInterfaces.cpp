@@ -30,6 +30,7 @@ PLATFORM_CLASS_KEY(nKVEXS200::iInputProviderExpert);
 PLATFORM_CLASS_KEY(nKVEXS200::iInputProviderExpert2);
 PLATFORM_CLASS_KEY(nKVEXS200::iOutputProviderExpert);
 PLATFORM_CLASS_KEY(nKVSCL100::iInputStream);
+PLATFORM_CLASS_KEY(nKVSCL100::iBufferedInputStream);
 PLATFORM_CLASS_KEY(nKVSCL100::iCrossEnvCopyBuffer);
 PLATFORM_CLASS_KEY(nKVSCL100::iOutputStream);
 PLATFORM_CLASS_KEY(nKVSCL100::iInputStreamPrimitiveSupervisor);

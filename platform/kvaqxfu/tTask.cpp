@@ -29,6 +29,8 @@ tTask::~tTask()
 void tTask::verify(tStatus2& status)
 {
     if (status.isError() || isRuntimeAvailable(status)) return;
+    // It is asked first, so that a change from another thread shows afterwards.
+    _storeRevision = storeRevision(status);
     provideExperts(tExpertUse::none, status);
     if (status.isError()) return;
     _expertUse = tExpertUse::verified;
@@ -137,10 +139,18 @@ void tTask::goUpTo(tState goal, tStatus2& status)
     if (!isRuntimeAvailable(status))
     {
         _state = tState::idle;
-        if (!_verified) verify(status);
+        if (!_verified || hasStoreChanged(status)) verify(status);
         tTaskRecords::reserve(status);
+        // Nobody calibrates a module that a task holds, but until then it could happen.
+        if (hasStoreChanged(status))
+        {
+            tTaskRecords::unreserve(status);
+            verify(status);
+            tTaskRecords::reserve(status);
+        }
         if (!status.isError()) _state = tState::reserved;
     }
+    if (_state < goal) checkDevices(status);
     if (_state == tState::reserved && goal > _state)
     {
         perform(_lists.commit, status);
@@ -149,6 +159,7 @@ void tTask::goUpTo(tState goal, tStatus2& status)
     }
     if (_state == tState::committed && goal > _state)
     {
+        _streams.startOver();
         perform(_lists.start, status);
         if (!status.isError()) _state = tState::running;
     }
@@ -161,7 +172,6 @@ void tTask::goDownTo(tState goal, tStatus2& status)
     if (_state == tState::running && goal < _state)
     {
         _state = tState::committed;
-        _streams.forgetScalers();
         perform(_lists.stop, status);
     }
     if (_state == tState::committed && goal < _state)

@@ -100,7 +100,9 @@ public:
     bool isRunning() const { return _state == tState::running; }
 
     // Reads whole scans, each with a value for every channel, and starts the task if it isn't running. Answers the
-    // number of scans, and reports sampleMissing when the time wasn't enough for all. -1 seconds is no limit.
+    // number of scans, and reports sampleMissing when the time wasn't enough for all. -1 seconds is no limit. When
+    // scans were lost because nobody had read them, one read reports that, and the next goes on with the oldest that is
+    // left. Whoever has set overwriteMode to overwrite isn't told.
     size_t read(std::span<double> scans, double timeoutSeconds, tStatus2&);
     // Writes whole scans, and commits the task if it isn't committed; it starts only by start(). Answers and reports
     // like read().
@@ -182,6 +184,9 @@ private:
     void forEachAttribute(const tAttributeScope&, uint32_t id, tStatus2&, const tAttributeVisitor&);
     // Whether all attributes that the scope leads to can be set while the task holds its hardware.
     bool canSetOnHardware(const tAttributeScope&, uint32_t id, tStatus2&);
+    uint64_t storeRevision(tStatus2&);
+    // Whether a module may have been calibrated since the last verification has begun.
+    bool hasStoreChanged(tStatus2&);
     void checkChannelsAreOfOneType(tStatus2&);
     void gatherControlLists(tStatus2&);
     // Passes through the states up to the goal. A failure takes the task down to idle.
@@ -206,6 +211,8 @@ private:
     tControlLists _lists;
     // Whether _lists and the records are those of the present settings.
     bool _verified = false;
+    // The revision of the store from which these have their constants.
+    uint64_t _storeRevision = 0;
     // Set by abort(), from any thread.
     std::atomic<bool> _isAbortDue = false;
     tState _state = tState::idle;

@@ -44,6 +44,11 @@ void tTaskRecords::unreserve(tStatus2& status)
     tRuntimeFactory::destroyRuntime(_runtime, status);
 }
 
+void tTaskRecords::checkDevices(tStatus2& status)
+{
+    if (_runtime) _runtime->checkDevices(status);
+}
+
 void tTaskRecords::unreserveAfterFailure(tStatus2& status)
 {
     if (status.isError()) withOwnStatus(status, [&](tStatus2& own) { unreserve(own); });

@@ -28,6 +28,9 @@ public:
     // Ends the runtime, which also undoes the codes that still stand.
     void unreserve(tStatus2&);
 
+    // connectionLost50405 once the task has lost a device that it holds, also by a reset.
+    void checkDevices(tStatus2&);
+
     // All records that the experts have handed over, in order of adding.
     std::span<const nKVRTL100::tPrimitiveSpecification> records() const { return _records; }
     // The supervisor of a primitive. Null for one that isn't there, and while there is no runtime.

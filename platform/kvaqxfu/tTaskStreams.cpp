@@ -6,8 +6,10 @@
 #include "kvaqxfu/tItemList.h"
 #include "kvaqxfu/tTaskRecords.h"
 #include "kvaqxfu/tTerminal.h"
+#include "numbers/attributes.h"
 
 #include <cmath>
+#include <optional>
 
 using namespace nKVEXS200;
 using namespace nKVSCL100;
@@ -35,6 +37,12 @@ auto* streamOf(tTaskRecords& task, uint32_t id, Getter getStream, tStatus2& stat
     auto* stream = supervisor ? (supervisor->*getStream)(status) : nullptr;
     if (!stream) report(status, statuses::noReaderOrWriter);
     return stream;
+}
+
+iInputStream* inputOf(tTaskRecords& task, uint32_t id, tStatus2& status)
+{
+    return streamOf<iInputStreamPrimitiveSupervisor>(task, id, &iInputStreamPrimitiveSupervisor::getInputStream,
+                                                     status);
 }
 
 // The last step of the calibration: with auto-zero a subtraction, else the polynomial.
@@ -111,11 +119,24 @@ void tTaskStreams::findTerminals(const tExpertTree& experts, tStatus2& status)
     });
     for (const tTerminal* terminal : terminals.items)
     {
-        _streams.append(
-            {terminal->primitiveID, terminal->rawDataWidth, _joinedWidth, terminal->isInput(), terminal->isOutput()});
+        _streams.append({terminal->primitiveID, terminal->rawDataWidth, _joinedWidth, terminal->isInput(),
+                         terminal->isOutput(), terminal->flavor == tStreamFlavor::bufferInput});
         _joinedWidth += terminal->rawDataWidth;
     }
     checkAllocation(_streams, status);
+
+    _isLossIntended = true;
+    for (const tExpertTree::tNode& node : experts.nodes())
+        if (node.isRoot() && node.channels != 0)
+            if (const iAttribute* mode = node.expert->queryDeviceAttributePtr(attributes::overwriteMode, status))
+                _isLossIntended = _isLossIntended && mode->isSetByUser();
+}
+
+void tTaskStreams::startOver()
+{
+    forgetScalers();
+    _nextScan = 0;
+    _isLossTold = false;
 }
 
 void tTaskStreams::forgetScalers()
@@ -174,6 +195,29 @@ void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tCh
     }
 }
 
+// What one stream has lost the others skip, or the parts of a joined scan would belong to different times.
+void tTaskStreams::beginRead(tTaskRecords& task, tStatus2& status)
+{
+    uint64_t first = _nextScan;
+    int32_t overflowError = 0;
+    for (std::optional<uint64_t> agreed; agreed != first && !status.isError();)
+    {
+        agreed = first;
+        for (const tStream& stream : _streams)
+        {
+            auto* source = stream.isBuffered ? castTo<iBufferedInputStream>(inputOf(task, stream.id, status)) : nullptr;
+            if (!source) continue;
+            first = std::max(first, source->beginRead(first, status));
+            overflowError = source->overflowError();
+        }
+    }
+    if (status.isError()) return;
+    // Scans go on getting lost until the user reads again, so a second refusal would tell nothing new.
+    _isLossTold = first != _nextScan && !_isLossIntended && !_isLossTold;
+    _nextScan = first;
+    if (_isLossTold) report(status, overflowError);
+}
+
 // First all streams are read, each into its own part of _raw. Then each scan is put together from its parts, and every
 // channel takes its sample from that.
 size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<double> values, double timeoutSeconds,
@@ -185,19 +229,20 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
         refreshScalers<iInputProviderExpert>(_inputScalers, channels, &iInputProviderExpert::getInputExpression,
                                              status);
     const uint32_t wanted = makeRoomForScans(values.size(), channels.size(), status);
+    beginRead(task, status);
     if (status.isError()) return 0;
 
     uint32_t scans = wanted;
     for (const tStream& stream : _streams)
     {
         if (stream.isOutput) continue;
-        iInputStream* source = streamOf<iInputStreamPrimitiveSupervisor>(
-            task, stream.id, &iInputStreamPrimitiveSupervisor::getInputStream, status);
+        iInputStream* source = inputOf(task, stream.id, status);
         if (status.isError()) return 0;
         const std::span bytes(_raw.data() + stream.offset * wanted, stream.width * scans);
         scans = std::min(scans, source->read(scans, timeout, bytes, nullptr, status));
     }
     if (status.isError()) return 0;
+    _nextScan += scans;
 
     double* value = values.data();
     for (size_t scan = 0; scan < scans; ++scan)

@@ -33,8 +33,8 @@ public:
 
     // Learns which streams the task has. To be called after each compile.
     void findTerminals(const tExpertTree&, tStatus2&);
-    // Has the next read or write make new scalers, which remember no earlier scan.
-    void forgetScalers();
+    // Forgets the scans of an earlier run. To be called before each start.
+    void startOver();
     // Chooses the form of the samples, and answers the one before.
     tSampleForm exchangeForm(tSampleForm);
 
@@ -55,8 +55,14 @@ private:
         // Whether samples come from the stream. A digital output task has both kinds, for it can read its lines back.
         bool isInput;
         bool isOutput;
+        // Whether the stream holds many scans, and may lose some.
+        bool isBuffered;
     };
 
+    // Has the next read or write make new scalers, which remember no earlier scan.
+    void forgetScalers();
+    // Has all streams go on with the same scan, and reports scans that were lost.
+    void beginRead(tTaskRecords&, tStatus2&);
     size_t locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2&) const override;
     // Makes _raw and _joined large enough. Answers the number of scans.
     uint32_t makeRoomForScans(size_t values, size_t channels, tStatus2&);
@@ -67,6 +73,12 @@ private:
     tVector<tStream> _streams;
     // The bytes of a joined scan.
     size_t _joinedWidth = 0;
+    // Whether the user has said for each chassis what becomes of unread scans.
+    bool _isLossIntended = false;
+    // How many scans of this run were read or lost.
+    uint64_t _nextScan = 0;
+    // Whether the last read was refused because of lost scans.
+    bool _isLossTold = false;
     tSampleForm _form = tSampleForm::values;
     // All scans of one stream, after all scans of another.
     tVector<uint8_t> _raw;

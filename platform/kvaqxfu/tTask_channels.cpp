@@ -4,6 +4,7 @@
 #include "kvaqxfu/channelNames.h"
 #include "kvaqxfu/physicalChannels.h"
 #include "kvdvcu/tDVHConfiguration.h"
+#include "kvdvcu/tStorageSession.h"
 #include "numbers/attributes.h"
 #include "numbers/values.h"
 
@@ -63,6 +64,19 @@ void tTask::withConfiguration(tStatus2& status, const std::function<void(const t
     tCaseInsensitiveWString host;
     getHostName(host, status);
     nKVDVC100::withConfigurationOf(host, status, work);
+}
+
+uint64_t tTask::storeRevision(tStatus2& status)
+{
+    tCaseInsensitiveWString host;
+    getHostName(host, status);
+    return status.isError() ? 0 : nKVRSC100::getStoreRevision(host);
+}
+
+bool tTask::hasStoreChanged(tStatus2& status)
+{
+    const uint64_t revision = storeRevision(status);
+    return !status.isError() && revision != _storeRevision;
 }
 
 void tTask::prepareForChange(tStatus2& status)

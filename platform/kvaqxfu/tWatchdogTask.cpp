@@ -127,7 +127,8 @@ void tWatchdogTask::verify(tStatus2& status)
 
 void tWatchdogTask::start(tStatus2& status)
 {
-    if (status.isError() || isRuntimeAvailable(status)) return;
+    if (status.isError()) return;
+    if (isRuntimeAvailable(status)) return checkDevices(status);
     verify(status);
     reserve(status);
     tItemList<tControlOperation> commands;

@@ -21,14 +21,15 @@ namespace
 // One for the stores of all hosts.
 constinit std::shared_mutex storeInUse;
 
-// The writers that wait for it. New readers let them go first, or there might never be a moment without any reader.
-struct tWaitingWriters
+// How many writers have come for it, and how many of them have had it. New readers let those go first that wait, or
+// there might never be a moment without any reader.
+struct tWriters
 {
     std::mutex lock;
-    std::condition_variable nobodyWaits;
-    int count = 0;
+    std::condition_variable oneWasServed;
+    uint64_t come = 0, served = 0;
 };
-tWaitingWriters writers;
+tWriters writers;
 
 // A reader waits no longer than this, since a writer may itself be waiting for somebody who waits for this reader.
 constexpr std::chrono::seconds courtesy{1};
@@ -37,21 +38,23 @@ void lockToRead()
 {
     {
         std::unique_lock guard(writers.lock);
-        writers.nobodyWaits.wait_for(guard, courtesy, [] { return writers.count == 0; });
+        // Those that come later wait for this reader.
+        const uint64_t before = writers.come;
+        writers.oneWasServed.wait_for(guard, courtesy, [&] { return writers.served >= before; });
     }
     storeInUse.lock_shared();
 }
 
 void lockToWrite()
 {
-    const auto count = [](int change) {
+    const auto count = [](uint64_t& number) {
         const std::lock_guard guard(writers.lock);
-        writers.count += change;
-        if (writers.count == 0) writers.nobodyWaits.notify_all();
+        ++number;
     };
-    count(1);
+    count(writers.come);
     storeInUse.lock();
-    count(-1);
+    count(writers.served);
+    writers.oneWasServed.notify_all();
 }
 
 // How many uses the thread has, within each other.
@@ -118,11 +121,20 @@ void tStorageSession::save(tStatus2& status)
     if (!_store) report(status, statuses::missingObject);
     if (status.isError()) return;
     const auto apply = [&](tSimulation& simulation) {
+        if (!_unsaved.empty()) ++_store->revision;
         for (const auto& [device, change] : std::exchange(_unsaved, {}))
             if (tDevice* entry = simulation.findDevice(device)) change(*entry);
         return 0;
     };
     report(status, _store->lookUp("save", 0, apply));
+}
+
+uint64_t getStoreRevision(tWideView host)
+{
+    const std::shared_ptr<const tStore> store = tStore::open(host.units());
+    if (!store) return 0;
+    const auto guard = tSimulation::inUse()->lock();
+    return store->revision;
 }
 
 void tStorageSession::setAttributeU32(const tGUID& device, uint32_t id, uint32_t value, tStatus2& status)

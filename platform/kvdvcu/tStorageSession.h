@@ -100,4 +100,7 @@ private:
     std::vector<std::pair<tGUID, std::function<void(nSimulation::tDevice&)>>> _unsaved;
 };
 
+// A number that rises with each change that any thread saves into the store of a host. 0 for an unknown host.
+uint64_t getStoreRevision(tWideView host);
+
 }

@@ -24,6 +24,8 @@ struct tStore
                      const std::function<int32_t(nSimulation::tDevice&)>&) const;
 
     std::string host;
+    // Rises with each change that is saved. The simulation's lock guards it.
+    mutable uint64_t revision = 0;
 };
 
 // Names in the simulation are ASCII, and the store's are wide.

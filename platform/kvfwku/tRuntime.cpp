@@ -279,12 +279,16 @@ void tRuntime::controlList(std::span<const tControlOperation> operations, tStatu
     for (const tControlOperation& operation : operations) control(operation, nullptr, nullptr, status);
 }
 
-iPrimitiveSupervisor* tRuntime::getPrimitiveSupervisor(uint32_t id, tStatus2& status)
+void tRuntime::checkDevices(tStatus2& status)
 {
-    // What has lost its hardware can't be reached.
     checkDevicesOf(this, status);
     for (const tPrimitive& each : _primitives)
         if (const auto* guard = castTo<tDeviceGuard>(each.supervisor.get())) guard->checkDevice(status);
+}
+
+iPrimitiveSupervisor* tRuntime::getPrimitiveSupervisor(uint32_t id, tStatus2& status)
+{
+    checkDevices(status);
     tPrimitive* primitive = status.isError() ? nullptr : find(id);
     return primitive ? primitive->supervisor.get() : nullptr;
 }

@@ -58,6 +58,9 @@ public:
     void control(const tControlOperation&, iControlParameterBlock* in, iControlParameterBlock* out, tStatus2&);
     // Sends several commands. Ends at the first failure.
     void controlList(std::span<const tControlOperation>, tStatus2&);
+    // connectionLost50405 once a device was reset or lost of which the runtime holds something. Its primitives still
+    // take commands then, but do nothing.
+    void checkDevices(tStatus2&);
 
     nKVRTL100::iPrimitiveSupervisor* getPrimitiveSupervisor(uint32_t id, tStatus2&) override;
     tObject* getDriverProxy(uint32_t id, tStatus2&) override;

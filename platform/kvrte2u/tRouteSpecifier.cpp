@@ -4,8 +4,8 @@
 #include "kvrte2u/tRoutingSettings.h"
 #include "kvrte2u/tTerminalUtilities.h"
 #include "numbers/controls.h"
+#include "os/names.h"
 #include "sim/routing.h"
-#include "sim/tDevice.h"
 
 namespace nKVRTE220
 {
@@ -193,8 +193,7 @@ void tRouteSpecifier::resolveEnds(tRoutingSettings& record, tStatus2& status) co
     for (const tCaseInsensitiveWString& name : _destinations)
     {
         tRouteEnd end = resolve(name);
-        if (end.device != record.source.device ||
-            !nSimulation::isSameName(end.localName.units(), record.source.localName.units()))
+        if (end.device != record.source.device || !isSameName(end.localName.units(), record.source.localName.units()))
             record.destinations.append(std::move(end));
         else if (_errorOnIdenticalTerminals)
             report(status, statuses::routeConflict).item(reportItem::terminalName, name);

@@ -2,6 +2,7 @@
 
 #include "numbers/others.h"
 #include "os/codePages.h"
+#include "os/names.h"
 #include "sim/tInstallation.h"
 #include "sim/tSimulation.h"
 
@@ -49,12 +50,6 @@ std::string_view trimmed(std::string_view text)
     constexpr std::string_view blanks = " \t\r\n";
     text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
     return text.substr(0, text.find_last_not_of(blanks) + 1);
-}
-
-bool isSameName(std::string_view a, std::string_view b)
-{
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
-    return std::ranges::equal(a, b, {}, lower, lower);
 }
 
 // Takes a prefix off a text, whatever its case. False when the text begins otherwise.
@@ -129,7 +124,7 @@ tRegistryValue queryInstallation(std::string_view key, std::string_view name)
     if (!simulation || !isSameKey(key, tInstallation::key)) return {};
     const auto guard = simulation->lock();
     for (const auto& [itsName, text] : simulation->states.get<tInstallation>().texts)
-        if (nSimulation::isSameName(itsName, name)) return parseText(text);
+        if (isSameName(itsName, name)) return parseText(text);
     return {};
 }
 

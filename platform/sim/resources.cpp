@@ -36,7 +36,11 @@ struct tResources : iState
         for (const tHolding& held : holdings)
             lines.push_back("resource " + held.name + " " + std::to_string(held.index));
     }
-    void deviceWasReset() override { holdings.clear(); }
+    void deviceWasReset() override
+    {
+        for (const tHolding& held : holdings) losers.insert(held.runtime);
+        holdings.clear();
+    }
 
     // Who holds the resource. Null for a free one.
     const tHolding* find(const std::string& name, int32_t index) const
@@ -64,6 +68,8 @@ struct tResources : iState
     }
 
     std::vector<tHolding> holdings;
+    // The runtimes that have lost something by a reset. They are forgotten when they give back the rest.
+    std::set<const void*> losers;
     std::map<std::string, int32_t> limits;
     std::set<std::pair<std::string, int32_t>> shared;
 };
@@ -94,8 +100,11 @@ void giveBackResources(const void* runtime)
     if (!simulation) return;
     const auto guard = simulation->lock();
     for (tDevice& device : simulation->devices())
-        std::erase_if(device.states.get<tResources>().holdings,
-                      [&](const tHolding& held) { return held.runtime == runtime; });
+    {
+        auto& resources = device.states.get<tResources>();
+        std::erase_if(resources.holdings, [&](const tHolding& held) { return held.runtime == runtime; });
+        resources.losers.erase(runtime);
+    }
 }
 
 void checkDevicesOf(const void* runtime, tStatus2& status)
@@ -104,9 +113,13 @@ void checkDevicesOf(const void* runtime, tStatus2& status)
     if (!simulation) return;
     const auto guard = simulation->lock();
     for (tDevice& device : simulation->devices())
-        if (simulation->hasVanished(device.name) && !device.states.get<tNetworkChassis>().treeEntry &&
-            std::ranges::count(device.states.get<tResources>().holdings, runtime, &tHolding::runtime) != 0)
+    {
+        const auto& resources = device.states.get<tResources>();
+        const bool isGone = simulation->hasVanished(device.name) && !device.states.get<tNetworkChassis>().treeEntry;
+        if (resources.losers.contains(runtime) ||
+            (isGone && std::ranges::count(resources.holdings, runtime, &tHolding::runtime) != 0))
             report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, device.guid);
+    }
 }
 
 void giveBackResource(const tGeneralIdentifier& resource, uint32_t primitiveID)

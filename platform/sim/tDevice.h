@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kvobxu/tGUID.h"
+#include "os/names.h"
 #include "sim/tStates.h"
 
 #include <chrono>
@@ -33,11 +34,6 @@ template <class Number> Number numberAt(const tBytes& bytes, size_t offset)
         number |= uint64_t{bytes[offset + i]} << (8 * i);
     return static_cast<Number>(number);
 }
-
-// Compares the names of hosts, devices or terminals, which are ASCII, without case.
-bool isSameName(std::string_view, std::string_view);
-bool isSameName(std::string_view, std::u16string_view);
-std::string lowerCase(std::string_view);
 
 enum class tDeviceKind
 {

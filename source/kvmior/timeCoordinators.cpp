@@ -107,7 +107,7 @@ private:
         tTimescaleTime now;
         nKVMEX100::tSyncDomainCoordinator::getTimescaleTime(now, record.timescale, status);
         const auto seconds = static_cast<uint64_t>(now.seconds);
-        const uint64_t nanoseconds = ticksOf(seconds, now.nanoseconds, {1, 1, 0});
+        const uint64_t nanoseconds = seconds * std::nano::den + now.nanoseconds;
         // A clock that was put back gives a large difference too.
         _hasNewTargets = code == commit || _hasStarted || nanoseconds - _pickedAt > promptly;
         _hasStarted = code == prepareStart;

@@ -2,8 +2,7 @@
 
 #include "kvdiagu/tReport.h"
 #include "kvmiorlp/catalogue/placeholderFirmware.h"
-
-#include <strings.h>
+#include "os/names.h"
 
 namespace nKVMRX100
 {
@@ -119,7 +118,7 @@ const tModuleFirmware* findModuleFirmwareImage(const char* name, tStatus2& statu
 {
     if (status.isError() || !name) return nullptr;
     for (const tModuleFirmware& firmware : firmwareTable)
-        if (strcasecmp(firmware.name, name) == 0) return &firmware;
+        if (isSameName(firmware.name, name)) return &firmware;
     report(status, statuses::capabilityEntryNotFound);
     return nullptr;
 }

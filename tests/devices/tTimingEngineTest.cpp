@@ -104,7 +104,8 @@ TEST_F(TimingEngine, aReaderThatFallsBehindLosesTheOldestScansOrIsTold)
     const auto milliseconds = [](tTime time, std::span<uint8_t> scan) { scan[0] = static_cast<uint8_t>(time / 1ms); };
     tScanReader overwriting, strict;
     overwriting.follow(run, milliseconds, {.scanBytes = 1, .capacity = 4});
-    strict.follow(run, milliseconds, {.scanBytes = 1, .capacity = 4, .overflowError = scriptedRefusal});
+    strict.follow(run, milliseconds,
+                  {.scanBytes = 1, .capacity = 4, .overwrites = false, .overflowError = scriptedRefusal});
 
     simulation.clock.advance(3500us);
     EXPECT_FALSE(strict.hasOverflowed());
@@ -116,4 +117,11 @@ TEST_F(TimingEngine, aReaderThatFallsBehindLosesTheOldestScansOrIsTold)
     EXPECT_EQ(now(), 10500us);
     EXPECT_EQ(strict.read(6, 1, scans, nullptr, status), 0u);
     EXPECT_EQ(status.code(), scriptedRefusal);
+
+    // Another stream of the task may have failed, so that the same scans are wanted again.
+    status.clear();
+    EXPECT_EQ(overwriting.beginRead(8, status), 8u);
+    simulation.clock.advance(6ms);
+    EXPECT_EQ(overwriting.read(6, 0, scans, nullptr, status), 6u) << "nothing gets lost once a read has begun";
+    EXPECT_EQ(scans, (tBytes{8, 9, 10, 11, 12, 13}));
 }

@@ -24,7 +24,7 @@ printf '<%s installed>' "$@"
 END
 chmod +x "$scratch/bin/dpkg-query"
 PATH=$scratch/bin:$PATH
-cp -r "$1"/run-task "$1"/run-tests "$1"/scripts "$first"
+cp -r "$1"/run-task "$1"/run-tests "$1"/run-benchmarks "$1"/scripts "$1"/host "$1"/benchmarks "$first"
 cat >"$first/CMakePresets.json" <<'END'
 {"version": 3, "configurePresets": [{"name": "release", "generator": "Ninja", "binaryDir": "${sourceDir}/build/release"}]}
 END
@@ -38,6 +38,13 @@ add_custom_target(run-task ALL COMMAND sh -n ${CMAKE_SOURCE_DIR}/program
     COMMAND cp ${CMAKE_SOURCE_DIR}/program ${CMAKE_BINARY_DIR}/run-task)
 END
 write_program() { printf '#!/bin/sh\n%s\n' "$2" >"$1/program" && chmod +x "$1/program"; }
+
+# Help comes at once, whether something is built yet or another command builds.
+mkdir "$first/build"
+for command in run-task run-tests run-benchmarks; do
+    expect "$command --help" "0 Usage: $command *" flock "$first/build/lock" timeout 20 "$first/$command" --help
+done
+expect "help for a command" "0 Usage: run-task *--rate *Exit status*" "$first/run-task" read -h
 
 write_program "$first" "echo first"
 expect "a build and a run" "0 first" "$first/run-task"
@@ -79,7 +86,6 @@ expect "their order" "0 begins?ends?second" cat "$scratch/order"
 expect "a test by name" "0 *100% tests passed*" "$first/run-tests" passes
 expect "a test that fails" "8 *Small.fails*" "$first/run-tests" Small
 expect "no such test" "8 *" "$first/run-tests" nothing
-expect "help" "0 Usage*" "$first/run-tests" --help
 expect "an unknown option" "2 " "$first/run-tests" --all
 expect "output that can't be written" "1 " bash -c "'$first/run-tests' passes >/dev/full"
 exit "$((failures > 0))"

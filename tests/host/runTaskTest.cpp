@@ -146,6 +146,25 @@ TEST(RunTask, readsCountersThatAreFedSquareWaves)
     expectRun({"read rack1/_ctr0 --set ciUsageType=angularPosition --signal rack1/_ctr0=1e7", 2, {"at most 1 MHz"}});
 }
 
+TEST(RunTask, readsAtThePaceOfTheSignalWhereNoClockSetsOne)
+{
+    using tRows = std::vector<std::vector<double>>;
+    // Together the scans take longer than a read waits.
+    EXPECT_EQ(csvOf("read rack1/_ctr0 --signal rack1/_ctr0=0.04 --set ciUsageType=period --set "
+                    "sampleTimingType=implicit --set samplesPerChannel=3",
+                    "time,rack1/_ctr0"),
+              (tRows{{0, 25}, {25, 25}, {50, 25}}));
+    EXPECT_EQ(csvOf("--module kMOD-Q199 read mod1/port0 --set sampleTimingType=changeDetection --set "
+                    "risingEdgeLines=mod1/port0/line1 --set samplesPerChannel=3",
+                    "time,mod1/port0"),
+              (tRows{{0, 86}, {0.004, 90}, {0.008, 94}}));
+    const std::string changes = "--module kMOD-Q199 read mod1/port0 --set sampleTimingType=changeDetection --set ";
+    expectRun({changes + "risingEdgeLines=mod1/port0/line7",
+               0,
+               {"samples per channel        1000\n", "128, mean 128", "128, mean 128"},
+               {"Hz"}});
+}
+
 TEST(RunTask, readsTwoChannelsUnlessItIsToldOtherwise)
 {
     expectRun({"",
@@ -355,6 +374,7 @@ TEST(RunTask, takesDriverParametersAndNamesAMalformedOne)
     std::filesystem::remove(file);
     const std::string refusal = outputOf("2>&1", 2, "KVMRX_REGISTRY='" + file + "'");
     EXPECT_NE(refusal.find("doesn't exist"), std::string::npos) << refusal;
+    outputOf("read mod1/ai0 2>&1", 0, "KVMRX_REGISTRY=");
 }
 
 TEST(RunTask, showsAChassisFromStartToShutdown)

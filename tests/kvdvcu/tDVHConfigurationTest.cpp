@@ -1,13 +1,18 @@
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/simulation.h"
+#include "kvdvcu/tStorageSession.h"
 #include "kvkiwano/configurationStore.h"
 #include "sim/terminalLines.h"
+
+#include <latch>
+#include <thread>
 
 namespace
 {
 
 using namespace nKVDVC100;
 using namespace nSimulation;
+using namespace std::chrono_literals;
 using nKVMRX100::tDVHConfigurationScope;
 
 struct ConfigurationStore : testing::Test
@@ -127,6 +132,27 @@ TEST_F(ConfigurationStore, reportsEveryRefusedLookUpAndAllocation)
     };
     simulation.expectEveryRefusalReported(tRequest::storeLookUp, nameOfModule);
     expectEveryRefusedAllocationReported(nameOfModule);
+}
+
+TEST_F(ConfigurationStore, aThreadCanReadItWhileOthersWriteItWithoutAPause)
+{
+    std::atomic<bool> isRead = false;
+    std::latch begun(3);
+    const auto write = [&] {
+        for (bool isFirst = true; !isRead; isFirst = false)
+        {
+            tStatus2 own;
+            const nKVRSC100::tStorageSession store({}, own);
+            if (isFirst) begun.count_down();
+            std::this_thread::sleep_for(1ms);
+        }
+    };
+    const std::jthread writers[] = {std::jthread(write), std::jthread(write), std::jthread(write)};
+    begun.wait();
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 4; ++i) const nKVRSC100::tStorageReader store({}, status);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
+    isRead = true;
 }
 
 TEST_F(ConfigurationStore, numbersTerminalsByNameAndKnowsTheirGroups)

@@ -42,8 +42,11 @@ TEST(Registry, readsWhatAnAdministratorWrites)
 TEST(Registry, aMissingFileIsEmptyButOneThatCannotBeReadIsNot)
 {
     const tScratchRegistry resetsTheVariable;
-    setenv(registryVariable, "/nowhere/registry", 1);
-    EXPECT_EQ(queryRegistry("Key", "Name").kind, absent);
+    for (const char* missing : {"/nowhere/registry", ""})
+    {
+        setenv(registryVariable, missing, 1);
+        EXPECT_EQ(queryRegistry("Key", "Name").kind, absent) << missing;
+    }
     setenv(registryVariable, "/", 1);
     EXPECT_EQ(queryRegistry("Key", "Name").kind, unreadable);
 }

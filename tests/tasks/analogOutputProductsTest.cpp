@@ -4,7 +4,9 @@
 #include "fixtures/products.h"
 #include "fixtures/storedConstants.h"
 #include "fixtures/tasks.h"
+#include "kvdvcu/tStorageSession.h"
 #include "kvmiorlp/moduleCaps.h"
+#include "sim/tRecordWatch.h"
 
 #include <cmath>
 
@@ -178,6 +180,50 @@ TEST(OutputCalibration, theConstantsOfEachChannelMakeUpForItsConverter)
     ASSERT_EQ(line.size(), 2u);
     EXPECT_NEAR(line[0], -40, 1e-3);
     EXPECT_NEAR(line[1], 1 / gain, 1e-3);
+}
+
+TEST(OutputCalibration, aTaskThatIsKeptGoesByTheConstantsThatWereSavedLast)
+{
+    constexpr double code = 20.0 / 65536;
+    for (const char* host : {"", "far"})
+        for (const bool keepsExperts : {false, true})
+        {
+            SCOPED_TRACE(std::string(host) + (keepsExperts ? " with kept experts" : ""));
+            tTestBench bench{"kMOD-Q190"};
+            bench.moveTo(host);
+            tDevice& module = bench.device("mod1");
+            // As the module's driver does it after a calibration.
+            const auto save = [&](double gain) {
+                const tBytes before = storedImage(module);
+                storeConstants(module, 0, 0, static_cast<uint32_t>(gain * code / 1e-12));
+                const tBytes image = std::exchange(storedImage(module), before);
+                tStatus2 status;
+                nKVRSC100::tStorageSession store(wide(host), status);
+                store.setBlob(module.guid, nKVDVC100::calibrationCapability, storeProperty::capabilityData, image,
+                              status);
+                store.save(status);
+                EXPECT_EQ(status.code(), 0);
+            };
+            tTestTask task(u"mod1/ao0", {}, host);
+            task.task.keepsExperts = keepsExperts;
+            task.range(-10, 10);
+            const auto outputAfterWriting = [&](double volts) {
+                task.write({{volts}}).unreserve();
+                return analogOutputOf(module, "ao0").valueAt(now());
+            };
+            EXPECT_NEAR(outputAfterWriting(6), 6, code);
+            save(1.5);
+            EXPECT_NEAR(outputAfterWriting(6), 4, code);
+            bench.clearLog();
+            EXPECT_NEAR(outputAfterWriting(6), 4, code);
+            EXPECT_EQ(bench.count(tRequest::storeLookUp), 0u) << "it was verified for nothing";
+
+            // Another thread may calibrate the module as long as the task doesn't hold it.
+            bench.states.get<tRecordWatch>().onRecord = [&, isSaved = false](auto&) mutable {
+                if (!std::exchange(isSaved, true)) save(2);
+            };
+            EXPECT_NEAR(outputAfterWriting(6), 3, code);
+        }
 }
 
 TEST(OutputCalibration, onlyADeviceThatSaysItIsSimulatedDoesWithoutConstants)

@@ -105,14 +105,18 @@ TEST(DeviceAnswers, aModuleOffersSinglePointsWhereItsTasksDo)
         const char16_t* channel;
         int32_t type;
         uint32_t question;
+        bool offersThemInController = true;
     } cases[] = {{"kMOD-Q142", u"ai0", analogInput, deviceAIAcquisitionTypes},
+                 {"kMOD-Q169", u"ai0", analogInput, deviceAIAcquisitionTypes},
                  {"kMOD-Q190", u"ao0", analogOutput, deviceAOAcquisitionTypes},
+                 {"kMOD-Q188", u"ao0", analogOutput, deviceAOAcquisitionTypes, false},
                  {"kMOD-Q199", u"port0", digitalInput, deviceDIAcquisitionTypes},
                  {"kMOD-Q199", u"port0", digitalOutput, deviceDOAcquisitionTypes}};
     constexpr int32_t singlePoint = values::acquisitionType::hardwareTimedSinglePoint;
-    for (const auto& [chassis, offersThem] : {std::pair(controller, true), {usb, false}})
-        for (const auto& [module, channel, type, question] : cases)
+    for (const char* chassis : {controller, usb})
+        for (const auto& [module, channel, type, question, offersThemInController] : cases)
         {
+            const bool offersThem = chassis == controller && offersThemInController;
             SCOPED_TRACE(std::string(module) + " in " + chassis + ", attribute " + std::to_string(question));
             tTestBench bench{chassis, module};
             tTestTask task(tCaseInsensitiveWString::joined({u"mod1/", channel}), {.type = type});

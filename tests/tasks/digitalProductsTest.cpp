@@ -235,6 +235,27 @@ TEST(DigitalBackplane, servesParallelAndSerialModulesTogetherOnlyOnDemand)
     EXPECT_EQ(task.stop().clock(rate).verify().takeCode(), statuses::portKindsDiffer);
 }
 
+TEST(DigitalBackplane, servesItsOwnPortsAndModulesTogetherOnlyOnDemand)
+{
+    for (const char* chassis : {"kFPX-Q108", "kMOD-Q123"})
+        for (const char* module : {"kMOD-Q199", "kMOD-Q201"})
+            for (const auto& type : {lineInputs, lineOutputs})
+                for (const auto& [first, second] : {std::pair(u"rack1/_port0", u"mod1/port0"),
+                                                    {u"mod1/port0", u"rack1/_port0"},
+                                                    {u"mod1/port0", u"rack1/_port1/line31"}})
+                {
+                    SCOPED_TRACE(testing::Message() << chassis << " with " << module << ", " << type.type << ", "
+                                                    << asciiOf(first) << " and " << asciiOf(second));
+                    tTestBench bench{chassis, module};
+                    tTestTask task(first, type);
+                    // Clocked outputs of modules may then stand on the chassis's own ports already.
+                    task.task.keepsExperts = true;
+                    EXPECT_EQ(task.clock(rate).verify().takeCode(), 0);
+                    EXPECT_EQ(task.add(second, type).verify().takeCode(), statuses::portKindsDiffer);
+                    task.set(id::sampleTimingType, values::sampleTimingType::onDemand).verify();
+                }
+}
+
 TEST(DigitalBackplane, putsSinglePointsOutAndReadsThemOnAController)
 {
     for (const char* module : {"kMOD-Q199", "kMOD-Q201"})

@@ -256,9 +256,11 @@ public:
     {
         const std::vector<std::string>& modules = oneOf(kind.modules);
         products.insert(products.end(), modules.begin(), modules.end());
-        channels = oneOf(kind.channels);
+        channels = {oneOf(kind.channels)};
         options = oneOf(kind.options);
-        if (modules.size() == 2 || (modules.size() == 1 && _random() % 3 == 0)) addSecondModule();
+        if (channels.front().starts_with(u"mod") &&
+            (modules.size() == 2 || (modules.size() == 1 && _random() % 3 == 0)))
+            addSecondModule();
     }
 
     tSettings settings()
@@ -278,7 +280,7 @@ private:
         products.resize(products[0] == twoSegments ? 8 : 2);
         if (_random() % 2 == 0) products.push_back(oneOf(chassis));
         products.push_back(second);
-        channels += std::u16string(u", ").append(channels).replace(2, 4, u"mod2");
+        channels.push_back(std::u16string(channels.front()).replace(0, 4, u"mod2"));
     }
 
     std::mt19937 _random;
@@ -286,7 +288,8 @@ private:
 public:
     const tKind& kind;
     std::vector<std::string> products;
-    std::u16string channels;
+    // One of each module: the lines of a digital channel all belong to one.
+    std::vector<std::u16string> channels;
     nKVEXL200::tChannelOptions options;
 };
 
@@ -332,8 +335,10 @@ TEST_P(KeptExperts, makeOfSettingsWhatNewOnesDo)
                      testing::PrintToString(draw.products) + "\n    first" + textOf(first) + "\n    second" +
                      textOf(second));
 
-        tTestTask kept(draw.channels, draw.options), fresh(draw.channels, draw.options);
+        tTestTask kept, fresh;
         kept.task.keepsExperts = true;
+        for (tTestTask* task : {&kept, &fresh})
+            for (const std::u16string& channel : draw.channels) task->add(channel, draw.options);
         const int32_t refusal = kept.takeCode();
         if (fresh.takeCode() != 0 || refusal != 0) continue;
         apply(kept, first);
@@ -421,6 +426,51 @@ TEST(KeptExperts, handNothingOverForChannelsThatLeft)
             for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.timing).verify();
             EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
         }
+}
+
+// What a verification has made of a wish ends with the wish.
+TEST(KeptExperts, forgetWishesThatAreOverruled)
+{
+    const tSettings clock = clocked(mode::finite);
+    const struct
+    {
+        std::vector<std::string> products;
+        const char16_t* channels;
+        tSettings first, second;
+    } cases[] = {
+        // A delta-sigma module divides a timebase of its own, unless the user asks for another.
+        {{usb, "kMOD-Q188"}, u"mod1/ao0", clock, {{sampleClockTimebaseRate, 10e6}}},
+        // The slower of two timebases gives the higher rate here.
+        {{controller, "kMOD-Q188", "kMOD-Q190"},
+         u"mod1/ao0, mod2/ao0",
+         clock + tSettings{{sampleClockTimebaseRate, 10e6}},
+         {{sampleClockTimebaseRate, 13.1072e6}}},
+        // The mechanism of the transfer follows from the buffer.
+        {{usb, "kMOD-Q190"}, u"mod1/ao0", clock + tSettings{{outputBufferSize, 5000u}}, {{outputBufferSize, 0u}}},
+        // These chassis go by cables only while a terminal starts them, and then their outputs are off when idle.
+        {{"kMOD-Q140", "kMOD-Q188", "kMOD-Q140", "kMOD-Q188"},
+         u"mod1/ao0, mod2/ao0",
+         clock + startEdge,
+         {{startTriggerType, trigger::none}}},
+        // Only the timer of the module can take several records.
+        {{network, "kMOD-Q227"},
+         u"mod1/ai0",
+         clock + startEdge + tSettings{{startTriggerRecordCount, 3u}},
+         {{startTriggerRecordCount, 1u}}}};
+    for (const auto& one : cases)
+    {
+        SCOPED_TRACE("case " + std::to_string(&one - cases));
+        tCabledBench bench(one.products);
+        tTestTask kept(one.channels), fresh(one.channels);
+        kept.task.keepsExperts = true;
+        setAll(kept, one.first).verify();
+        setAll(fresh, one.first);
+        EXPECT_EQ(kept.takeCode(), 0);
+        for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
+        const tStatus2 ofKept = kept.takeStatus(), ofFresh = fresh.takeStatus();
+        EXPECT_EQ(ofKept.code(), ofFresh.code()) << descriptionText(ofKept) << " / " << descriptionText(ofFresh);
+        EXPECT_EQ(ofFresh.isError() ? "" : differenceOfHandover(kept.task, fresh.task), "");
+    }
 }
 
 // The lines of a clocked output stand elsewhere in the chassis than those of one on demand.

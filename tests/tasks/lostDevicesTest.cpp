@@ -2,6 +2,7 @@
 #include "fixtures/chassisKinds.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/taskSettings.h"
+#include "kvfwku/tDriverBroker.h"
 #include "kvmior/talsa/skmod/exports.h"
 
 #include <cstring>
@@ -54,7 +55,9 @@ void reset(const tDevice& device)
     std::memcpy(&guid, &device.guid, sizeof guid);
     tPlainStatus status;
     deviceReset(&guid, &status);
-    EXPECT_EQ(status.code, 0);
+    // Outputs that a task holds can't be brought to zero after the reset of their module.
+    const bool isRefused = device.kind == tDeviceKind::module && status.code == statuses::deviceTaken;
+    EXPECT_TRUE(status.code == 0 || isRefused) << status.code;
 }
 
 }
@@ -86,18 +89,40 @@ TEST(LostDevices, endTheDataOfTheirTasksAndStartNoOthers)
 
 TEST(LostDevices, endTheDataOfTheirTasksByAReset)
 {
-    for (const char* chassis : {usb, controller})
+    for (const char* chassis : {usb, network, controller})
         for (const tUse& use : uses)
-        {
-            SCOPED_TRACE(std::string(use.name) + " on " + chassis);
-            tTestBench bench{chassis, use.module};
-            tTestTask task(use.channels, use.options);
-            begin(task, use);
-            ASSERT_EQ(task.takeCode(), 0);
-            reset(bench.device("rack1"));
-            transfer(task, use);
-            EXPECT_EQ(task.takeCode(), statuses::connectionLost50405);
-            transfer(task.unreserve(), use);
-            EXPECT_EQ(task.takeCode(), 0) << "begun again";
-        }
+            for (const char* device : {"rack1", "mod1"})
+            {
+                SCOPED_TRACE(std::string(use.name) + " on " + chassis + " after a reset of " + device);
+                tTestBench bench{chassis, use.module};
+                tStatus2 status;
+                nKVRTL120::tDriverBroker::startDriver(bench.device("rack1").guid, status);
+                tTestTask task(use.channels, use.options);
+                begin(task, use);
+                ASSERT_EQ(task.takeCode(), 0);
+                reset(bench.device(device));
+                transfer(task, use);
+                EXPECT_EQ(task.takeCode(), statuses::connectionLost50405);
+
+                task.unreserve().commit();
+                if (use.isOutput()) transfer(task, use);
+                ASSERT_EQ(task.takeCode(), 0) << "begun again";
+                reset(bench.device(device));
+                EXPECT_EQ(task.start().takeCode(), statuses::connectionLost50405);
+                transfer(task, use);
+                EXPECT_EQ(task.unreserve().takeCode(), 0) << "begun again";
+                nKVRTL120::tDriverBroker::stopDriver(bench.device("rack1").guid, status);
+                EXPECT_EQ(status.code(), 0);
+            }
+}
+
+TEST(LostDevices, stayWithTheirNextTaskWhenTheOneThatLostThemEnds)
+{
+    tTestBench bench{usb, "kMOD-Q199"};
+    tTestTask first(u"mod1/port0", lineOutputs), second(u"mod1/port0", lineOutputs), third(u"mod1/port0", lineOutputs);
+    first.write({{1}});
+    reset(bench.device("mod1"));
+    second.write({{2}});
+    first.unreserve();
+    EXPECT_EQ(third.reserve().takeCode(), statuses::deviceTaken);
 }

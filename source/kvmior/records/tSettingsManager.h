@@ -10,8 +10,8 @@
 namespace nKVMRX100
 {
 
-// The framework lets a record be updated in two ways, and every record keeps to one of them. No supervisor is told
-// which it was.
+// The framework lets a record be updated in two ways. Every record keeps to one of them, but for the directions of
+// digital lines. No supervisor is told which it was.
 enum class tUpdateMode : uint32_t
 {
     plain = 0,

@@ -56,9 +56,12 @@ bool minimumRate(const tQuestion& q)
     return q.send((undivided ? timebases->baseRate : slowestTimebase(*timebases)) / divisor);
 }
 
+// Delta-sigma converters need a sync pulse, which doesn't go with single points.
 bool acquisitionTypes(const tQuestion& q)
 {
-    return updateRate(q) && q.sendAcquisitionTypes(q.carrier.aoCaps.chassis && q.carrier.aoCaps.chassis->singlePoint);
+    const tChassisAOCaps* chassis = q.carrier.aoCaps.chassis;
+    const bool singlePoint = chassis && chassis->singlePoint && !convertersOf(q).soundAndVibration;
+    return updateRate(q) && q.sendAcquisitionTypes(singlePoint);
 }
 
 template <auto list> bool converterList(const tQuestion& q)

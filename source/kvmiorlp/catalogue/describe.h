@@ -90,6 +90,13 @@ constexpr tConnectorCaps connector = [] {
     return caps;
 }();
 
+// Answers the connector of a module with inputs, which stands in brackets behind the names of some products.
+template <const tModuleDraft& draft> constexpr const tConnectorCaps& connectorOf(const tProductName& product)
+{
+    if (!product.view().ends_with(')')) return connector<pinout<draft>>;
+    return product.view().ends_with("(DSUB)") ? connector<dSubPinout<draft>> : placeholder::unknownConnector;
+}
+
 template <uint32_t kind, size_t portCount>
 constexpr auto moduleSubdevices = [] {
     std::array<tSubdeviceCaps, portCount> subdevices{};
@@ -122,9 +129,9 @@ constexpr tModuleDraft completed = [] {
     }
     if constexpr (!pinout<draft>.terminals.empty())
     {
-        m.module.connector = connector<pinout<draft>>;
+        m.module.connector = connectorOf<draft>(m.product.productName);
         for (tModuleVariant& variant : std::span(m.module.variants.items, m.module.variants.size()))
-            if (variant.productName.view().ends_with("(DSUB)")) variant.connector = &connector<dSubPinout<draft>>;
+            if (!variant.productName.view().empty()) variant.connector = &connectorOf<draft>(variant.productName);
     }
     return m;
 }();

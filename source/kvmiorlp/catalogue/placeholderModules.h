@@ -131,10 +131,13 @@ inline constexpr tConnectorModel connectorModels[] = {
     {"16PinCombicon2", 16},  {"18PinCombicon", 18},    {"24PinWeidmuller", 24}, {"28PinWeidmuller", 28},
     {"36PinWeidmuller", 36}, {"bdFPX Connector0", 50}, {"KV-Q177", 10, true}};
 
-// The connectors of the variants that are sold as "(DSUB)".
+// The connectors of the products that are sold as "(DSUB)".
 inline constexpr tConnectorModel dSubModels[] = {
     {.name = "25PinDSub", .pins = 25, .grounds = {1, 3, 4, 6, 7, 9, 10, 11}},
     {.name = "37PinDSub", .pins = 37, .grounds = {10, 29}}};
+
+// The connector of the inputs that are sold as "(BNC)" or "(Mini XLR)". It tells neither its name nor its pins.
+inline constexpr tConnectorCaps unknownConnector{.countsAsAccessory = true};
 
 // A connector while its terminals are gathered.
 struct tPinout

@@ -188,17 +188,16 @@ auto tAIIntervalSubExpert::frontEnd() const -> tFrontEnd
 }
 
 // Answers the interval that the range has to hold, in the unit of the front end. The conversion may turn it round. An
-// end that nobody has set is the module's default, which may be rounded, or meant for another kind of measurement. So
-// it reaches no further than the channel.
+// end that nobody has set is the channel's own: the module's default may be rounded, or meant for another kind of
+// measurement or another excitation.
 tLimits tAIIntervalSubExpert::request(const tLimits& limits) const
 {
     const tLimits reach = inOrder(fromFrontEndUnits(limits, _inputs.scale.requested));
-    const auto wanted = [&](const tDoubleAttribute& end) {
+    const auto wanted = [&](const tDoubleAttribute& end, double own) {
         if (&end == &rangeLow || &end == &rangeHigh) return end.userDesiredValue;
-        return toFrontEndUnits(isSet(end) ? end.userDesiredValue
-                                          : std::clamp(end.userDesiredValue, reach.low, reach.high));
+        return toFrontEndUnits(isSet(end) ? end.userDesiredValue : own);
     };
-    return inOrder({wanted(lowEnd()), wanted(highEnd())});
+    return inOrder({wanted(lowEnd(), reach.low), wanted(highEnd(), reach.high)});
 }
 
 // Tells the user the limits of the channel, and refuses a minimum or maximum that lies outside.
@@ -236,11 +235,15 @@ auto tAIIntervalSubExpert::constraints() const -> tConstraints
             .shuntCode = _inputs.shuntCode};
 }
 
-// Leaves the ranges that the channel may use with its settings, the widest first.
+// Leaves the ranges that the channel may use with its settings, the widest first. A range in another unit than that of
+// the front end holds nothing that the channel measures.
 void tAIIntervalSubExpert::findCandidates(tConstraints& rules, tStatus2& status) const
 {
     rules.applyConstraints(status);
-    const tCoverageComparator nearZero{0, leastCoverage, frontEnd().unit};
+    const int16_t unit = frontEnd().unit;
+    for (const auto* range = rules.candidates.begin(); range != rules.candidates.end();)
+        range = (*range)->high.unit == unit ? range + 1 : rules.candidates.erase(range);
+    const tCoverageComparator nearZero{0, leastCoverage, unit};
     std::ranges::stable_sort(rules.candidates, [&](auto* a, auto* b) { return isRangeLarger(nearZero, a, b); });
 }
 
@@ -297,7 +300,7 @@ void tAIIntervalSubExpert::diagnoseNoRange(const tLimits& wanted, tStatus2& stat
     if (!range) return;
 
     rules.excitation = excitation;
-    rules.applyConstraints(status);
+    findCandidates(rules, status);
     if (excitation && rules.candidates.empty())
     {
         const auto valueOf = [](const tRangeRule& rule) { return valueToDouble(rule.excitation->value); };

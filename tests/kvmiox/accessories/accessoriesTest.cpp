@@ -89,6 +89,23 @@ TEST(Accessories, tellTheWiringInTheirOwnTerms)
     }
 }
 
+TEST(Accessories, aProductThatIsNamedForItsConnectorTellsNoOther)
+{
+    // Nothing is known of the last two connectors.
+    const std::pair<const char*, std::string> cases[] = {{"kMOD-Q158", "10PinCombicon"},
+                                                         {"kMOD-Q158 (DSUB)", "25PinDSub"},
+                                                         {"kMOD-Q165 (DSUB)", "25PinDSub"},
+                                                         {"kMOD-Q184 (BNC)", ""},
+                                                         {"kMOD-Q185 (Mini XLR)", ""}};
+    for (const auto& [module, connector] : cases)
+    {
+        tTestBench bench{module};
+        tTestTask task(u"mod1/ai0");
+        EXPECT_EQ(task.clock(10e3).get<std::string>(wiringConnectorName), connector) << module;
+        EXPECT_EQ(task.get<std::string>(wiringPositiveInput).empty(), connector.empty()) << module;
+    }
+}
+
 TEST(Accessories, aTerminalBlockLabelsEachInputAndNamesItsNearestSensor)
 {
     const struct

@@ -32,6 +32,7 @@ constexpr char16_t two[] = u"mod1/ai0:1", first[] = u"mod1/ai0", second[] = u"mo
 const auto onFirst = onChannels(first), onSecond = onChannels(second);
 constexpr double external = values::excitationSource::external;
 constexpr double amperes = values::excitationVoltageOrCurrent::current;
+constexpr double volts = values::excitationVoltageOrCurrent::voltage;
 constexpr double quarter = values::bridgeConfiguration::quarterBridge;
 
 tSettings excitedBridge(double volts, double limit, tSettings more = {})
@@ -73,6 +74,10 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
          {"kMOD-Q159"},
          {{aiUsageType, usageTypeAI::current}, {aiMaximum, 0.1}},
          {{aiMinimum, -0.5}, {aiMaximum, 0.5}}},
+        {"or for another excitation",
+         {"kMOD-Q159"},
+         {{aiUsageType, usageTypeAI::resistance}, {excitationVoltageOrCurrent, volts}, {excitationValue, 2.5}},
+         {{aiRangeHigh, 10500}, {aiMaximum, 2.5 * 10500}}},
         {"a current is the voltage across the shunt",
          {"kMOD-Q159"},
          {{aiUsageType, usageTypeAI::current}, {aiMinimum, -0.1}, {aiMaximum, 0.1}},
@@ -124,6 +129,10 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
          {"kMOD-Q158"},
          {{aiUsageType, excitedVoltage}, {excitationValue, 12}, {aiMinimum, -4}, {aiMaximum, 4}},
          {{aiRangeHigh, 5}, {aiMaximum, 5}}},
+        {"of any other voltage it gives a part",
+         {"kMOD-Q158"},
+         {{aiUsageType, excitedVoltage}, {excitationValue, 5}},
+         {{aiRangeHigh, 0.022}, {aiMaximum, 0.11}, {aiUpperLimit, 0.11}}},
         {"a microphone is fed with current",
          {"kMOD-Q158"},
          {{aiUsageType, soundPressure}, {excitationValue, 0.002}, {aiCoupling, coupling::ac}},

@@ -369,6 +369,19 @@ TEST(SeveralChassis, startAtTheTimeThatTheUserGives)
     }
 }
 
+TEST(SeveralChassis, thatStartByTimeMayEachHaveARateOfTheirOwn)
+{
+    tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});
+    tTestTask task(bench.feedAll([](double seconds) { return seconds - 5; }));
+    task.range(-10, 10).clock(10, 5).set(onTiming(u"rack2"), id::sampleClockRate, 2.0);
+    EXPECT_EQ(strategyOf(task), "HybridTime");
+    EXPECT_EQ(task.get<double>(id::sampleClockRate), 10);
+    EXPECT_EQ(task.get<double>(onTiming(u"rack2"), id::sampleClockRate), 2);
+    const tSamples samples = task.read(5);
+    for (const auto& [channel, seconds] : {std::pair(0, 0.4), {1, 2.0}, {2, 0.4}})
+        EXPECT_NEAR(samples[channel][4] - samples[channel][0], seconds, 0.01) << channel;
+}
+
 TEST(SeveralChassis, onCablesKeepTheTimeOfTheFirstSampleOrRefuseIt)
 {
     const tSettings namedTimebase{{id::sampleClockTimebaseSource, u"20MHzTimebase"}};
@@ -576,6 +589,15 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{usb, deltaSigma, usb, withOtherRates}, {}, -201117},
         {{timed, withOtherRates, timed, deltaSigma}, {}, -201117},
         {{timed, deltaSigma, timed, withOtherRates}, {{id::sampleClockRate, 12'800.0}}, 0},
+        {{usb, clocked, usb, clocked}, {{id::sampleClockRate, 500.0, onTiming(u"rack1")}}, -201117},
+        {{timed, clocked, usb, clocked}, {{id::sampleClockRate, 500.0, onTiming(u"rack2")}}, -201117},
+        {{usb, clocked, usb, clocked},
+         {{id::sampleClockSource, u"PFI0"}, {id::sampleClockRate, 500.0, onTiming(u"rack2")}},
+         -201117},
+        // With a clock of its own it may have a rate of its own.
+        {{usb, clocked, usb, clocked},
+         {{id::sampleClockSource, u"PFI0", onTiming(u"rack2")}, {id::sampleClockRate, 500.0, onTiming(u"rack2")}},
+         0},
         {{timed, deltaSigma, timed, deltaSigma}, pause, -50256},
         {{timed, deltaSigma, timed, deltaSigma},
          {{id::absoluteStartTime, hostTimeOf(1h)},
@@ -624,6 +646,32 @@ TEST(SeveralChassis, thatStartByTimeAndCablesRefuseALaterTimebaseThatNotAllOfThe
     const tStatus2 status = task.set(id::sampleClockTimebaseSource, u"/rack1/PFI0").verify().takeStatus();
     EXPECT_EQ(status.code(), -201088);
     EXPECT_TRUE(mentions(status, "43:attribute 4872 | 83:\"PFI0\""));
+}
+
+TEST(SeveralChassis, thatStartByTimeAndCablesTakeALaterClockFromATerminalAndGiveItBack)
+{
+    const std::pair<const char16_t*, std::vector<double>> cases[] = {{u"", {0.19, 0.19, 0.19}},
+                                                                     {u"rack2", {0.019, 0.19, 0.019}}};
+    for (const auto& [chassis, spans] : cases)
+    {
+        SCOPED_TRACE(asciiOf(chassis));
+        tCabledBench bench({timed, clocked, timed, clocked, usb, clocked});
+        for (const char* each : {"rack1", "rack2"}) terminalOf(bench.device(each), "PFI0").apply(squareWave(100));
+        tTestTask task(bench.feedAll([](double seconds) { return seconds - 5; }));
+        const auto expectSpans = [&](const std::vector<double>& expected) {
+            const tSamples samples = task.read(20);
+            for (size_t channel = 0; channel < expected.size(); ++channel)
+                EXPECT_NEAR(samples.at(channel).at(19) - samples.at(channel).at(0), expected[channel], 0.006)
+                    << channel;
+            task.stop();
+        };
+        task.task.keepsExperts = true;
+        EXPECT_EQ(strategyOf(task.range(-10, 10).clock(1000, 20)), "HybridTime");
+        task.set(onTiming(chassis), id::sampleClockSource, u"PFI0");
+        expectSpans(spans);
+        task.task.resetAttribute(onTiming(chassis), id::sampleClockSource, task.status);
+        expectSpans({0.019, 0.019, 0.019});
+    }
 }
 
 TEST(SeveralChassis, shareADeviceAttributeThatEachHasOrThatTellsOfTheirSynchronisation)

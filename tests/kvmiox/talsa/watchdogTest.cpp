@@ -2,11 +2,13 @@
 #include "analogOutputs.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/everyProduct.h"
+#include "fixtures/storedConstants.h"
 #include "fixtures/tScratchRegistry.h"
 #include "fixtures/taskComparison.h"
 #include "kvaqxfu/tWatchdogTask.h"
 #include "kvcnru/tConnectionReestablishingSettings.h"
 #include "kvfwku/iPrimitiveSupervisor.h"
+#include "kvfwku/tDriverBroker.h"
 #include "kvmior/records/moduleRecords.h"
 #include "kvmior/records/watchdogRecords.h"
 #include "kvmiorlp/moduleCaps.h"
@@ -219,6 +221,31 @@ TEST_P(WatchdogOnChassis, stopsPulsesAtTheLevelAskedFor)
     }
 }
 
+TEST_P(WatchdogOnChassis, tellsAResetUntilItBeginsAgain)
+{
+    tTestBench bench{GetParam(), voltageModule};
+    tTestWatchdog watchdog, next;
+    watchdog.output(u"mod1/ao0", -7.5).start();
+    nKVRTL120::tDriverBroker::controlDriver(bench.device("rack1").guid, {}, controls::device::resetDevice, nullptr,
+                                            nullptr, watchdog.status);
+    ASSERT_EQ(watchdog.takeCode(), 0);
+    EXPECT_EQ(watchdog.feed().takeCode(), statuses::connectionLost50405);
+    EXPECT_EQ(watchdog.clear().takeCode(), statuses::connectionLost50405);
+    EXPECT_EQ(watchdog.start().takeCode(), statuses::connectionLost50405);
+    watchdog.hasExpired();
+    EXPECT_EQ(watchdog.takeCode(), statuses::connectionLost50405);
+
+    next.output(u"mod1/ao0", 5).start();
+    watchdog.stop();
+    bench.clock.advance(1s);
+    EXPECT_TRUE(next.hasExpired());
+    EXPECT_NEAR(outputOf(bench, "mod1", "ao0"), 5, 1e-2) << "the lost one took it away";
+    next.stop();
+    watchdog.start().feed();
+    bench.clock.advance(1s);
+    EXPECT_NEAR(outputOf(bench, "mod1", "ao0"), -7.5, 1e-2);
+}
+
 TEST_P(WatchdogOnChassis, watchesEachOfItsModulesOnceAndOnANetworkTheConnection)
 {
     const bool isOnNetwork = GetParam() == std::string_view(networkChassis);
@@ -401,6 +428,17 @@ TEST(Watchdog, isWhatItsStatesSayWhateverCameBefore)
             EXPECT_EQ(used.verify().takeCode(), fresh.verify().takeCode());
             EXPECT_EQ(differenceOfRecords(used.task, fresh.task), "");
         }
+}
+
+TEST(Watchdog, hasTheConstantsThatHoldNowWhereExpertsAreKept)
+{
+    tTestBench bench{networkChassis, deltaSigmaModule};
+    tTestWatchdog kept, fresh;
+    kept.task.keepsExperts = true;
+    kept.output(u"mod1/ao0:1", 2).verify();
+    storeConstants(bench.device("mod1"), 0, 1000, 600000000);
+    fresh.output(u"mod1/ao0:1", 2).verify();
+    EXPECT_EQ(differenceOfRecords(kept.verify().task, fresh.task), "");
 }
 
 TEST(Watchdog, takesBackWhatIsNoLongerGuardedWhereExpertsAreKept)

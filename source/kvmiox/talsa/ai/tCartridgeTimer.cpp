@@ -174,6 +174,15 @@ bool wantsTimer(const tAITimingParts& parts, std::optional<int32_t> choice, tSta
     return false;
 }
 
+// Leaves the user's wishes of the records that an earlier verification has settled.
+void forgetRecords(tMIOAttributeMap& map, tStatus2& status)
+{
+    for (const tTriggerIDs& trigger : {startTrigger, referenceTrigger})
+        for (const uint32_t id : {trigger.recordCount, trigger.recordSwitch})
+            if (auto* attribute = typedAttribute<uint32_t>(map, id, status))
+                attribute->setValueIfChanged(attribute->userDesiredValue, status);
+}
+
 // A word of the module's memory holds two samples, and each record takes one word more. Answers how many records fit.
 uint32_t checkRecordLength(const tModuleTimingList& modules, uint64_t samples, tStatus2& status)
 {
@@ -226,8 +235,9 @@ void tCartridgeTimer::verifyRecords(const tAITimingParts& parts, tStatus2& statu
     if (status.isError()) return;
     _recordCount = 0;
     _firstDuration = _secondDuration = noDuration;
-    if (!_isInUse) return;
     tMIOAttributeMap& map = parts.attributes;
+    forgetRecords(map, status);
+    if (!_isInUse) return;
     const auto samples = desiredValueOfAttribute<uint64_t>(map, attributes::samplesPerChannel, status);
     const uint32_t mostRecords = checkRecordLength(parts.modules.all, samples, status);
     const tTriggerWishes start(startTrigger, map, status);

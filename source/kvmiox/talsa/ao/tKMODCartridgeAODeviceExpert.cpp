@@ -174,6 +174,8 @@ void tKMODCartridgeAODeviceExpert::disableChannel(const tCaseInsensitiveWString&
 
 void tKMODCartridgeAODeviceExpert::_analyzeChannels(tStatus2& status)
 {
+    // The module may have been calibrated since its first channel was made.
+    if (_retriever) _retriever->load(status);
     for (const auto& channel : _channels)
     {
         channel->analyzeOutputRange(status);

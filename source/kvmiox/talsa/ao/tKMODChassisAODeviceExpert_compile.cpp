@@ -42,7 +42,7 @@ void tKMODChassisAODeviceExpert::analyzeChannels(tStatus2& status)
 
     shareTransferWishes(status);
     if (isOnboardOnly()) checkOnboardMemory(status);
-    _timing->chooseSegment(slotMaskOf(_channels, status), status);
+    _timing->beginVerification(slotMaskOf(_channels, status), status);
 }
 
 void tKMODChassisAODeviceExpert::shareTransferWishes(tStatus2& status)
@@ -64,8 +64,13 @@ bool tKMODChassisAODeviceExpert::shareWish(tAttribute<T> tChassisChannelExpert::
     const tAttribute<T>* wish = nullptr;
     for (const auto& channel : _channels)
     {
-        const tAttribute<T>& its = (*channel).*member;
-        if (!its.isSetByUser()) continue;
+        tAttribute<T>& its = (*channel).*member;
+        if (!its.isSetByUser())
+        {
+            // What an earlier verification has settled isn't the user's wish.
+            its.setValueIfChanged(its.userDesiredValue, status);
+            continue;
+        }
         if (!wish) wish = &its;
         if (its.currentValue != wish->currentValue) refuseDifference(*channel, its.getID(), status);
     }
@@ -150,7 +155,7 @@ int32_t tKMODChassisAODeviceExpert::settleBufferSize(tStatus2& status)
     const bool wantsProgrammedIO = _output.mechanismIsSet && chosen == mechanism::programmedIO;
     const bool isUnbuffered = _timing->isOnDemand() || _timing->isSinglePoint();
 
-    uint64_t size = buffer.currentValue;
+    uint64_t size = buffer.userDesiredValue;
     if (!buffer.isSetByUser() && size == 0 && !wantsProgrammedIO) size = defaultBufferSize;
     if (caps().singlePoint && _timing->isSinglePoint())
     {

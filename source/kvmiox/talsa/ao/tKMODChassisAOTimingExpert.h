@@ -22,7 +22,7 @@ public:
     void initialize(const tExpertContext&, tStatus2&);
     void addModuleTimingExpert(nKVEXL200::iTimingExpert&, tStatus2&);
     // The first step of a verification. It comes before the strategy of a task over several chassis has its turn.
-    void chooseSegment(uint32_t slotsWithChannels, tStatus2&);
+    void beginVerification(uint32_t slotsWithChannels, tStatus2&);
 
     // Gives the modules the task's clock, before their device experts analyse their timing.
     void analyzeOutputTimingEngine(bool onboardOnly, tStatus2&);
@@ -59,6 +59,7 @@ private:
     bool isStartedByCommand() const;
 
     // From here on, the functions are in tKMODChassisAOTimingExpert_verify.cpp.
+    void chooseSegment(uint32_t slotsWithChannels, tStatus2&);
     void chooseEngine(bool onboardOnly, tStatus2&);
     void checkDeltaSigmaTiming(tStatus2&);
     void aggregateModuleTiming(tStatus2&);
@@ -68,8 +69,6 @@ private:
 
     // From here on, the functions are in tKMODChassisAOTimingExpert_timebase.cpp.
     void chooseMasterTimebase(tStatus2&);
-    // Frees the task from the timebase of a module whose channels have left.
-    void forgetTimebaseOfAbsentModule(tStatus2&);
     void compileTimebase(tStatus2&);
     void takeFastPaths(tCaseInsensitiveWString& from, tCaseInsensitiveWString& to, tStatus2&);
     void divideSampleClock(tStatus2&);
@@ -85,8 +84,6 @@ private:
     void attachEngineRetrieval(bool driverChooses, tStatus2&);
 
     tOutputModuleList _modules;
-    // The module whose timebase was chosen for all. Null when it was somebody else's choice.
-    const iKMODCartridgeAOTimingExpert* _timebaseLeader = nullptr;
 
     tU32Attribute _allowsDefaultRate{attributes::allowDefaultSampleClockRate};
     tU32Attribute _engineOnDemand{attributes::useOutputControllerOnDemand};

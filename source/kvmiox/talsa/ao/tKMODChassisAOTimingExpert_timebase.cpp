@@ -28,7 +28,6 @@ struct tMasterTimebaseChoice
         iKMODCartridgeAOTimingExpert* fastest = modules.front();
         for (iKMODCartridgeAOTimingExpert* module : modules)
             if (rateOf(*module) > rateOf(*fastest)) fastest = module;
-        leader = fastest;
         if (!takeReferenceClock(rateOf(*fastest))) source.set(attributeState::setByExpert, sourceOf(*fastest), status);
         rate.set(attributeState::setByExpert, rateOf(*fastest), status);
     }
@@ -73,7 +72,6 @@ struct tMasterTimebaseChoice
         if (takeReferenceClock(rate.currentValue)) return;
         const auto module = std::ranges::find_if(modules, [&](auto* one) { return rateOf(*one) == rate.currentValue; });
         if (module == modules.end()) return;
-        leader = *module;
         source.set(attributeState::setByExpert, sourceOf(**module), status);
     }
 
@@ -101,7 +99,6 @@ struct tMasterTimebaseChoice
     const tOutputModuleList& modules;
     tTextAttribute& source;
     tDoubleAttribute& rate;
-    const iKMODCartridgeAOTimingExpert*& leader;
     const char* sourceFile;
     tStatus2& status;
 };
@@ -111,24 +108,13 @@ struct tMasterTimebaseChoice
 void tKMODChassisAOTimingExpert::chooseMasterTimebase(tStatus2& status)
 {
     if (status.isError()) return;
-    tMasterTimebaseChoice{
-        *_context, _syncPulse.modules(), _timebase.source(), _timebase.rate(), _timebaseLeader, sourceFile, status}
+    tMasterTimebaseChoice{*_context, _syncPulse.modules(), _timebase.source(), _timebase.rate(), sourceFile, status}
         .run();
-}
-
-void tKMODChassisAOTimingExpert::forgetTimebaseOfAbsentModule(tStatus2& status)
-{
-    if (!_timebaseLeader || _timebaseLeader->isInTask()) return;
-    _timebaseLeader = nullptr;
-    if (_timebase.source().state == attributeState::setByExpert) _timebase.source().resetToDefault(status);
-    if (_timebase.rate().state == attributeState::setByExpert) _timebase.rate().resetToDefault(status);
 }
 
 void tKMODChassisAOTimingExpert::compileTimebase(tStatus2& status)
 {
-    // Delta-sigma modules have settled the rate. For others the current one belongs to an earlier clock.
-    const double wanted = _syncPulse.isNeeded() ? _rate.currentValue : _rate.userDesiredValue;
-    _rate.setValueIfChanged(std::max(wanted, _slowestRate(divisorLimits().most)), status);
+    _rate.setValueIfChanged(std::max(_rate.currentValue, _slowestRate(divisorLimits().most)), status);
     _clockIsExternal = !_syncPulse.isNeeded() && !_sourceIsEngineTimebase(status);
     tText to = _qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status);
     if (status.isError()) return;

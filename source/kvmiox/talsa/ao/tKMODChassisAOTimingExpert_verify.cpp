@@ -26,6 +26,13 @@ template <class T> void mirror(const tAttribute<T>& own, iKMODCartridgeAOTimingE
     its->setValueIfChanged(own.currentValue, status);
 }
 
+// Leaves the user's wish, or the default, of what an earlier verification has chosen or coerced.
+template <class T> void forgetChoice(tAttribute<T>& attribute, tStatus2& status)
+{
+    if (attribute.state == attributeState::setByExpert) attribute.resetToDefault(status);
+    attribute.setValueIfChanged(attribute.userDesiredValue, status);
+}
+
 template <class T> T largestOf(const tOutputModuleList& modules, uint32_t attributeID, tStatus2& status)
 {
     T largest = 0;
@@ -34,6 +41,16 @@ template <class T> T largestOf(const tOutputModuleList& modules, uint32_t attrib
     return largest;
 }
 
+}
+
+void tKMODChassisAOTimingExpert::beginVerification(uint32_t slotsWithChannels, tStatus2& status)
+{
+    forgetChoice(_rate, status);
+    forgetChoice(_divisor, status);
+    forgetChoice(_clock.source, status);
+    forgetChoice(_timebase.rate(), status);
+    forgetChoice(_timebase.source(), status);
+    chooseSegment(slotsWithChannels, status);
 }
 
 void tKMODChassisAOTimingExpert::chooseSegment(uint32_t slotsWithChannels, tStatus2& status)
@@ -59,7 +76,6 @@ void tKMODChassisAOTimingExpert::analyzeOutputTimingEngine(bool onboardOnly, tSt
         _clock.source.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
 
-    forgetTimebaseOfAbsentModule(status);
     if (_syncPulse.isNeeded()) checkDeltaSigmaTiming(status);
     pushTimingToModules(status);
 }

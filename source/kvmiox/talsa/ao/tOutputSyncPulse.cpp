@@ -59,8 +59,18 @@ void tOutputSyncPulse::tellModule(iKMODCartridgeAOTimingExpert& module, tStatus2
         delay->setValueIfChanged(_delay, status);
 }
 
+// The attribute is there in every task, but only a pulse that the chassis makes can be exported.
+void tOutputSyncPulse::checkExports(tStatus2& status)
+{
+    const bool canExport = isNeeded() && _isGenerated;
+    if (!canExport && namesAnyTerminal(_exportTerminals.getValue(status)))
+        report(status, isNeeded() ? statuses::exportOfExternalSyncPulse : statuses::attributeNotSupported)
+            .attribute(reportItem::firstAttributeID, _exportTerminals.getID());
+}
+
 void tOutputSyncPulse::compile(uint32_t segment, tStatus2& status)
 {
+    checkExports(status);
     if (status.isError() || !isNeeded()) return;
     const tWideView source =
         _isGenerated || _sourceIsOnboard(status) ? terminalNames::software : _source.getValue(status).view();

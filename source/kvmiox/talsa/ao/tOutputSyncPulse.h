@@ -40,6 +40,7 @@ public:
 private:
     // The terminal of the line that carries the pulse. It has a "?" while the line isn't known.
     tWideView line() const;
+    void checkExports(tStatus2&);
 
     tOutputModuleList _modules;
     // Watches the modules settle, and starts the engine then.

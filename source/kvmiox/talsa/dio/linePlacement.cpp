@@ -52,6 +52,12 @@ uint32_t roundedUp(uint32_t bytes, uint32_t unit)
 
 }
 
+const tDigSubdeviceCaps& homePortOf(const tCDIOParts& parts, const tLineNode& line)
+{
+    const bool canBeAway = line.subdevice.kind == portKind::ownPort;
+    return canBeAway ? parts.capabilities->getSubdevices()[homeOf(parts, line).port] : line.subdevice;
+}
+
 void placeLines(const tCDIOParts& parts, bool onOwnPorts, tStatus2& status)
 {
     const uint32_t emptied = onOwnPorts ? portKind::slotPort : portKind::ownPort;

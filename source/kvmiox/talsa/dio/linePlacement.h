@@ -9,6 +9,9 @@
 namespace nKVMEX100
 {
 
+// Answers the port at which the line is at home, wherever it stands.
+const nKVDGX100::tDigSubdeviceCaps& homePortOf(const tCDIOParts&, const nKVDGX100::tLineNode&);
+
 // Has all lines of the task stand on the chassis's own ports, or on the ports of their slots. Ports that lose their
 // lines stay in the tree.
 void placeLines(const tCDIOParts&, bool onOwnPorts, tStatus2&);

@@ -41,11 +41,14 @@ void tKMODCartridgeParallelDIODirectionSubExpert::configure(const tLineDirection
     if (status.isError()) return;
     if (lines.inputs == 0 && lines.outputs == 0) return _manager.uncommit(status);
     auto& record = _manager.settings.direction;
+    const auto directions = [&] { return std::tuple(record.inputLines, record.outputLines, record.channelFlag); };
+    const auto before = directions();
     record.inputLines = lines.inputs;
     record.outputLines = lines.outputs;
     record.channelFlag = lines.channelFlag;
     setTristated(lines.tristated);
-    _manager.commit(status);
+    // A running module gets its tristated lines by a command, so they alone make no new set-up.
+    _manager.commit(directions() == before ? tUpdateMode::plain : tUpdateMode::usual, status);
 }
 
 void tKMODCartridgeParallelDIODirectionSubExpert::collectOperations(nKVDGX100::iDigControlProviderExpert& collector,

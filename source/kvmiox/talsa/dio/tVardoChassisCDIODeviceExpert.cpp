@@ -189,24 +189,30 @@ void tVardoChassisCDIODeviceExpert::refuseOnboardMemory(tStatus2& status) const
             .item(reportItem::requiredValue, uint32_t{0});
 }
 
-// The chassis's own ports count as those of the slots, from which an earlier compile has moved their lines.
+// What counts is where the lines are at home. An earlier compile may have moved those of slots to the chassis's own
+// ports, which can't be clocked together with modules.
 void tVardoChassisCDIODeviceExpert::describePorts(tStatus2& status)
 {
-    const auto ports = _correlated.lineTree->subdevices();
-    if (status.isError() || ports.empty()) return;
-    const auto homeOf = [&](const tDigSubdeviceCaps& port) -> const tDigSubdeviceCaps& {
-        return port.kind == portKind::ownPort ? _correlated.capabilities->getSubdevices()[caps().digitalPorts] : port;
-    };
-    const tDigSubdeviceCaps& first = homeOf(*ports.front());
-    uint32_t width = first.lineCount;
-    for (size_t i = 1; i < ports.size() && _ports->streamDirection != tPortRecord::notStreamed; ++i)
-    {
-        if (homeOf(*ports[i]).kind != first.kind) report(status, statuses::portKindsDiffer);
-        width = std::max(width, homeOf(*ports[i]).lineCount);
-    }
+    if (status.isError()) return;
+    const tDigSubdeviceCaps* first = nullptr;
+    uint32_t width = 0;
+    for (const auto& port : _correlated.lineTree->subdevices())
+        for (const auto& line : port->lines)
+        {
+            if (!line || (first && _ports->streamDirection == tPortRecord::notStreamed)) continue;
+            const tDigSubdeviceCaps& home = homePortOf(_correlated, *line);
+            if (!first) first = &home;
+            if (home.kind != first->kind) report(status, statuses::portKindsDiffer);
+            // One of the chassis's own ports has a byte for each of several slots, and counts as wide as one of these.
+            const bool isOwn = home.kind == portKind::ownPort;
+            const tDigSubdeviceCaps& typical =
+                isOwn ? _correlated.capabilities->getSubdevices()[caps().digitalPorts] : home;
+            width = std::max(width, typical.lineCount);
+        }
+    if (!first) return;
     _buffers.portWidth.set(attributeState::setByExpert, width, status);
     _correlated.node->portWidth = width;
-    _correlated.node->serial = first.kind == portKind::serialModule;
+    _correlated.node->serial = first->kind == portKind::serialModule;
     if (_correlated.node->serial) refuseOnboardMemory(status);
 }
 

@@ -67,12 +67,31 @@ void tSignalSharing::shareSampleClock(tSyncDevices group, int32_t type, tStatus2
         passOn(group, attributes::timingControllerSettingsID, attributes::sourceTimingControllerSettingsID, status);
     if (isAnalogInput) assignRoles(group, status);
 
+    errorIfRatesDiffer(group, status);
     addSampleClock(group, status);
     // A clock from a terminal can't be held back.
     if (hasChosenSource(group.front(), attributes::sampleClockSource, status)) return;
     _strategy.setForUser<int32_t>(group.front(), attributes::startDelayUnits, values::digitalWidthUnits::timebaseTicks,
                                   status);
     _strategy.setForUser<double>(group.front(), attributes::startDelay, masterStartDelayTicks, status);
+}
+
+// The others sample at the master's rate, so they can't have one of their own. Chassis with a clock of their own can.
+void tSignalSharing::errorIfRatesDiffer(tSyncDevices group, tStatus2& status)
+{
+    constexpr uint32_t rateID = attributes::sampleClockRate, sourceID = attributes::sampleClockSource;
+    const tSyncDevice& master = group.front();
+    // Nobody knows the rate of a clock from a terminal, unless the user tells it.
+    if (hasChosenSource(master, sourceID, status) && !isSetByUser(master, rateID, status)) return;
+    const auto ofMaster = desiredValueOfAttribute<double>(*master.timing, rateID, status);
+    for (const tSyncDevice& device : group.subspan(1))
+    {
+        const bool hasOwnClock =
+            hasChosenSource(device, sourceID, status) && !_strategy.task().isSetOnTask(sourceID, device);
+        if (!hasOwnClock && isSetByUser(device, rateID, status) &&
+            desiredValueOfAttribute<double>(*device.timing, rateID, status) != ofMaster)
+            report(status, statuses::taskChannelsDiffer).attribute(reportItem::firstAttributeID, rateID);
+    }
 }
 
 void tSignalSharing::addSampleClock(tSyncDevices group, tStatus2& status)

@@ -39,6 +39,7 @@ private:
     // Copies the ID of a primitive from an attribute of the master to one of each other chassis.
     void passOn(tSyncDevices, uint32_t ofMaster, uint32_t ofOthers, tStatus2&);
     void assignRoles(tSyncDevices, tStatus2&);
+    void errorIfRatesDiffer(tSyncDevices, tStatus2&);
     // The timebase that the user has chosen for all chassis. Null without such a choice, or when the master can't share
     // it.
     const nKVMRX100::tReferenceClock* chosenTimebase(const tSyncDevice& master, tStatus2&) const;

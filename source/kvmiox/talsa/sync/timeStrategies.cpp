@@ -157,13 +157,14 @@ void tTimeStrategy::configureLocalTimebases(tStatus2& status)
 }
 
 // The master waits after its start until the signal group has heard of it, so the others of the time group have to wait
-// as long.
+// as long. A clock from a terminal can't be held back.
 void tTimeStrategy::shareSampleClockWithSignalGroup(tStatus2& status)
 {
     _sharing.shareSampleClock(_signalGroup, _channelType, status);
     const auto delay = valueOfAttribute<double>(*master().timing, attributes::startDelay, status);
     for (const tSyncDevice& device : tSyncDevices(_timeGroup).subspan(1))
     {
+        if (hasChosenSource(device, attributes::sampleClockSource, status)) continue;
         setForUser<int32_t>(device, attributes::startDelayUnits, values::digitalWidthUnits::timebaseTicks, status);
         setForUser<double>(device, attributes::startDelay, delay, status);
     }

@@ -133,6 +133,8 @@ void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::addChannel(tKMODChannelExpirat
 
 void tKMODCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status)
 {
+    // The module may have been calibrated since its first state was set.
+    _retriever.load(status);
     setUpBlocks(status);
     tVector<uint32_t> codes;
     const int32_t type = collectCodes(codes, status);

@@ -15,8 +15,9 @@ constexpr char baseSourceFile[] = "source\\kvmiox\\tTimingExpert";
 
 void tTMX5CDIOTimingExpert::compileSampleClock(tStatus2& status)
 {
-    // The current rate is what an earlier clock made of it.
+    // The current values are what an earlier clock made of them.
     _rate.setValueIfChanged(_rate.userDesiredValue, status);
+    _divisor.setValueIfChanged(_divisor.userDesiredValue, status);
     _timebaseTerminal.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
     raiseRateToMinimum(status);

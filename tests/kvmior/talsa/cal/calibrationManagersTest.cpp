@@ -65,6 +65,23 @@ TEST(SelfCalibratingModules, readRightAgainInNewTasksAndAfterANewStart)
         }
 }
 
+TEST(SelfCalibratingModules, readRightAgainInATaskThatIsKept)
+{
+    for (const bool keepsExperts : {false, true})
+    {
+        tCalibratedModule bench("kMOD-Q145");
+        setConverterErrors(bench.module, "ai1", drift);
+        setSignal(bench.module, "ai1", constant(7));
+        tTestTask task(u"mod1/ai1");
+        task.task.keepsExperts = keepsExperts;
+        EXPECT_GT(task.range(-10, 10).read().at(0).at(0), 7.1);
+        task.unreserve();
+        bench.manager->selfCalibrate(bench.status);
+        EXPECT_EQ(bench.takeCode(), 0);
+        EXPECT_NEAR(task.read().at(0).at(0), 7, threeCodesOfTenVolts);
+    }
+}
+
 TEST(SelfCalibratingModules, goByTheReferenceOfTheirLastAdjustmentAndCanReturnToIt)
 {
     tCalibratedModule bench("kMOD-Q145");

@@ -108,6 +108,19 @@ TEST(OutputSyncPulse, isGeneratedOrTakenFromWhereTheUserSays)
     }
 }
 
+TEST(OutputSyncPulse, isExportedOnlyWhereTheChassisMakesOne)
+{
+    const tSettings exported{{syncPulseExportTerminals, nameList(u"PFI1")}},
+        none{{syncPulseExportTerminals, nameList(u"")}};
+    tOutputBench bench{fourOutputs, deltaSigmaOutputs};
+    expectRefusals(u"mod1/ao0", 25600, {{exported, -200452, "166:attribute 8764"}, {none, 0}});
+    expectRefusals(u"mod2/ao0", 25600,
+                   {{exported + tSettings{{syncPulseSource, u"PFI0"}}, -201092, "166:attribute 8764"}});
+
+    tOutputTask task(u"mod1/ao0");
+    EXPECT_NE(task.clock(1000).verify().attribute(onTiming(), syncPulseExportTerminals), nullptr);
+}
+
 TEST(OutputSyncPulse, fromAFastClockLetsNothingOut)
 {
     tOutputBench bench{deltaSigmaOutputs};

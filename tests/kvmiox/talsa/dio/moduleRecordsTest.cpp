@@ -120,6 +120,35 @@ TEST(DigitalModuleRecords, theDirectionRecordHoldsTheLinesOfAllChannelsAndComesB
     EXPECT_EQ(ofModule, (tTexts{"Direction", "Misc", "Processor", "SPI", "Batch"}));
 }
 
+// Notes in which way the record of the directions is updated.
+struct tTaskWithUpdateModes final : tWithKeptExperts<nKVEXL200::tTask>
+{
+    void updatePrimitiveSettings(const nKVRTL100::iPrimitiveSettings& record,
+                                 const nKVRTL100::tEnvironmentID& environment, uint32_t mode, tStatus2& status) override
+    {
+        if (castTo<tKMODCartridgeDIODirectionSettings>(&record)) modes.push_back(mode);
+        tTask::updatePrimitiveSettings(record, environment, mode, status);
+    }
+
+    std::vector<uint32_t> modes;
+};
+
+TEST(DigitalModuleRecords, theDirectionRecordIsUpdatedPlainlyWhenOnlyTristatedLinesChange)
+{
+    tTestBench bench{"", "kMOD-Q199"};
+    tStatus2 status;
+    tTaskWithUpdateModes task;
+    task.keepsExperts = true;
+    task.createChannels(u"mod1/port0/line0:1", eachAnOutput, status);
+    task.verify(status);
+    task.setAttribute(onChannels(u"mod1/port0/line1"), id::tristate, 1, status);
+    task.verify(status);
+    task.createChannels(u"mod1/port0/line2", eachAnOutput, status);
+    task.verify(status);
+    EXPECT_EQ(status.code(), 0);
+    EXPECT_EQ(task.modes, (std::vector<uint32_t>{0, 1}));
+}
+
 TEST(DigitalModuleRecords, theFilterIsOnFromBeforeTheLinesAreReadUntilAfter)
 {
     tTestBench bench{"", "kMOD-Q196"};

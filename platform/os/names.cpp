@@ -1,9 +1,8 @@
-#include "sim/tDevice.h"
+#include "os/names.h"
 
 #include <algorithm>
+#include <cstdint>
 
-namespace nSimulation
-{
 namespace
 {
 
@@ -30,6 +29,4 @@ std::string lowerCase(std::string_view name)
     std::string lower(name);
     for (char& letter : lower) letter = static_cast<char>(lowered(letter));
     return lower;
-}
-
 }
