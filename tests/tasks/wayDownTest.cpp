@@ -1,243 +1,16 @@
 // Tasks of every kind take back what they have told their primitives. A runtime that ends undoes whatever still stands,
 // which would hide a step that is missing from a list; so these tasks keep their runtime from one run to the next.
-#include "analogOutputs.h"
-#include "fixtures/digitalTasks.h"
-#include "fixtures/tCabledBench.h"
-#include "fixtures/triggeredTasks.h"
+#include "fixtures/taskFlows.h"
 #include "kvobxu/tClass.h"
 #include "kvrte2u/topographies.h"
 #include "numbers/controls.h"
 #include "sim/routing.h"
 
-using namespace attributes;
 using namespace nSimulation;
-using namespace std::chrono_literals;
 using namespace controls::supervisor;
-namespace triggerType = values::triggerType;
 
 namespace
 {
-
-// A run shows its number to the last module, or has the task put it out there, and answers what arrived.
-struct tKind
-{
-    const char16_t* channel;
-    nKVEXL200::tChannelOptions options;
-    double (*run)(tTestTask&, tDevice& lastModule, uint32_t number);
-};
-
-double lastSampleOf(tTestTask& task)
-{
-    const tSamples samples = task.read(4, 20);
-    return samples.back().empty() ? -1 : samples.back().back();
-}
-
-void putOut(tTestTask& task, double value)
-{
-    const bool isBuffered =
-        task.peek<int32_t>(onTiming(), sampleTimingType) != values::sampleTimingType::onDemand &&
-        task.peek<int32_t>(onTiming(), acquisitionType) != values::acquisitionType::hardwareTimedSinglePoint;
-    task.write(tSamples(task.task.channels().size(), std::vector<double>(isBuffered ? 4 : 1, value))).start();
-    waitUntil(now() + 5s);
-}
-
-const tKind analogIn{u"ai0", {}, [](tTestTask& task, tDevice& module, uint32_t number) {
-                         setSignal(module, "ai0", constant(number / 100.0));
-                         return lastSampleOf(task) * 100;
-                     }};
-
-const tKind analogOut{u"ao0", {}, [](tTestTask& task, tDevice& module, uint32_t number) {
-                          putOut(task, number / 2.0);
-                          return analogOutputOf(module, "ao0").valueAt(now()) * 2;
-                      }};
-
-const tKind linesIn{u"port0/line0:3", lineInputs, [](tTestTask& task, tDevice& module, uint32_t number) {
-                        linesOf(module).apply(number);
-                        waitUntil(now() + 1ms);
-                        return lastSampleOf(task);
-                    }};
-
-const tKind changesIn{u"port0/line0:3", lineInputs, [](tTestTask& task, tDevice& module, uint32_t number) {
-                          task.start();
-                          linesOf(module).apply({{now(), 0}, {now() + 1ms, number | 0x10}});
-                          const tSamples samples = task.read(1, 1);
-                          return samples.back().empty() ? -1 : samples.back().back();
-                      }};
-
-const tKind linesOut{u"port0/line0:3", lineOutputs, [](tTestTask& task, tDevice& module, uint32_t number) {
-                         putOut(task, number);
-                         return static_cast<double>(linesOf(module).levelsAt() & 0xF);
-                     }};
-
-const tKind frequencyIn{u"ctr0",
-                        {values::channelType::counterInput, values::usageTypeCI::frequency},
-                        [](tTestTask& task, tDevice& module, uint32_t number) {
-                            for (const char* line : {"PFI0", "PFI1"})
-                                terminalOf(module, line).apply(squareWave(number * 10e3, now()));
-                            task.start();
-                            waitUntil(now() + 1ms);
-                            return lastSampleOf(task) / 10e3;
-                        }};
-
-const tKind pulsesOut{u"ctr1",
-                      {values::channelType::counterOutput, values::counterOutputUsageType::pulseFrequency},
-                      [](tTestTask& task, tDevice& module, uint32_t number) {
-                          const tTime before = now();
-                          task.start();
-                          waitUntil(now() + 5s);
-                          const auto& line = terminalOf(module, "PFI7").signal();
-                          return static_cast<double>(number * line.countEdges(tEdge::rising, before, now(), 9).count);
-                      }};
-
-using tSlots = std::vector<std::string>;
-
-const std::string usb = "kMOD-Q123", network = "kMOD-Q136", timed = "kMOD-Q140", controller = "kFPX-Q108";
-const std::string multiplexed = "kMOD-Q142", simultaneous = "kMOD-Q155", deltaSigma = "kMOD-Q169", slow = "kMOD-Q153";
-const std::string withComparator = "kMOD-Q145", withTimer = "kMOD-Q227";
-const std::string output = "kMOD-Q190", deltaSigmaOutput = "kMOD-Q188";
-const std::string parallel = "kMOD-Q199", serialInput = "kMOD-Q206", serialOutput = "kMOD-Q201", counters = "kMOD-Q197";
-
-tSlots inBothSegments(const std::string& first, const std::string& second)
-{
-    return {"kMOD-Q135", first, "", "", "", "", "", "", second};
-}
-
-tSettings clocked(int32_t acquisition, double rate = 3200)
-{
-    return {{sampleTimingType, values::sampleTimingType::sampleClock},
-            {acquisitionType, acquisition},
-            {samplesPerChannel, 4},
-            {sampleClockRate, rate}};
-}
-
-const tSettings finite = clocked(values::acquisitionType::finite);
-const tSettings continuous = clocked(values::acquisitionType::continuous);
-const tSettings singlePoint = clocked(values::acquisitionType::hardwareTimedSinglePoint);
-const tSettings fast = clocked(values::acquisitionType::finite, 100e3);
-
-// Edges come in at this terminal all the time.
-constexpr const char16_t* edges = u"/rack1/PFI0";
-const tSettings started{{startTriggerType, triggerType::digitalEdge}, {startTriggerDigitalSource, edges}};
-const tSettings referenced{
-    {referenceTriggerType, triggerType::digitalEdge}, {referenceTriggerDigitalSource, edges}, {pretriggerSamples, 2}};
-const tSettings paused{{pauseTriggerType, triggerType::digitalLevel}, {pauseTriggerDigitalSource, edges}};
-const tSettings armed{{armStartTriggerType, triggerType::digitalEdge}, {armStartTriggerDigitalSource, edges}};
-const tSettings filtered =
-    started + tSettings{{startTriggerFilterEnable, 1}, {startTriggerFilterMinimumPulseWidth, 1e-5}};
-const tSettings clockedFromOutside{{sampleClockSource, edges}};
-const tSettings filteredClock =
-    clockedFromOutside + tSettings{{sampleClockFilterEnable, 1}, {sampleClockFilterMinimumPulseWidth, 1e-5}};
-const tSettings exported{{startTriggerExportTerminals, nameList(u"/rack1/PFI1")},
-                         {sampleClockExportTerminals, nameList(u"/rack1/PFI2")}};
-const tSettings watched{{watchdogTaskFlag, 0}};
-const tSettings stamped{{startTriggerTimestampEnable, 1}};
-const tSettings timerChosen{{aiTransferCondition, values::inputDataTransferCondition::cartridgeTimer}};
-const tSettings onChanges{{sampleTimingType, values::sampleTimingType::changeDetection},
-                          {risingEdgeLines, nameList(u"mod1/port0/line4")}};
-const tSettings unbuffered{{inputBufferSize, 0}};
-
-// The first of several modules has a sine.
-const tSettings startedByALevel{{startTriggerType, triggerType::analogEdge},
-                                {startTriggerAnalogEdgeSource, u"mod1/ai0"},
-                                {startTriggerAnalogEdgeLevel, 0.5}};
-
-// These tasks are stopped before their time has come.
-const tSettings atATime{{startTriggerType, triggerType::time},
-                        {startTriggerTime, toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + 2h)}};
-const tSettings pulseAtATime{{syncPulseType, values::syncPulseType::time},
-                             {syncPulseTime, toAbsoluteTime(tSimulatedClock::firstTimeSince1970 + 1h)}};
-
-struct tFlow
-{
-    const char* name;
-    const tKind& kind;
-    tSlots products;
-    tSettings settings{};
-    bool delivers = true;
-};
-
-void PrintTo(const tFlow& flow, std::ostream* out)
-{
-    *out << flow.name;
-}
-
-const tFlow flows[] = {
-    {"analogInOnDemand", analogIn, {usb, slow, multiplexed, simultaneous}},
-    {"analogInOnDemandOnAController", analogIn, {controller, multiplexed}, watched},
-    {"analogInOfAllFamilies", analogIn, {usb, slow, multiplexed, simultaneous, deltaSigma}, finite},
-    {"analogInTriggered", analogIn, {usb, multiplexed}, finite + filtered + referenced + exported},
-    {"analogInPaused", analogIn, {network, simultaneous}, continuous + paused},
-    {"analogInClockedFromOutside", analogIn, {usb, simultaneous}, finite + filteredClock},
-    {"analogInStartedByALevel", analogIn, {usb, withComparator, multiplexed}, finite + startedByALevel},
-    {"analogInOverTwoSegments", analogIn, inBothSegments(multiplexed, deltaSigma), finite + started},
-    {"analogInWithTimestamps", analogIn, {timed, deltaSigma}, continuous + stamped},
-    {"analogInAtATime", analogIn, {controller, deltaSigma}, finite + atATime + pulseAtATime, false},
-    {"analogInOnAController", analogIn, {controller, multiplexed, deltaSigma}, finite},
-    {"analogInSinglePoints", analogIn, {controller, multiplexed}, singlePoint},
-    {"analogInWithAReferenceClock", analogIn, {usb, withTimer}, fast},
-    {"analogInByTheModulesTimer", analogIn, {usb, withTimer, withTimer}, fast + timerChosen + started},
-    {"analogInByTheModulesComparator", analogIn, {usb, withTimer, withTimer}, fast + startedByALevel},
-    {"analogInByCables", analogIn, {usb, multiplexed, usb, multiplexed}, finite + referenced},
-    {"analogInMixedByCables", analogIn, {usb, deltaSigma, usb, deltaSigma, usb, multiplexed}, finite},
-    {"analogInByTime", analogIn, {timed, multiplexed, controller, multiplexed}, finite},
-    {"analogInByTimeAndCables", analogIn, {timed, deltaSigma, timed, deltaSigma, usb, deltaSigma}, finite},
-
-    {"analogOutOnDemand", analogOut, {usb, output}},
-    {"analogOutOnDemandOnAController", analogOut, {controller, output}, watched},
-    {"analogOutTriggered", analogOut, {usb, output}, finite + filtered + exported},
-    {"analogOutPaused", analogOut, {network, output}, continuous + paused},
-    {"analogOutClockedFromOutside", analogOut, {usb, output}, finite + filteredClock},
-    {"analogOutOverTwoSegments", analogOut, inBothSegments(output, deltaSigmaOutput), finite + started},
-    {"analogOutFromMemory",
-     analogOut,
-     {network, deltaSigmaOutput},
-     continuous + tSettings{{aoUseOnlyOnboardMemory, 1}}},
-    {"analogOutWithTimestamps", analogOut, {timed, output}, finite + stamped},
-    {"analogOutAtATime", analogOut, {controller, deltaSigmaOutput}, finite + atATime + pulseAtATime, false},
-    {"analogOutOnAController", analogOut, {controller, output}, finite},
-    {"analogOutSinglePoints", analogOut, {controller, output}, singlePoint},
-    {"analogOutMixedByCables", analogOut, {usb, deltaSigmaOutput, usb, deltaSigmaOutput, usb, output}, finite},
-    {"analogOutByTime", analogOut, {timed, deltaSigmaOutput, controller, deltaSigmaOutput}, finite},
-
-    {"linesInOnDemand", linesIn, {usb, serialInput, parallel}},
-    {"linesInTriggered", linesIn, {usb, parallel}, finite + filtered + referenced + exported},
-    {"linesInPaused", linesIn, {network, serialInput}, continuous + paused},
-    {"linesInClockedFromOutside", linesIn, {usb, parallel}, finite + filteredClock},
-    {"linesInOverTwoSegments", linesIn, inBothSegments(parallel, parallel), finite + started},
-    {"linesInWithTimestamps", linesIn, {timed, parallel}, finite + stamped},
-    {"linesInAtATime", linesIn, {controller, parallel}, finite + atATime, false},
-    {"linesInSinglePoints", linesIn, {controller, parallel}, singlePoint},
-    {"linesInByCables", linesIn, {usb, parallel, usb, parallel}, finite},
-    {"linesInByTime", linesIn, {timed, parallel, controller, parallel}, finite},
-    {"changesStreamed",
-     changesIn,
-     {usb, parallel},
-     onChanges + tSettings{{changeDetectionExportTerminals, nameList(u"/rack1/PFI1")}}},
-    {"changesUnbuffered", changesIn, {network, parallel}, onChanges + unbuffered},
-    {"changesInAChassisOfTwoSegments", changesIn, {"kMOD-Q135", parallel}, onChanges},
-    {"changesAsSinglePoints",
-     changesIn,
-     {controller, parallel},
-     onChanges + tSettings{{acquisitionType, values::acquisitionType::hardwareTimedSinglePoint}}},
-
-    {"linesOutOnDemand", linesOut, {usb, serialOutput, parallel}},
-    {"linesOutTriggered", linesOut, {usb, parallel}, finite + filtered + exported},
-    {"linesOutPaused", linesOut, {network, serialOutput}, continuous + paused},
-    {"linesOutOverTwoSegments", linesOut, inBothSegments(parallel, parallel), finite + started},
-    {"linesOutWithTimestamps", linesOut, {timed, parallel}, finite + stamped},
-    {"linesOutAtATime", linesOut, {controller, parallel}, finite + atATime, false},
-    {"linesOutSinglePoints", linesOut, {controller, parallel}, singlePoint + watched},
-    {"linesOutByTimeAndCables", linesOut, {timed, parallel, timed, parallel, usb, parallel}, finite},
-
-    {"countersOnDemand", frequencyIn, {usb, counters}},
-    {"countersArmed", frequencyIn, {network, counters}, continuous + armed},
-    {"countersClockedFromOutside", frequencyIn, {usb, counters}, finite + clockedFromOutside},
-    {"countersOverTwoSegments", frequencyIn, inBothSegments(counters, counters), finite},
-    {"countersOnAController", frequencyIn, {controller, counters}, finite + watched},
-    {"borrowedCounterOnDemand", frequencyIn, {usb, parallel}},
-    {"borrowedCounterClocked", frequencyIn, {timed, parallel}, finite + clockedFromOutside + armed},
-    {"borrowedCounterMakesAPulse", pulsesOut, {usb, parallel}, started},
-};
 
 struct tCommand
 {
@@ -295,43 +68,17 @@ const struct
 class WayDown : public testing::TestWithParam<tFlow>
 {
 protected:
-    WayDown()
+    void reserve()
     {
-        const auto isChassis = [](const std::string& name) {
-            return name == usb || name == timed || name == controller;
-        };
-        bench = std::ranges::count_if(flow.products, isChassis) > 1 ? std::make_shared<tCabledBench>(flow.products)
-                                                                    : std::make_shared<tTestBench>(flow.products);
-        for (tDevice& device : bench->devices())
-            if (device.name.starts_with("mod")) modules.push_back(&device);
-        terminalOf(bench->device("rack1"), "PFI0").apply(squareWave(2000));
-        setSignal(*modules.front(), "ai0", sine(0, 1, 10));
-    }
-
-    void reserve(tTestTask& task)
-    {
-        for (const tDevice* module : modules)
-            task.add(std::u16string(module->name.begin(), module->name.end()) + u"/" + flow.kind.channel,
-                     flow.kind.options);
-        if (&flow.kind == &analogOut) task.range(-4, 4);
-        ASSERT_FALSE(setAll(task, flow.settings).reserve().status.isError());
-    }
-
-    void run(tTestTask& task, uint32_t number)
-    {
-        if (flow.delivers)
-            EXPECT_NEAR(flow.kind.run(task, *modules.back(), number), number, 0.3);
-        else if (&flow.kind == &analogOut || &flow.kind == &linesOut)
-            putOut(task, number);
-        else
-            task.start();
+        flowBench.prepare();
+        ASSERT_FALSE(task.reserve().status.isError());
     }
 
     // Follows the task's commands since the last call, and answers them.
     tCommands follow()
     {
         tCommands commands;
-        for (const tLogEntry& entry : bench->log())
+        for (const tLogEntry& entry : bench.log())
         {
             if (entry.request == tRequest::runtimeStep && entry.name.starts_with("reset")) break;
             if (entry.request != tRequest::primitiveOperation) continue;
@@ -343,15 +90,16 @@ protected:
             commands.push_back(command);
             if (!isOneWay(supervisor, command.code)) take(command, step);
         }
-        bench->clearLog();
+        bench.clearLog();
         return commands;
     }
 
     std::set<tCommand> whatStands() const { return {standing.begin(), standing.end()}; }
 
     const tFlow& flow = GetParam();
-    std::shared_ptr<tTestBench> bench;
-    std::vector<tDevice*> modules;
+    tFlowBench flowBench{flow};
+    tTestBench& bench = *flowBench.bench;
+    tTestTask& task = flowBench.task;
 
 private:
     bool isOneWay(const std::string& supervisor, uint32_t code) const
@@ -388,12 +136,11 @@ private:
 
 TEST_P(WayDown, takesBackTheWayUpAndLeavesTheTaskFitForAnotherRun)
 {
-    tTestTask task;
-    ASSERT_NO_FATAL_FAILURE(reserve(task));
-    bench->clearLog();
+    ASSERT_NO_FATAL_FAILURE(reserve());
+    bench.clearLog();
 
     // An input task that wasn't committed before goes all the way down after its run, and up again.
-    run(task, 1);
+    flowBench.run(1);
     task.stop().commit();
     follow();
     const std::set<tCommand> whileCommitted = whatStands();
@@ -401,9 +148,9 @@ TEST_P(WayDown, takesBackTheWayUpAndLeavesTheTaskFitForAnotherRun)
     EXPECT_FALSE(whileCommitted.empty());
 
     std::vector<tCommands> runs;
-    for (const uint32_t number : {2u, 3u})
+    for (const double number : {2, 3})
     {
-        run(task, number);
+        flowBench.run(number);
         task.stop();
         runs.push_back(follow());
         EXPECT_EQ(whatStands(), whileCommitted);
@@ -433,9 +180,8 @@ void collectTopography(const tDevice& device, std::set<std::string>& known)
 TEST_P(WayDown, connectsOnlyWhatTheTopographiesHold)
 {
     std::set<std::string> known;
-    for (const tDevice& device : bench->devices()) collectTopography(device, known);
-    tTestTask task;
-    ASSERT_NO_FATAL_FAILURE(reserve(task));
+    for (const tDevice& device : bench.devices()) collectTopography(device, known);
+    ASSERT_NO_FATAL_FAILURE(reserve());
     task.commit();
     for (std::string route : connections())
     {
@@ -449,6 +195,7 @@ TEST_P(WayDown, connectsOnlyWhatTheTopographiesHold)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, WayDown, testing::ValuesIn(flows), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, WayDown, testing::ValuesIn(taskFlows().begin(), taskFlows().end()),
+                         testing::PrintToStringParamName());
 
 }
