@@ -316,16 +316,11 @@ std::string apply(tTestTask& task, const tSettings& settings)
 
 void takeBack(tTestTask& task, const tSettings& settings)
 {
-    const auto reset = [&](const tTestTask::tScope& scope, uint32_t id) {
-        task.task.resetAttribute(scope, id, task.status);
+    for (size_t i = settings.size(); i-- > 0;)
+    {
+        task.task.resetAttribute(settings[i].scope, settings[i].id, task.status);
         task.takeCode();
-    };
-    for (size_t i = settings.size(); i-- > 0;) reset(settings[i].scope, settings[i].id);
-    // What experts of outputs and digital lines have chosen for a user who left it open stays chosen.
-    for (const uint32_t id :
-         {sampleTimingType, sampleClockTimebaseSource, sampleClockTimebaseRate, sampleClockTimebaseDivisor})
-        reset(onTiming(), id);
-    reset(onDevice(), outputBufferSize);
+    }
 }
 
 class KeptExperts : public testing::TestWithParam<uint32_t>
@@ -407,11 +402,41 @@ TEST(KeptExperts, forgetWhatIsNoLongerWanted)
         {{"kMOD-Q123", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPFI, continuous, statuses::attributeNotSupported},
         {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous},
         {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous + onNone},
-        {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0:1", {}, continuous + ofFirstChannel, continuous}};
+        {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0:1", {}, continuous + ofFirstChannel, continuous},
+        // A delta-sigma output divides a timebase of its own, unless the user asks for another.
+        {{"kMOD-Q123", "kMOD-Q188"},
+         u"mod1/ao0",
+         {},
+         continuous,
+         continuous + tSettings{{sampleClockTimebaseRate, 10e6}}},
+        // The slower of two timebases gives the higher rate here.
+        {{"kFPX-Q108", "kMOD-Q188", "kMOD-Q190"},
+         u"mod1/ao0, mod2/ao0",
+         {},
+         continuous + tSettings{{sampleClockTimebaseRate, 10e6}},
+         continuous + tSettings{{sampleClockTimebaseRate, 13.1072e6}}},
+        // The mechanism of the transfer follows from the buffer.
+        {{"kMOD-Q123", "kMOD-Q190"},
+         u"mod1/ao0",
+         {},
+         continuous + tSettings{{outputBufferSize, 5000u}},
+         continuous + tSettings{{outputBufferSize, 0u}}},
+        // These chassis go by cables only while a terminal starts them, and then their outputs are off when idle.
+        {{"kMOD-Q140", "kMOD-Q188", "kMOD-Q140", "kMOD-Q188"},
+         u"mod1/ao0, mod2/ao0",
+         {},
+         continuous + startEdge,
+         continuous},
+        // Only the timer of the module can take several records.
+        {{"kMOD-Q136", "kMOD-Q227"},
+         u"mod1/ai0",
+         {},
+         clocked(mode::finite) + startEdge + tSettings{{startTriggerRecordCount, 3u}},
+         clocked(mode::finite) + startEdge}};
     for (const auto& one : cases)
     {
         SCOPED_TRACE("case " + std::to_string(&one - cases));
-        tTestBench bench(one.products);
+        tCabledBench bench(one.products);
         tTestTask kept(one.channels, one.options), fresh(one.channels, one.options);
         kept.task.keepsExperts = true;
         EXPECT_EQ(setAll(kept, one.first).verify().takeCode(), one.refusalOfFirst);
@@ -421,6 +446,9 @@ TEST(KeptExperts, forgetWhatIsNoLongerWanted)
         });
         takeBack(kept, unnamed);
         for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
+        const int32_t verdict = fresh.takeCode();
+        EXPECT_EQ(kept.takeCode(), verdict);
+        if (verdict != 0) continue;
         EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
         // The counters of a timing chip have no buffer.
         if (!fresh.attribute(onDevice(), inputBufferSize)) continue;
@@ -493,51 +521,6 @@ TEST(KeptExperts, handNothingOverForChannelsThatLeft)
             for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.timing).verify();
             EXPECT_EQ(differenceOfHandover(kept.task, fresh.task), "");
         }
-}
-
-// What a verification has made of a wish ends with the wish.
-TEST(KeptExperts, forgetWishesThatAreOverruled)
-{
-    const tSettings clock = clocked(mode::finite);
-    const struct
-    {
-        std::vector<std::string> products;
-        const char16_t* channels;
-        tSettings first, second;
-    } cases[] = {
-        // A delta-sigma module divides a timebase of its own, unless the user asks for another.
-        {{usb, "kMOD-Q188"}, u"mod1/ao0", clock, {{sampleClockTimebaseRate, 10e6}}},
-        // The slower of two timebases gives the higher rate here.
-        {{controller, "kMOD-Q188", "kMOD-Q190"},
-         u"mod1/ao0, mod2/ao0",
-         clock + tSettings{{sampleClockTimebaseRate, 10e6}},
-         {{sampleClockTimebaseRate, 13.1072e6}}},
-        // The mechanism of the transfer follows from the buffer.
-        {{usb, "kMOD-Q190"}, u"mod1/ao0", clock + tSettings{{outputBufferSize, 5000u}}, {{outputBufferSize, 0u}}},
-        // These chassis go by cables only while a terminal starts them, and then their outputs are off when idle.
-        {{"kMOD-Q140", "kMOD-Q188", "kMOD-Q140", "kMOD-Q188"},
-         u"mod1/ao0, mod2/ao0",
-         clock + startEdge,
-         {{startTriggerType, trigger::none}}},
-        // Only the timer of the module can take several records.
-        {{network, "kMOD-Q227"},
-         u"mod1/ai0",
-         clock + startEdge + tSettings{{startTriggerRecordCount, 3u}},
-         {{startTriggerRecordCount, 1u}}}};
-    for (const auto& one : cases)
-    {
-        SCOPED_TRACE("case " + std::to_string(&one - cases));
-        tCabledBench bench(one.products);
-        tTestTask kept(one.channels), fresh(one.channels);
-        kept.task.keepsExperts = true;
-        setAll(kept, one.first).verify();
-        setAll(fresh, one.first);
-        EXPECT_EQ(kept.takeCode(), 0);
-        for (tTestTask* task : {&kept, &fresh}) setAll(*task, one.second).verify();
-        const tStatus2 ofKept = kept.takeStatus(), ofFresh = fresh.takeStatus();
-        EXPECT_EQ(ofKept.code(), ofFresh.code()) << descriptionText(ofKept) << " / " << descriptionText(ofFresh);
-        EXPECT_EQ(ofFresh.isError() ? "" : differenceOfHandover(kept.task, fresh.task), "");
-    }
 }
 
 // The lines of a clocked output stand elsewhere in the chassis than those of one on demand.

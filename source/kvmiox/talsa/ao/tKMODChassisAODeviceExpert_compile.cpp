@@ -64,13 +64,8 @@ bool tKMODChassisAODeviceExpert::shareWish(tAttribute<T> tChassisChannelExpert::
     const tAttribute<T>* wish = nullptr;
     for (const auto& channel : _channels)
     {
-        tAttribute<T>& its = (*channel).*member;
-        if (!its.isSetByUser())
-        {
-            // What an earlier verification has settled isn't the user's wish.
-            its.setValueIfChanged(its.userDesiredValue, status);
-            continue;
-        }
+        const tAttribute<T>& its = (*channel).*member;
+        if (!its.isSetByUser()) continue;
         if (!wish) wish = &its;
         if (its.currentValue != wish->currentValue) refuseDifference(*channel, its.getID(), status);
     }
