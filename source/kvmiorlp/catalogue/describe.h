@@ -90,13 +90,6 @@ constexpr tConnectorCaps connector = [] {
     return caps;
 }();
 
-// Answers the connector of a module with inputs, which stands in brackets behind the names of some products.
-template <const tModuleDraft& draft> constexpr const tConnectorCaps& connectorOf(const tProductName& product)
-{
-    if (!product.view().ends_with(')')) return connector<pinout<draft>>;
-    return product.view().ends_with("(DSUB)") ? connector<dSubPinout<draft>> : placeholder::unknownConnector;
-}
-
 template <uint32_t kind, size_t portCount>
 constexpr auto moduleSubdevices = [] {
     std::array<tSubdeviceCaps, portCount> subdevices{};
@@ -129,9 +122,10 @@ constexpr tModuleDraft completed = [] {
     }
     if constexpr (!pinout<draft>.terminals.empty())
     {
-        m.module.connector = connectorOf<draft>(m.product.productName);
+        const auto hasDSub = [](const tProductName& product) { return product.view().ends_with("(DSUB)"); };
+        m.module.connector = hasDSub(m.product.productName) ? connector<dSubPinout<draft>> : connector<pinout<draft>>;
         for (tModuleVariant& variant : std::span(m.module.variants.items, m.module.variants.size()))
-            if (!variant.productName.view().empty()) variant.connector = &connectorOf<draft>(variant.productName);
+            if (hasDSub(variant.productName)) variant.connector = &connector<dSubPinout<draft>>;
     }
     return m;
 }();

@@ -136,9 +136,6 @@ inline constexpr tConnectorModel dSubModels[] = {
     {.name = "25PinDSub", .pins = 25, .grounds = {1, 3, 4, 6, 7, 9, 10, 11}},
     {.name = "37PinDSub", .pins = 37, .grounds = {10, 29}}};
 
-// The connector of the inputs that are sold as "(BNC)" or "(Mini XLR)". It tells neither its name nor its pins.
-inline constexpr tConnectorCaps unknownConnector{.countsAsAccessory = true};
-
 // A connector while its terminals are gathered.
 struct tPinout
 {

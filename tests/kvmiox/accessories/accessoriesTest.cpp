@@ -89,20 +89,13 @@ TEST(Accessories, tellTheWiringInTheirOwnTerms)
     }
 }
 
-TEST(Accessories, aProductThatIsNamedForItsConnectorTellsNoOther)
+TEST(Accessories, aModuleThatIsSoldWithADSubTellsItAlsoWhereItIsAProductOfItsOwn)
 {
-    // Nothing is known of the last two connectors.
-    const std::pair<const char*, std::string> cases[] = {{"kMOD-Q158", "10PinCombicon"},
-                                                         {"kMOD-Q158 (DSUB)", "25PinDSub"},
-                                                         {"kMOD-Q165 (DSUB)", "25PinDSub"},
-                                                         {"kMOD-Q184 (BNC)", ""},
-                                                         {"kMOD-Q185 (Mini XLR)", ""}};
-    for (const auto& [module, connector] : cases)
+    for (const auto& [module, connector] : {std::pair("kMOD-Q158", "10PinCombicon"), {"kMOD-Q158 (DSUB)", "25PinDSub"}})
     {
         tTestBench bench{module};
         tTestTask task(u"mod1/ai0");
-        EXPECT_EQ(task.clock(10e3).get<std::string>(wiringConnectorName), connector) << module;
-        EXPECT_EQ(task.get<std::string>(wiringPositiveInput).empty(), connector.empty()) << module;
+        EXPECT_EQ(task.clock(10e3).get<std::string>(wiringConnectorName), connector);
     }
 }
 
