@@ -15,7 +15,7 @@ void outputDebugString(const char* text)
 {
     if (const tDebugOutputSink sink = currentSink)
         sink(text);
-    else if (std::getenv("KVMRX_DEBUG_OUTPUT"))
+    else if (const char* isWanted = std::getenv("KVMRX_DEBUG_OUTPUT"); isWanted && *isWanted)
         std::fputs(text, stderr);
 }
 
