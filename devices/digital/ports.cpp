@@ -355,6 +355,14 @@ bool appendFrames(const tLineStream& stream, uint32_t segment, tLineLayout& layo
     return true;
 }
 
+// Tells whether the task has set up any module. One that names only ports of the chassis sets up none.
+bool hasModule(const tLineStream& stream)
+{
+    for (uint32_t position = 0; position < capsOf(stream.chassis).slotPositions; ++position)
+        if (holderIn(stream.runtime, stream.chassis, resourceNames::cartridgeMiscellaneous, position)) return true;
+    return false;
+}
+
 }
 
 tSimulatedPrimitive* holderIn(iDriverProxyProvider& runtime, tDevice& device, std::string_view name, uint32_t index)
@@ -368,6 +376,7 @@ tSimulatedPrimitive* holderIn(iDriverProxyProvider& runtime, tDevice& device, st
 
 std::optional<tLineLayout> layOutLines(const tLineStream& stream)
 {
+    if (tellSilence(stream.chassis, hasModule(stream) ? nullptr : "its task has set up no module")) return {};
     tLineLayout layout;
     for (uint32_t segment = 0; segment < capsOf(stream.chassis).segments; ++segment)
         if ((stream.isOutput && !appendLanes(stream, segment, layout)) || !appendFrames(stream, segment, layout))

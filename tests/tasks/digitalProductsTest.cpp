@@ -3,6 +3,7 @@
 #include "fixtures/everyProduct.h"
 #include "fixtures/products.h"
 #include "kvmiorlp/moduleCaps.h"
+#include "os/debugOutput.h"
 
 using namespace nSimulation;
 using namespace std::chrono_literals;
@@ -254,6 +255,43 @@ TEST(DigitalBackplane, servesItsOwnPortsAndModulesTogetherOnlyOnDemand)
                     EXPECT_EQ(task.add(second, type).verify().takeCode(), statuses::portKindsDiffer);
                     task.set(id::sampleTimingType, values::sampleTimingType::onDemand).verify();
                 }
+}
+
+// Only a task that names lines of a module sets the module up, and routes the clock.
+TEST(DigitalBackplane, tellsThatNoModuleIsSetUpWhenATaskClocksOnlyPortsOfTheChassis)
+{
+    static std::string reasons;
+    for (const char* chassis : {"kMOD-Q123", "kMOD-Q135", "kMOD-Q136", "kMOD-Q140", "kFPX-Q108"})
+        for (const char* module : {"kMOD-Q199", "kMOD-Q201", ""})
+            for (const char16_t* port : {u"rack1/_port0", u"rack1/_port1", u"rack1/_slot1/port0"})
+                for (const bool isOutput : {false, true})
+                {
+                    SCOPED_TRACE(testing::Message() << chassis << " with " << module << ", " << asciiOf(port)
+                                                    << (isOutput ? " put out" : " read"));
+                    tTestBench bench{chassis, module};
+                    tTestTask task(port, isOutput ? lineOutputs : lineInputs);
+                    task.clock(rate, 2);
+                    reasons.clear();
+                    setDebugOutputSink([](const char* text) { reasons += text; });
+                    isOutput ? (void)task.write({{1, 2}}).start() : (void)task.read(2, 1);
+                    setDebugOutputSink(nullptr);
+                    EXPECT_EQ(task.takeCode(), isOutput ? 0 : statuses::sampleMissing);
+                    EXPECT_EQ(reasons, "rack1 is silent: its task has set up no module\n");
+                }
+}
+
+TEST(DigitalBackplane, readsOutputsBackAlsoByTheClock)
+{
+    for (const char* module : {"kMOD-Q203", "kMOD-Q207"})
+        for (const int32_t type :
+             {values::acquisitionType::continuous, values::acquisitionType::hardwareTimedSinglePoint})
+        {
+            SCOPED_TRACE(testing::Message() << module << ", acquisition type " << type);
+            tTestBench bench{"kFPX-Q108", module};
+            tTestTask(u"mod1/port0", lineOutputs).write({{0x5A}});
+            tTestTask task(u"mod1/port0", lineInputs);
+            EXPECT_EQ(task.clock(rate).set(id::acquisitionType, type).read(2), (tSamples{{0x5A, 0x5A}}));
+        }
 }
 
 TEST(DigitalBackplane, putsSinglePointsOutAndReadsThemOnAController)
