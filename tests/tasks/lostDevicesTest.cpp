@@ -7,6 +7,7 @@
 #include "kvmior/talsa/skmod/exports.h"
 
 #include <cstring>
+#include <thread>
 
 using namespace nSimulation;
 
@@ -130,6 +131,39 @@ TEST(LostDevices, endTheDataOfTheirTasksByAReset)
                 transfer(task, use);
                 EXPECT_EQ(task.unreserve().takeCode(), 0) << "begun again";
             }
+}
+
+TEST(LostDevices, endTheTransfersThatRunOnOtherThreadsDuringAReset)
+{
+    for (const tUse& use : uses)
+        for (const char* device : {"rack1", "mod1"})
+        {
+            SCOPED_TRACE(use.name + std::string(" during a reset of ") + device);
+            tTestBench bench{usb, use.module};
+            tTestTask task(use.channels, use.options);
+            begin(task, use);
+            ASSERT_EQ(task.takeCode(), 0);
+            std::atomic<int> transfers = 0;
+            std::atomic<bool> wasReset = false;
+            std::thread user([&] {
+                while (!task.status.isError())
+                {
+                    const bool isLost = wasReset;
+                    transfer(task, use);
+                    if (isLost && !task.status.isError()) break;
+                    ++transfers;
+                }
+            });
+            while (transfers < 3) std::this_thread::yield();
+            reset(bench.device(device));
+            wasReset = true;
+            user.join();
+            EXPECT_EQ(task.takeCode(), statuses::connectionLost50405);
+            task.unreserve();
+            reset(bench.device(device));
+            begin(task, use);
+            EXPECT_EQ(task.takeCode(), 0) << "begun again";
+        }
 }
 
 TEST(LostDevices, areAtRestAfterAResetWhoeverHeldThem)
