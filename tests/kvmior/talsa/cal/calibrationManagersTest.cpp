@@ -179,6 +179,37 @@ TEST(SelfCalibratingModules, keepAnAdjustmentUntilItsSessionEnds)
     EXPECT_EQ(bench.takeCode(), 0);
 }
 
+TEST(CalibrationManagers, keepTheirSessionOverDaysAndResets)
+{
+    for (const char* product : {"kMOD-Q145", "kMOD-Q142"})
+        for (const char* device : {"mod1", "rack1"})
+        {
+            SCOPED_TRACE(product + std::string(" after a reset of ") + device);
+            tCalibratedModule bench(product);
+            const bool isAdjustable = productOf(bench.module)->calibrationCaps->supportsAdjustment;
+            const auto givePoint = [&] {
+                isAdjustable ? bench.givePoint(measurementStep, 5) : bench.givePoint(temperaturePoint, 30);
+            };
+            const auto waitAndReset = [&] {
+                bench.clock.sleep(100h);
+                createClientOf(bench.device(device), bench.status)->reset(bench.status);
+            };
+            if (isAdjustable) setConverterErrors(bench.module, "ai1", drift);
+            bench.open();
+            waitAndReset();
+            givePoint();
+            waitAndReset();
+            EXPECT_EQ(bench.takeCode(), 0);
+            const int64_t end = clockInUse().absoluteTime().seconds;
+            bench.commit();
+            EXPECT_EQ(bench.takeCode(), 0);
+            EXPECT_NEAR(bench.manager->getCalibrationDate(external, bench.status).seconds, end, 5);
+            EXPECT_NEAR(bench.readingOf(7, 10), 7, isAdjustable ? threeCodesOfTenVolts : 0.01);
+            EXPECT_TRUE(storedImage(bench.module) == bench.eeprom);
+            EXPECT_EQ(bench.takeCode(), 0);
+        }
+}
+
 // Each run starts from the factory's constants.
 void expectNoCutOffToPassForGood(tRequest kind, uint32_t stride,
                                  const std::function<void(tCalibratedModule&)>& calibrate)
