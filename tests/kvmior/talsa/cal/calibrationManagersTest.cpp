@@ -4,6 +4,8 @@
 #include "os/iClock.h"
 #include "tCalibratedModule.h"
 
+#include <thread>
+
 using namespace nSimulation;
 using namespace std::chrono_literals;
 using values::calibrationStepKind::measurementStep;
@@ -208,6 +210,33 @@ TEST(CalibrationManagers, keepTheirSessionOverDaysAndResets)
             EXPECT_TRUE(storedImage(bench.module) == bench.eeprom);
             EXPECT_EQ(bench.takeCode(), 0);
         }
+}
+
+TEST(CalibrationManagers, haveStoredWhatTheySayWhileAnotherThreadResetsTheModule)
+{
+    tCalibratedModule bench("kMOD-Q142");
+    std::atomic<bool> isOver = false;
+    std::thread other([&] {
+        while (!isOver)
+        {
+            tStatus2 ofTheReset;
+            createClientOf(bench.module, ofTheReset)->reset(ofTheReset);
+        }
+    });
+    for (int degrees = 1; degrees <= 40; ++degrees)
+    {
+        bench.open();
+        bench.givePoint(temperaturePoint, degrees);
+        bench.commit();
+        if (bench.takeCode() != 0) continue;
+        double stored = 0;
+        // A reset may also cut off the reading.
+        do stored = bench.manager->getCalibrationTemperature(external, bench.status);
+        while (bench.takeCode() != 0);
+        EXPECT_EQ(stored, degrees);
+    }
+    isOver = true;
+    other.join();
 }
 
 // Each run starts from the factory's constants.
