@@ -12,6 +12,11 @@ namespace
 
 struct tAnalogOutputs : iState
 {
+    void deviceWasReset() override
+    {
+        for (auto& [index, output] : byIndex) output.put(0);
+    }
+
     std::map<uint32_t, tAnalogOutput> byIndex;
 };
 

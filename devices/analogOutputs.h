@@ -3,7 +3,7 @@
 //     const double volts = analogOutputOf(module, "ao0").valueAt(now());
 //     setSignal(inputModule, "ai0", wiredTo(analogOutputOf(module, "ao0")));
 //
-// A converter starts at code 0, and keeps its last code when a task has ended.
+// A converter starts at code 0, also after a reset, and keeps its last code when a task has ended.
 #pragma once
 
 #include "analogSignals.h"

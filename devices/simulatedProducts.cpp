@@ -8,6 +8,7 @@
 #include "oscillators.h"
 #include "sim/networkChassis.h"
 #include "sim/resources.h"
+#include "sim/routing.h"
 #include "sim/storeEntries.h"
 #include "sim/terminals.h"
 #include "syncCables.h"
@@ -28,6 +29,26 @@ constexpr auto firstTemperatureWord = static_cast<uint32_t>(31.5 * wordsPerDegre
 struct tProduct : iState
 {
     const tProductDescriptor* descriptor = nullptr;
+};
+
+// What a module has on the backplane: the blocks and terminals of its slot, which are the chassis's. A reset of the
+// module takes them from its tasks, so that the next one can set them up.
+struct tSlotOfModule : iState
+{
+    void deviceWasReset() override
+    {
+        using namespace nKVMRX100::resourceNames;
+        if (!productOf(*chassis)) return;
+        const tSlotPlace place = slotPlaceOf(*chassis, *module);
+        for (const std::string_view block :
+             {cartridgeSPI, cartridgeHSI, cartridgeMiscellaneous, cartridgeProcessor, cartridgeDataMemory,
+              cartridgeActionBit, cartridgeTimer, cartridgeLineFilter})
+            loseResource(*chassis, block, static_cast<int32_t>(place.position), *module);
+        breakConnectionsTo(*chassis, place.name + "/");
+    }
+
+    tDevice* chassis = nullptr;
+    tDevice* module = nullptr;
 };
 
 tDevice& add(tSimulation& simulation, tDevice device, const tProductDescriptor& product)
@@ -161,6 +182,9 @@ tDevice& addModule(tSimulation& simulation, const tDevice& chassis, uint32_t slo
     fitEEPROM(module, product, variant->moduleID);
     letTasksShare(simulation, module, product);
     tDevice& added = add(simulation, std::move(module), product);
+    auto& itsSlot = added.states.get<tSlotOfModule>();
+    itsSlot.chassis = simulation.findDevice(chassis.guid);
+    itsSlot.module = &added;
     if (product.productID == syncModuleProductID) laySyncRing(simulation);
     return added;
 }

@@ -165,14 +165,17 @@ void tOutputModule::start(std::vector<tTerminalHold>& holds) const
     const auto clock = std::make_shared<tConversions>(terminalOf(*_device, "SyncPulse").signal(), rate,
                                                       timeOf(_deltaSigma.delayCount / chassisRate));
     holds.push_back(terminalOf(*_device, "ao/SampleClock").drive(clock));
-    // When the task ends, this brings the outputs to zero that are to idle there.
-    holds.emplace_back(_device, [guid = _device->guid, timing = _deltaSigma](void*) {
-        tDevice* module = tSimulation::inUse() ? tSimulation::inUse()->findDevice(guid) : nullptr;
-        const size_t known = std::min(timing.idleOutputCodes.size(), timing.zeroCodes.size());
-        for (const uint32_t channel : timing.channelIndices)
-            if (module && channel < known && timing.idleOutputCodes[channel] == idleAtZero)
-                analogOutputOf(*module, channel).put(static_cast<uint32_t>(timing.zeroCodes[channel]));
-    });
+    // When the task ends, this brings the outputs to zero that are to idle there. After a reset of the module, they may
+    // be those of another task.
+    holds.emplace_back(
+        _device, [guid = _device->guid, timing = _deltaSigma, id = _deltaSigmaController->getID()](void*) {
+            tDevice* module = tSimulation::inUse() ? tSimulation::inUse()->findDevice(guid) : nullptr;
+            if (!module || holderOf(*module, resourceNames::aoTiming, 0) != id) return;
+            const size_t known = std::min(timing.idleOutputCodes.size(), timing.zeroCodes.size());
+            for (const uint32_t channel : timing.channelIndices)
+                if (channel < known && timing.idleOutputCodes[channel] == idleAtZero)
+                    analogOutputOf(*module, channel).put(static_cast<uint32_t>(timing.zeroCodes[channel]));
+        });
 }
 
 }

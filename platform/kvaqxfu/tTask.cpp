@@ -8,6 +8,22 @@ using nKVSYN100::tTaskState;
 
 namespace nKVEXL200
 {
+namespace
+{
+
+// Reads or writes. When the task loses a device meanwhile, it reports that, whatever the loss has led to.
+template <class Transfer> size_t transfer(tTaskRecords& task, tStatus2& status, Transfer move)
+{
+    size_t scans = 0;
+    if (!status.isError())
+        withOwnStatus(status, [&](tStatus2& own) {
+            scans = move(own);
+            if (own.isError()) task.checkDevices(status);
+        });
+    return scans;
+}
+
+}
 
 PLATFORM_CLASS_KEY(tTask);
 
@@ -202,14 +218,16 @@ void tTask::abortAfterFailure(tStatus2& status)
 size_t tTask::read(std::span<double> scans, double timeoutSeconds, tStatus2& status)
 {
     start(status);
-    return _streams.read(*this, channels(), scans, timeoutSeconds, status);
+    return transfer(*this, status,
+                    [&](tStatus2& own) { return _streams.read(*this, channels(), scans, timeoutSeconds, own); });
 }
 
 size_t tTask::write(std::span<const double> scans, double timeoutSeconds, tStatus2& status)
 {
     if (channels().empty()) report(status, statuses::noChannels);
     commit(status);
-    return _streams.write(*this, channels(), scans, timeoutSeconds, status);
+    return transfer(*this, status,
+                    [&](tStatus2& own) { return _streams.write(*this, channels(), scans, timeoutSeconds, own); });
 }
 
 void tTask::registerObserver(nKVSYN100::iTaskStateObserver& observer, tTaskState state, tStatus2& status)

@@ -28,11 +28,14 @@ template <class Number> tBytes withAppended(tBytes bytes, const std::vector<Numb
     return bytes;
 }
 
-// Everything that a service remembers of the device hears of the reset, such as the resources that tasks hold.
-tAnswer reset(tDevice& device, const tBytes&)
+// Everything that a service remembers of the device hears of the reset, such as the resources that tasks hold. A chassis
+// takes its modules down with it.
+tAnswer reset(tDevice& device, const tBytes& in)
 {
     device.resetIsDue = false;
     device.states.forEach([](iState& state) { state.deviceWasReset(); });
+    for (tDevice& part : tSimulation::inUse()->devices())
+        if (part.parent == device.guid) reset(part, in);
     return {};
 }
 

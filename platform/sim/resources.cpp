@@ -133,6 +133,15 @@ void giveBackResource(const tGeneralIdentifier& resource, uint32_t primitiveID)
     });
 }
 
+void loseResource(tDevice& chassis, std::string_view name, int32_t index, tDevice& module)
+{
+    std::erase_if(chassis.states.get<tResources>().holdings, [&](const tHolding& held) {
+        const bool isLost = held.name == name && held.index == index;
+        if (isLost) module.states.get<tResources>().losers.insert(held.runtime);
+        return isLost;
+    });
+}
+
 std::optional<int32_t> heldIndex(const tGeneralIdentifier& resource, uint32_t primitiveID)
 {
     tSimulation* simulation = tSimulation::inUse();

@@ -1,4 +1,5 @@
-// Which runtime holds which of a device's resources. A reset of the device frees them all.
+// Which runtime holds which of a device's resources. A reset of the device frees them all, and those of its chassis that
+// serve it alone.
 #pragma once
 
 #include "kvfwku/identifiers.h"
@@ -19,6 +20,8 @@ void giveBackResources(const void* runtime);
 void checkDevicesOf(const void* runtime, tStatus2&);
 // Frees one resource before the rest. It must not be a shared one.
 void giveBackResource(const tGeneralIdentifier&, uint32_t primitiveID);
+// Frees a resource of the chassis because a module was reset. Whoever holds it has lost the module.
+void loseResource(tDevice& chassis, std::string_view name, int32_t index, tDevice& module);
 
 // The index that a primitive has got, which it needs to know when it asked for any. Empty while it doesn't hold the
 // resource.

@@ -146,4 +146,12 @@ int32_t disconnect(uint32_t primitiveID)
     return admit(requestToPrimitive(tRequest::route, nKVRTE220::routingSupervisorClassName, primitiveID, "disconnect"));
 }
 
+void breakConnectionsTo(tDevice& device, std::string_view beginning)
+{
+    const std::string terminals = "/" + device.name + "/" + std::string(beginning);
+    std::erase_if(device.states.get<tConnections>().list, [&](const tConnection& made) {
+        return isSameName(made.destination.substr(0, terminals.size()), terminals);
+    });
+}
+
 }

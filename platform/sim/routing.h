@@ -2,9 +2,7 @@
 // those that end on it.
 #pragma once
 
-#include <cstdint>
-#include <string>
-#include <vector>
+#include "sim/tDevice.h"
 
 namespace nSimulation
 {
@@ -15,5 +13,8 @@ std::vector<std::string> connections();
 
 // Breaks the connections of a routing primitive, even when a script makes this answer an error.
 int32_t disconnect(uint32_t primitiveID);
+
+// Breaks the connections that end on those terminals of the device whose names begin like this, such as "Slot1/".
+void breakConnectionsTo(tDevice&, std::string_view beginning);
 
 }

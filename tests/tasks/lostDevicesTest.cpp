@@ -1,11 +1,13 @@
 // Tasks whose device is unplugged, lost by the network or reset while they run.
+#include "analogOutputs.h"
 #include "fixtures/chassisKinds.h"
 #include "fixtures/digitalTasks.h"
-#include "fixtures/taskSettings.h"
+#include "fixtures/taskFlows.h"
 #include "kvfwku/tDriverBroker.h"
 #include "kvmior/talsa/skmod/exports.h"
 
 #include <cstring>
+#include <thread>
 
 using namespace nSimulation;
 
@@ -26,6 +28,7 @@ struct tUse
 const tUse uses[] = {{"input", "kMOD-Q142", u"mod1/ai0"},
                      {"input on demand", "kMOD-Q142", u"mod1/ai0", {}, false},
                      {"output", "kMOD-Q190", u"mod1/ao0"},
+                     {"output of a delta-sigma module", "kMOD-Q188", u"mod1/ao0"},
                      {"output on demand", "kMOD-Q190", u"mod1/ao0", {}, false},
                      {"counter", "kMOD-Q197", u"mod1/ctr0", {.type = values::channelType::counterInput}},
                      {"input of lines", "kMOD-Q199", u"mod1/port0", lineInputs},
@@ -49,15 +52,30 @@ void begin(tTestTask& task, const tUse& use)
     task.start();
 }
 
+// A started driver. That of a network chassis connects it, which has to be done before a reset.
+struct tStartedDriver
+{
+    explicit tStartedDriver(const tDevice& device) : guid(device.guid)
+    {
+        nKVRTL120::tDriverBroker::startDriver(guid, status);
+    }
+    ~tStartedDriver()
+    {
+        nKVRTL120::tDriverBroker::stopDriver(guid, status);
+        EXPECT_EQ(status.code(), 0);
+    }
+
+    const tGUID guid;
+    tStatus2 status;
+};
+
 void reset(const tDevice& device)
 {
     tPlainGUID guid;
     std::memcpy(&guid, &device.guid, sizeof guid);
     tPlainStatus status;
     deviceReset(&guid, &status);
-    // Outputs that a task holds can't be brought to zero after the reset of their module.
-    const bool isRefused = device.kind == tDeviceKind::module && status.code == statuses::deviceTaken;
-    EXPECT_TRUE(status.code == 0 || isRefused) << status.code;
+    EXPECT_EQ(status.code, 0);
 }
 
 }
@@ -94,12 +112,13 @@ TEST(LostDevices, endTheDataOfTheirTasksByAReset)
             for (const char* device : {"rack1", "mod1"})
             {
                 SCOPED_TRACE(std::string(use.name) + " on " + chassis + " after a reset of " + device);
-                tTestBench bench{chassis, use.module};
-                tStatus2 status;
-                nKVRTL120::tDriverBroker::startDriver(bench.device("rack1").guid, status);
+                tTestBench bench{chassis, use.module, use.module};
+                const tStartedDriver driver(bench.device("rack1"));
                 tTestTask task(use.channels, use.options);
                 begin(task, use);
-                ASSERT_EQ(task.takeCode(), 0);
+                reset(bench.device("mod2"));
+                transfer(task, use);
+                ASSERT_EQ(task.takeCode(), 0) << "another module was reset";
                 reset(bench.device(device));
                 transfer(task, use);
                 EXPECT_EQ(task.takeCode(), statuses::connectionLost50405);
@@ -111,18 +130,92 @@ TEST(LostDevices, endTheDataOfTheirTasksByAReset)
                 EXPECT_EQ(task.start().takeCode(), statuses::connectionLost50405);
                 transfer(task, use);
                 EXPECT_EQ(task.unreserve().takeCode(), 0) << "begun again";
-                nKVRTL120::tDriverBroker::stopDriver(bench.device("rack1").guid, status);
-                EXPECT_EQ(status.code(), 0);
             }
+}
+
+TEST(LostDevices, endTheTransfersThatRunOnOtherThreadsDuringAReset)
+{
+    for (const tUse& use : uses)
+        for (const char* device : {"rack1", "mod1"})
+        {
+            SCOPED_TRACE(use.name + std::string(" during a reset of ") + device);
+            tTestBench bench{usb, use.module};
+            tTestTask task(use.channels, use.options);
+            begin(task, use);
+            ASSERT_EQ(task.takeCode(), 0);
+            std::atomic<int> transfers = 0;
+            std::atomic<bool> wasReset = false;
+            std::thread user([&] {
+                while (!task.status.isError())
+                {
+                    const bool isLost = wasReset;
+                    transfer(task, use);
+                    if (isLost && !task.status.isError()) break;
+                    ++transfers;
+                }
+            });
+            while (transfers < 3) std::this_thread::yield();
+            reset(bench.device(device));
+            wasReset = true;
+            user.join();
+            EXPECT_EQ(task.takeCode(), statuses::connectionLost50405);
+            task.unreserve();
+            reset(bench.device(device));
+            begin(task, use);
+            EXPECT_EQ(task.takeCode(), 0) << "begun again";
+        }
+}
+
+TEST(LostDevices, areAtRestAfterAResetWhoeverHeldThem)
+{
+    for (const tFlow& flow : taskFlows())
+        for (const tDeviceKind kind : {tDeviceKind::module, tDeviceKind::chassis})
+        {
+            SCOPED_TRACE(flow.name + std::string(kind == tDeviceKind::chassis ? " after a reset of the chassis" : ""));
+            tFlowBench bench(flow);
+            std::list<tDevice>& devices = bench.bench->devices();
+            std::list<tStartedDriver> drivers;
+            for (const tDevice& device : devices)
+                if (device.kind == tDeviceKind::chassis) drivers.emplace_back(device);
+            bench.prepare();
+            bench.run(1);
+            ASSERT_EQ(bench.task.takeCode(), 0);
+            for (const tDevice& device : devices)
+                if (device.kind == kind) reset(device);
+            waitUntil(now() + std::chrono::seconds(1));
+            for (tDevice& device : devices)
+            {
+                EXPECT_NEAR(analogOutputOf(device, "ao0").valueAt(now()), 0, 1e-2) << device.name;
+                EXPECT_EQ(linesOf(device).latchedAt(now()), 0u) << device.name;
+            }
+            bench.task.unreserve();
+            bench.run(2);
+        }
 }
 
 TEST(LostDevices, stayWithTheirNextTaskWhenTheOneThatLostThemEnds)
 {
-    tTestBench bench{usb, "kMOD-Q199"};
-    tTestTask first(u"mod1/port0", lineOutputs), second(u"mod1/port0", lineOutputs), third(u"mod1/port0", lineOutputs);
-    first.write({{1}});
-    reset(bench.device("mod1"));
-    second.write({{2}});
-    first.unreserve();
-    EXPECT_EQ(third.reserve().takeCode(), statuses::deviceTaken);
+    for (const tUse& use : uses)
+        for (const char* device : {"rack1", "mod1"})
+        {
+            if (!use.isOutput()) continue;
+            SCOPED_TRACE(use.name + std::string(" after a reset of ") + device);
+            // It has engines for more than one task.
+            tTestBench bench{controller, use.module};
+            tDevice& module = bench.device("mod1");
+            tTestTask first(use.channels, use.options), second(use.channels, use.options),
+                third(use.channels, use.options);
+            if (productOf(module)->aoCaps.module) second.range(-4, 4);
+            if (first.attribute(onChannels(), attributes::aoIdleOutputBehavior))
+                first.set(attributes::aoIdleOutputBehavior, values::idleOutputBehavior::off);
+            begin(first, use);
+            reset(bench.device(device));
+            for (tTestTask* next : {&second, &third})
+                if (use.isClocked) next->clock(1000);
+            second.write({{2, 2}}).start();
+            first.unreserve();
+            EXPECT_EQ(third.reserve().takeCode(), statuses::deviceTaken);
+            waitUntil(now() + std::chrono::seconds(1));
+            EXPECT_NEAR(analogOutputOf(module, "ao0").valueAt(now()) + linesOf(module).levelsAt(), 2, 1e-2);
+        }
 }

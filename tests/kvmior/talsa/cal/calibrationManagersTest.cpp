@@ -4,6 +4,8 @@
 #include "os/iClock.h"
 #include "tCalibratedModule.h"
 
+#include <thread>
+
 using namespace nSimulation;
 using namespace std::chrono_literals;
 using values::calibrationStepKind::measurementStep;
@@ -177,6 +179,64 @@ TEST(SelfCalibratingModules, keepAnAdjustmentUntilItsSessionEnds)
     }
     bench.manager->selfCalibrate(bench.status);
     EXPECT_EQ(bench.takeCode(), 0);
+}
+
+TEST(CalibrationManagers, keepTheirSessionOverDaysAndResets)
+{
+    for (const char* product : {"kMOD-Q145", "kMOD-Q142"})
+        for (const char* device : {"mod1", "rack1"})
+        {
+            SCOPED_TRACE(product + std::string(" after a reset of ") + device);
+            tCalibratedModule bench(product);
+            const bool isAdjustable = productOf(bench.module)->calibrationCaps->supportsAdjustment;
+            const auto givePoint = [&] {
+                isAdjustable ? bench.givePoint(measurementStep, 5) : bench.givePoint(temperaturePoint, 30);
+            };
+            const auto waitAndReset = [&] {
+                bench.clock.sleep(100h);
+                createClientOf(bench.device(device), bench.status)->reset(bench.status);
+            };
+            if (isAdjustable) setConverterErrors(bench.module, "ai1", drift);
+            bench.open();
+            waitAndReset();
+            givePoint();
+            waitAndReset();
+            EXPECT_EQ(bench.takeCode(), 0);
+            const int64_t end = clockInUse().absoluteTime().seconds;
+            bench.commit();
+            EXPECT_EQ(bench.takeCode(), 0);
+            EXPECT_NEAR(bench.manager->getCalibrationDate(external, bench.status).seconds, end, 5);
+            EXPECT_NEAR(bench.readingOf(7, 10), 7, isAdjustable ? threeCodesOfTenVolts : 0.01);
+            EXPECT_TRUE(storedImage(bench.module) == bench.eeprom);
+            EXPECT_EQ(bench.takeCode(), 0);
+        }
+}
+
+TEST(CalibrationManagers, haveStoredWhatTheySayWhileAnotherThreadResetsTheModule)
+{
+    tCalibratedModule bench("kMOD-Q142");
+    std::atomic<bool> isOver = false;
+    std::thread other([&] {
+        while (!isOver)
+        {
+            tStatus2 ofTheReset;
+            createClientOf(bench.module, ofTheReset)->reset(ofTheReset);
+        }
+    });
+    for (int degrees = 1; degrees <= 40; ++degrees)
+    {
+        bench.open();
+        bench.givePoint(temperaturePoint, degrees);
+        bench.commit();
+        if (bench.takeCode() != 0) continue;
+        double stored = 0;
+        // A reset may also cut off the reading.
+        do stored = bench.manager->getCalibrationTemperature(external, bench.status);
+        while (bench.takeCode() != 0);
+        EXPECT_EQ(stored, degrees);
+    }
+    isOver = true;
+    other.join();
 }
 
 // Each run starts from the factory's constants.
