@@ -76,6 +76,29 @@ TEST(AnotherHost, singlePointsAreRefused)
     }
 }
 
+// Nobody watches the synchronisation of its chassis, whatever has become of the user's wish.
+TEST(AnotherHost, aLossOfStepIsIgnoredAlsoAfterItsSettingWasTakenBack)
+{
+    const std::tuple<std::string, const char16_t*, const char16_t*, nKVEXL200::tChannelOptions> cases[] = {
+        {"kMOD-Q142", u"mod1/ai0:1", u"mod1/ai0", {}},
+        {"kMOD-Q190", u"mod1/ao0:1", u"mod1/ao0", {}},
+        {"kMOD-Q197", u"mod1/ctr0:1", u"mod1/ctr0", {}},
+        {"kMOD-Q199", u"mod1/port0/line0:1", u"mod1/port0/line0", eachAnInput},
+        {"kMOD-Q199", u"mod1/port0/line0:1", u"mod1/port0/line0", eachAnOutput}};
+    for (const auto& [module, channels, first, options] : cases)
+        for (const bool keepsExperts : {false, true})
+        {
+            SCOPED_TRACE(asciiOf(channels) + (keepsExperts ? ", kept experts" : ""));
+            tFarBench bench{"kMOD-Q140", module};
+            tTestTask task(channels, options, far);
+            task.task.keepsExperts = keepsExperts;
+            task.clock(1e3, 5).set(onChannels(), id::syncUnlockBehavior, values::syncUnlockBehavior::ignore).verify();
+            task.task.resetAttribute(onChannels(first), id::syncUnlockBehavior, task.status);
+            EXPECT_EQ(task.get<int32_t>(onChannels(first), id::syncUnlockBehavior), values::syncUnlockBehavior::ignore);
+            EXPECT_EQ(task.takeCode(), 0);
+        }
+}
+
 TEST(AnotherHost, aWatchdogLearnsItsStatesFromTasksThere)
 {
     tFarBench bench{"kMOD-Q139XT", "kMOD-Q190"};

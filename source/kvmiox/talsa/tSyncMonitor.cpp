@@ -21,11 +21,12 @@ tEnumAttribute* monitoringWishOf(nKVEXL200::iChannelExpert& channel, tStatus2& s
     return wish && wish->getValue(status) == behavior::monitor ? wish : nullptr;
 }
 
-// An earlier verification may have overruled it.
-void restoreMonitoringWish(nKVEXL200::iChannelExpert& channel, tStatus2& status)
+// An earlier verification may have overruled it. Nobody watches the synchronisation of another host's chassis, so there
+// a loss is ignored by default, also when the user has taken his wish back.
+void restoreMonitoringWish(nKVEXL200::iChannelExpert& channel, bool isRemote, tStatus2& status)
 {
     if (auto* wish = optionalAttribute<int32_t>(channel, attributes::syncUnlockBehavior, status))
-        wish->setValueIfChanged(wish->userDesiredValue, status);
+        wish->setValueIfChanged(isRemote && !wish->isSetByUser() ? behavior::ignore : wish->userDesiredValue, status);
 }
 
 void overruleMonitoringWish(nKVEXL200::iChannelExpert& channel, int32_t timingType, tStatus2& status)
@@ -90,10 +91,10 @@ void tSyncMonitor::verify(tAttributeHolder timing, std::initializer_list<int32_t
     const auto timingType = valueOfAttribute<int32_t>(timing, attributes::sampleTimingType, status);
     const bool isClocked = std::ranges::count(unclockedTypes, timingType) == 0;
     for (size_t i = 0; i < channels.size(); ++i)
-        if (!isClocked)
+        if (isClocked)
+            restoreMonitoringWish(channels[i].expert, _context->remote, status);
+        else
             overruleMonitoringWish(channels[i].expert, timingType, status);
-        else if (!_context->remote) // There the channels themselves ignore a loss.
-            restoreMonitoringWish(channels[i].expert, status);
 }
 
 void tSyncMonitor::compile(tSyncUnlockAttributes& pair, tAttributeHolder timing, tTimeSynchronisation& timeSync,
