@@ -106,7 +106,7 @@ void waitForSomething(tScene& scene, tTask& task, tStatus2& status)
 
 void letTimePass(tScene& scene, tTask&, tStatus2&)
 {
-    scene.simulation.clock.advance(scene.oneOf({1ms, 30ms, 1000ms, 20'000ms}));
+    scene.simulation.clock.advance(scene.oneOf<std::chrono::nanoseconds>({1ms, 30ms, 1s, 20s, 1h}));
 }
 
 template <void (tTask::*operation)(tStatus2&)> void call(tScene&, tTask& task, tStatus2& status)
