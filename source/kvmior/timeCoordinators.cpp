@@ -109,11 +109,10 @@ private:
         const auto seconds = static_cast<uint64_t>(now.seconds);
         const uint64_t nanoseconds = seconds * std::nano::den + now.nanoseconds;
         // A clock that was put back gives a large difference too.
-        _hasNewTargets = code == commit || _hasStarted || nanoseconds - _pickedAt > promptly;
-        _hasStarted = code == prepareStart;
+        _hasNewTargets = code == commit || nanoseconds - _committedAt > promptly;
+        _committedAt = code == commit ? nanoseconds : 0;
         if (status.isError() || !_hasNewTargets) return false;
 
-        _pickedAt = nanoseconds;
         _targets.clear();
         for (size_t i = 0; i < std::min(record.tickNumerators.size(), record.tickDenominators.size()); ++i)
         {
@@ -124,9 +123,9 @@ private:
         return true;
     }
 
-    uint64_t _pickedAt = 0; // In nanoseconds of the timescale.
+    // In nanoseconds of the timescale. 0 once a start has used the commit's time.
+    uint64_t _committedAt = 0;
     bool _hasNewTargets = false;
-    bool _hasStarted = false;
 };
 
 // Takes the targets of the other coordinator, less the lead that the sync pulse needs. So the other one has to be told

@@ -31,6 +31,12 @@ inline bool isSet(const iAttribute& attribute)
     return attribute.state != attributeState::installedDefault;
 }
 
+// Has the user's wish hold again, or the default without one, whatever an earlier verification has made of it.
+template <class T> void returnToWish(tAttribute<T>& attribute, tStatus2& status)
+{
+    attribute.setValueIfChanged(attribute.userDesiredValue, status);
+}
+
 // Lets the functions below take whoever answers for attributes: a map, a channel, a timing expert or a device expert.
 // It only refers to them, so use it for parameters and never as a member.
 class tAttributeHolder

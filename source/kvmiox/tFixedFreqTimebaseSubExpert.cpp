@@ -89,8 +89,8 @@ void tFixedFreqTimebaseSubExpert::specifyTimebaseRoute(uint32_t divisor, tWideVi
 {
     if (status.isError()) return;
     // An earlier analysis has left its choices in the current values, and they mustn't pass for wishes of the user.
-    _route.source.setValueIfChanged(_route.source.userDesiredValue, status);
-    _rate.setValueIfChanged(_rate.userDesiredValue, status);
+    returnToWish(_route.source, status);
+    returnToWish(_rate, status);
     tCaseInsensitiveWString from = settleSource(divisor, status);
     tCaseInsensitiveWString to(destination);
     const int32_t role = readSyncRole(*_attributes, status);

@@ -61,7 +61,7 @@ void tChassisTimestampSubExpert::setEngine(tDeferredEnd engine)
 void tChassisTimestampSubExpert::verify(tStatus2& status)
 {
     // A task without events to stamp may have switched it off.
-    _enable.setValueIfChanged(_enable.userDesiredValue, status);
+    returnToWish(_enable, status);
     const auto timingType = valueOfAttribute<int32_t>(*_attributes, attributes::sampleTimingType, status);
     // Neither a task without a clock nor one on another host's chassis gets timestamps.
     const bool isPossible = timingType != values::sampleTimingType::onDemand && !_context->remote;

@@ -323,7 +323,7 @@ void forgetChoice(const tAITimingParts& parts, tStatus2& status)
     parts.timebase.chosenRate.resetToDefault(status);
     parts.timebase.chosenSource.resetToDefault(status);
     if (parts.clock.source.state == attributeState::setByExpert) parts.clock.source.resetToDefault(status);
-    parts.clock.activeEdge.setValueIfChanged(parts.clock.activeEdge.userDesiredValue, status);
+    returnToWish(parts.clock.activeEdge, status);
 }
 
 }

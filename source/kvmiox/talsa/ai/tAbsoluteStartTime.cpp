@@ -51,7 +51,7 @@ void takeOver(const tTimedSignal& signal, tMIOAttributeMap& map, tStatus2& statu
 void giveBack(const tTimedSignal& signal, tMIOAttributeMap& map, tStatus2& status)
 {
     const auto restore = [&]<class T>(tAttribute<T>* attribute) {
-        if (attribute) attribute->setValueIfChanged(attribute->userDesiredValue, status);
+        if (attribute) returnToWish(*attribute, status);
     };
     restore(typedAttribute<int32_t>(map, signal.type, status));
     restore(typedAttribute<int32_t>(map, signal.timescale, status));

@@ -179,8 +179,7 @@ void forgetRecords(tMIOAttributeMap& map, tStatus2& status)
 {
     for (const tTriggerIDs& trigger : {startTrigger, referenceTrigger})
         for (const uint32_t id : {trigger.recordCount, trigger.recordSwitch})
-            if (auto* attribute = typedAttribute<uint32_t>(map, id, status))
-                attribute->setValueIfChanged(attribute->userDesiredValue, status);
+            if (auto* attribute = typedAttribute<uint32_t>(map, id, status)) returnToWish(*attribute, status);
 }
 
 // A word of the module's memory holds two samples, and each record takes one word more. Answers how many records fit.

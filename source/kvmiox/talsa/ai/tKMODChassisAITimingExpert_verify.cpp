@@ -197,7 +197,7 @@ void tKMODChassisAITimingExpert::handTimebaseExportsToMaster(tStatus2& status)
     };
     // Another module may have led before, or this one with other exports.
     for (iKMODCartridgeAITimingExpert* module : _modules.deltaSigma)
-        if (auto* its = exportsOf(*module)) its->setValueIfChanged(its->userDesiredValue, status);
+        if (auto* its = exportsOf(*module)) returnToWish(*its, status);
     if (!namesAnyTerminal(exports.userDesiredValue)) return;
     if (auto* ofMaster = _deltaSigma.master ? exportsOf(*_deltaSigma.master) : nullptr)
         ofMaster->setValueIfChanged(exports.userDesiredValue, status);

@@ -148,7 +148,7 @@ auto tKMODCartridgeAOChannelExpert::getDACSettings(double updateRate, int32_t sy
     _dacSettings.offsetCode = _range.offset.code();
     if (const tRateClasses* classes = caps().rateClasses)
         _dacSettings.rateClass = rateClassOf(*classes, routeMode == int32_t{outputRouteMode::streamed}, updateRate);
-    _idleOutput.setValueIfChanged(_idleOutput.userDesiredValue, status);
+    returnToWish(_idleOutput, status);
     if (caps().idleOutput && syncRole != values::syncRole::none) requireIdleOutputOff(status);
     return _dacSettings;
 }

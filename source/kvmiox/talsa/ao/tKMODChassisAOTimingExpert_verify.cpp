@@ -30,7 +30,7 @@ template <class T> void mirror(const tAttribute<T>& own, iKMODCartridgeAOTimingE
 template <class T> void forgetChoice(tAttribute<T>& attribute, tStatus2& status)
 {
     if (attribute.state == attributeState::setByExpert) attribute.resetToDefault(status);
-    attribute.setValueIfChanged(attribute.userDesiredValue, status);
+    returnToWish(attribute, status);
 }
 
 template <class T> T largestOf(const tOutputModuleList& modules, uint32_t attributeID, tStatus2& status)

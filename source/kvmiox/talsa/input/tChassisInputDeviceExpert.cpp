@@ -66,7 +66,7 @@ void tChassisInputDeviceExpert::_beginCompile(nKVMRX100::tTalsaAISubsystemData& 
     checkAllocation(data.frontEndOrCounterIDs, status);
     // What the user leaves open follows from the transfer, and so an earlier one has no part in it.
     const auto forgetChoice = [&](auto& attribute) {
-        if (!attribute.isSetByUser()) attribute.setValueIfChanged(attribute.userDesiredValue, status);
+        if (!attribute.isSetByUser()) returnToWish(attribute, status);
     };
     forgetChoice(_bufferSize);
     forgetChoice(_overwriteMode);

@@ -16,8 +16,8 @@ constexpr char baseSourceFile[] = "source\\kvmiox\\tTimingExpert";
 void tTMX5CDIOTimingExpert::compileSampleClock(tStatus2& status)
 {
     // The current values are what an earlier clock made of them.
-    _rate.setValueIfChanged(_rate.userDesiredValue, status);
-    _divisor.setValueIfChanged(_divisor.userDesiredValue, status);
+    returnToWish(_rate, status);
+    returnToWish(_divisor, status);
     _timebaseTerminal.setValueIfChanged(_qualified(_engineTerminal(tEngineSignal::sampleClockTimebase, status), status),
                                         status);
     raiseRateToMinimum(status);

@@ -29,7 +29,7 @@ void tKMOD_DSACartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     if (!caps) return;
     _oversampleRate = _timebase.getTimebaseRate(status);
     _updateRateLimits(_oversampleRate / caps->largestDivisor, highestRate(*caps), status);
-    _rate.setValueIfChanged(_rate.userDesiredValue, status);
+    returnToWish(_rate, status);
     _chosen = chooseOversampling(*caps, _oversampleRate, _rate.getValue(status));
     _finalizeClock(status);
 

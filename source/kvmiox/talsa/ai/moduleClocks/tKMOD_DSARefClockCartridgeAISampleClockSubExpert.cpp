@@ -34,7 +34,7 @@ void tKMOD_DSARefClockCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
     const tOversampleCaps* caps = _oversampleCaps(sourceFile, 162, status);
     if (!caps) return;
     _oversampleRate = _module.timebase().baseRate;
-    _rate.setValueIfChanged(_rate.userDesiredValue, status);
+    returnToWish(_rate, status);
     if (!_chosen.mode) _chosen.mode = &caps->modes[0];
     selectADCTimingMode(status);
 
