@@ -135,7 +135,7 @@ void tTaskStreams::findTerminals(const tExpertTree& experts, tStatus2& status)
 void tTaskStreams::startOver()
 {
     forgetScalers();
-    _nextScan = 0;
+    for (tStream& stream : _streams) stream.nextScan = 0;
     _isLossTold = false;
 }
 
@@ -195,26 +195,31 @@ void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tCh
     }
 }
 
-// What one stream has lost the others skip, or the parts of a joined scan would belong to different times.
+// What one stream has lost the others skip, or the parts of a joined scan would belong to different times. A slower
+// chassis that hasn't come that far keeps its scans, and nothing is reported: a read takes as many scans of each, so a
+// faster one always loses some.
 void tTaskStreams::beginRead(tTaskRecords& task, tStatus2& status)
 {
-    uint64_t first = _nextScan;
+    uint64_t oldestLeft = 0;
     int32_t overflowError = 0;
-    for (std::optional<uint64_t> agreed; agreed != first && !status.isError();)
+    for (std::optional<uint64_t> agreed; agreed != oldestLeft && !status.isError();)
     {
-        agreed = first;
-        for (const tStream& stream : _streams)
+        agreed = oldestLeft;
+        for (tStream& stream : _streams)
         {
             auto* source = stream.isBuffered ? castTo<iBufferedInputStream>(inputOf(task, stream.id, status)) : nullptr;
             if (!source) continue;
-            first = std::max(first, source->beginRead(first, status));
+            stream.firstScan = source->beginRead(std::max(*agreed, stream.nextScan), status);
+            if (stream.firstScan > stream.nextScan) oldestLeft = std::max(oldestLeft, stream.firstScan);
             overflowError = source->overflowError();
         }
     }
     if (status.isError()) return;
+    const auto keepsAll = [](const tStream& each) { return each.isBuffered && each.firstScan <= each.nextScan; };
+    const bool haveAllLost = oldestLeft != 0 && std::ranges::none_of(_streams, keepsAll);
+    for (tStream& stream : _streams) stream.nextScan = stream.firstScan;
     // Scans go on getting lost until the user reads again, so a second refusal would tell nothing new.
-    _isLossTold = first != _nextScan && !_isLossIntended && !_isLossTold;
-    _nextScan = first;
+    _isLossTold = haveAllLost && !_isLossIntended && !_isLossTold;
     if (_isLossTold) report(status, overflowError);
 }
 
@@ -242,7 +247,7 @@ size_t tTaskStreams::read(tTaskRecords& task, tChannels channels, std::span<doub
         scans = std::min(scans, source->read(scans, timeout, bytes, nullptr, status));
     }
     if (status.isError()) return 0;
-    _nextScan += scans;
+    for (tStream& stream : _streams) stream.nextScan += scans;
 
     double* value = values.data();
     for (size_t scan = 0; scan < scans; ++scan)

@@ -57,11 +57,15 @@ private:
         bool isOutput;
         // Whether the stream holds many scans, and may lose some.
         bool isBuffered;
+        // How many scans of this run were read or lost.
+        uint64_t nextScan = 0;
+        // The scan with which the present read begins.
+        uint64_t firstScan = 0;
     };
 
     // Has the next read or write make new scalers, which remember no earlier scan.
     void forgetScalers();
-    // Has all streams go on with the same scan, and reports scans that were lost.
+    // Has all streams go on with the same scan if they can, and reports scans that were lost.
     void beginRead(tTaskRecords&, tStatus2&);
     size_t locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2&) const override;
     // Makes _raw and _joined large enough. Answers the number of scans.
@@ -75,8 +79,6 @@ private:
     size_t _joinedWidth = 0;
     // Whether the user has said for each chassis what becomes of unread scans.
     bool _isLossIntended = false;
-    // How many scans of this run were read or lost.
-    uint64_t _nextScan = 0;
     // Whether the last read was refused because of lost scans.
     bool _isLossTold = false;
     tSampleForm _form = tSampleForm::values;

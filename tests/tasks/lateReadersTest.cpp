@@ -117,3 +117,30 @@ TEST(LateReaders, loseTheSameScansOfAllChassis)
             EXPECT_LT(differenceWithin(task.read(10)), lessThanAScan);
         }
 }
+
+// A read takes as many scans of each chassis, so only the faster one runs over.
+TEST(LateReaders, loseNothingOfASlowerChassisThatTheyKeepUpWith)
+{
+    const std::pair<const char*, tSettings> slowerChassis[] = {
+        {timeKeeping, {{sampleClockRate, 1000.0, onTiming(u"rack2")}}},
+        {usb, {{sampleClockSource, u"PFI0", onTiming(u"rack2")}}}};
+    for (const auto& [product, slower] : slowerChassis)
+    {
+        SCOPED_TRACE(product);
+        tCabledBench bench({product, analog, product, analog});
+        terminalOf(bench.device("rack2"), "PFI0").apply(squareWave(1000));
+        tTestTask task(bench.feedAll([](double seconds) { return seconds - 9; }).c_str());
+        setAll(task.clock(2000).set(inputBufferSize, 500), slower);
+        task.set(overwriteMode, values::overwriteMode::overwrite);
+        std::vector<double> ofSlower;
+        for (int i = 0; i < 50; ++i)
+        {
+            letPass(0.1);
+            const tSamples samples = task.read(100);
+            ofSlower.insert(ofSlower.end(), samples[1].begin(), samples[1].end());
+        }
+        size_t gaps = 0;
+        for (size_t i = 1; i < ofSlower.size(); ++i) gaps += ofSlower[i] - ofSlower[i - 1] > 0.0015;
+        EXPECT_LE(gaps, 1u) << "when the faster one runs over for the first time";
+    }
+}
