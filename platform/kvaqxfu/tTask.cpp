@@ -2,8 +2,10 @@
 #include "kvaqxfu/tTask.h"
 
 #include "kvaqxfu/tItemList.h"
+#include "kvdvcu/tStorageSession.h"
 #include "numbers/attributes.h"
 
+using nKVRSC100::tStoreLock;
 using nKVSYN100::tTaskState;
 
 namespace nKVEXL200
@@ -157,9 +159,11 @@ void tTask::goUpTo(tState goal, tStatus2& status)
         _state = tState::idle;
         if (!_verified || hasStoreChanged(status)) verify(status);
         tTaskRecords::reserve(status);
-        // Nobody calibrates a module that a task holds, but until then it could happen.
+        // Nobody calibrates a module that a task holds, but until then it could happen. It can't while the
+        // task tries again.
         if (hasStoreChanged(status))
         {
+            const tStoreLock store(tStoreLock::reading);
             tTaskRecords::unreserve(status);
             verify(status);
             tTaskRecords::reserve(status);

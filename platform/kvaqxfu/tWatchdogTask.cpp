@@ -5,6 +5,7 @@
 #include "kvaqxfu/iWatchdogExpert.h"
 #include "kvaqxfu/tItemList.h"
 #include "kvdvcu/tDVHConfiguration.h"
+#include "kvdvcu/tStorageSession.h"
 
 using namespace nKVDVC100;
 using nKVVLU100::iValue;
@@ -129,8 +130,12 @@ void tWatchdogTask::start(tStatus2& status)
 {
     if (status.isError()) return;
     if (isRuntimeAvailable(status)) return checkDevices(status);
-    verify(status);
-    reserve(status);
+    {
+        // Nobody calibrates a module that a task holds. Until then, this keeps its constants as they are.
+        const nKVRSC100::tStoreLock store(nKVRSC100::tStoreLock::reading);
+        verify(status);
+        reserve(status);
+    }
     tItemList<tControlOperation> commands;
     if (auto* provider = expertAs<iControlProviderExpert>(status))
     {

@@ -3,8 +3,12 @@
 #include "analogSignals.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/everyProduct.h"
+#include "kvaqxfu/tWatchdogTask.h"
+#include "kvdvcu/tStorageSession.h"
+#include "sim/tRecordWatch.h"
 #include "sim/terminals.h"
 
+#include <future>
 #include <thread>
 
 using namespace nSimulation;
@@ -68,4 +72,41 @@ TEST(Tasks, workOneOnEachOfSixteenThreadsAtOnce)
             for (int round = 0; round < 5; ++round) use(bench, module);
         });
     for (std::thread& thread : threads) thread.join();
+}
+
+// A task has to verify again if the store has changed by then. A watchdog always verifies as it starts.
+TEST(Tasks, leaveNoMomentForAnotherThreadToCalibrateTheirModules)
+{
+    tTestBench bench{"kMOD-Q139XT", "kMOD-Q190"};
+    std::future<void> writer;
+    bool isChangeDue = false, isKeptOut = false;
+    bench.states.get<tRecordWatch>().onRecord = [&](auto&) {
+        tStatus2 status;
+        if (std::exchange(isChangeDue, false))
+        {
+            nKVRSC100::tStorageSession store({}, status);
+            store.setAttributeU32(bench.device("mod1").guid, storeProperty::isSimulated, 0, status);
+            store.save(status);
+        }
+        else if (!isKeptOut)
+            writer = std::async(std::launch::async, [] { nKVRSC100::tStoreLock(nKVRSC100::tStoreLock::writing); });
+        isKeptOut = writer.valid() && writer.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout;
+        EXPECT_EQ(status.code(), 0);
+    };
+
+    tTestTask task(u"mod1/ao0");
+    task.verify();
+    isChangeDue = true;
+    task.reserve().unreserve();
+    EXPECT_TRUE(isKeptOut);
+    writer.wait();
+
+    nKVEXL200::tWatchdogTask watchdog;
+    watchdog.open(u"rack1", task.status);
+    watchdog.setAttribute(attributes::watchdogTimeout, 0.1, task.status);
+    watchdog.setAttribute(u"mod1/ao0", attributes::aoExpirationType, values::watchdogAOExpirState::voltage,
+                          task.status);
+    isKeptOut = false;
+    watchdog.start(task.status);
+    EXPECT_TRUE(isKeptOut);
 }
