@@ -144,7 +144,9 @@ void tAIExcitationSubExpert::chooseOffered(const tMeasurement& measurement, tSta
     const bool isBridge = measurement.kind == measurementClass::bridge;
     if (isBridge && isSet(setting) && setting.userDesiredValue == 0)
         report(status, statuses::bridgeNeedsExcitation, sourceFile, 343);
-    _scale = {isBridge || measurement.kind == measurementClass::resistance, value.userDesiredValue, chosenValue};
+    // A value that the user has given along with "none" feeds nothing.
+    const double wanted = entry == excitations::none ? 0 : value.userDesiredValue;
+    _scale = {isBridge || measurement.kind == measurementClass::resistance, wanted, chosenValue};
     if (isSet(valueForScaling)) _scale.requested = _scale.coerced = valueForScaling.getValue(status);
 }
 

@@ -31,6 +31,7 @@ template <class Check> void withTask(const tBench& wanted, const tSettings& sett
 constexpr char16_t two[] = u"mod1/ai0:1", first[] = u"mod1/ai0", second[] = u"mod1/ai1";
 const auto onFirst = onChannels(first), onSecond = onChannels(second);
 constexpr double external = values::excitationSource::external;
+constexpr double none = values::excitationSource::none;
 constexpr double amperes = values::excitationVoltageOrCurrent::current;
 constexpr double volts = values::excitationVoltageOrCurrent::voltage;
 constexpr double quarter = values::bridgeConfiguration::quarterBridge;
@@ -117,6 +118,10 @@ TEST(ChannelSettings, areCoercedToWhatTheModuleHas)
          {"kMOD-Q177"},
          excitedBridge(2.5, 0.01, {{excitationValueForScaling, 2}}),
          {{excitationValue, 2.5}, {aiMaximum, 0.05}}},
+        {"also where the module feeds nothing",
+         {"kMOD-Q159"},
+         excitedBridge(2.5, 0.01, {{excitationSource, none}, {excitationValueForScaling, 2}}),
+         {{excitationValue, 0}, {aiRangeHigh, 0.0078125}, {aiMaximum, 0.015625}}},
         {"a quarter bridge is completed from the resistance of its gage, which runs the other way",
          {"kMOD-Q159"},
          excitedBridge(2.5, 0.025, {{bridgeConfiguration, quarter}}),
@@ -200,10 +205,15 @@ TEST(ChannelSettings, refusalsAndConflictsNameTheirAttributes)
         {{"kMOD-Q159"}, excitedBridge(10.5, 0.01), -200077, "43:attribute 6133 | 36:10.5 | 19:[0, 2.5, 3.3, 5, 10]"},
         {{"kMOD-Q159"}, excitedBridge(-1, 0.01), -200077, "43:attribute 6133 | 36:-1"},
         {{"kMOD-Q177"}, excitedBridge(2, 0.01), -200077, "43:attribute 6133 | 36:2 | 19:2.5"},
-        {{"kMOD-Q177"},
-         {{excitationSource, values::excitationSource::none}},
+        {{"kMOD-Q158"},
+         {{aiUsageType, 10323}, {excitationSource, none}, {excitationValue, 5}},
          -200077,
-         "36:enum of 6132 10230 | 19:enum of 6132 [10167, 10200]"},
+         "166:attribute 6110"},
+        {{"kMOD-Q159"},
+         {{aiUsageType, usageTypeAI::resistance}, {excitationSource, none}, {excitationValue, 0.001}},
+         -200077,
+         "166:attribute 6110"},
+        {{"kMOD-Q177"}, {{excitationSource, none}}, -200077, "36:enum of 6132 10230 | 19:enum of 6132 [10167, 10200]"},
         {{"kMOD-Q174"}, {{excitationSource, external}}, -200077, "19:enum of 6132 [10200, 10230]"},
         {{"kMOD-Q177"},
          {{excitationVoltageOrCurrent, amperes}},

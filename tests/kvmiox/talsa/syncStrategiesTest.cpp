@@ -594,6 +594,10 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         {{usb, clocked, usb, clocked},
          {{id::sampleClockSource, u"PFI0"}, {id::sampleClockRate, 500.0, onTiming(u"rack2")}},
          -201117},
+        // That clock isn't divided, so its rate isn't rounded.
+        {{usb, clocked, usb, clocked},
+         {{id::sampleClockSource, u"PFI0"}, {id::sampleClockRate, 10'240.1, onTiming(u"rack2")}},
+         -201117},
         // With a clock of its own it may have a rate of its own.
         {{usb, clocked, usb, clocked},
          {{id::sampleClockSource, u"PFI0", onTiming(u"rack2")}, {id::sampleClockRate, 500.0, onTiming(u"rack2")}},
@@ -635,6 +639,26 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
         tTestTask task(u"mod1/ai0, mod2/ai0");
         EXPECT_EQ(setAll(task.clock(10'240, 10), c.settings).verify().takeCode(), c.code) << &c - cases;
     }
+}
+
+TEST(SeveralChassis, onCablesTakeTheRateThatTheTaskTellsAndNoOther)
+{
+    const std::pair<const char*, std::string> cases[] = {{"_AI", usb}, {"HybridTime", timed}};
+    for (const auto& [strategy, others] : cases)
+        for (const bool keepsExperts : {false, true})
+        {
+            SCOPED_TRACE(strategy + std::string(keepsExperts ? " with kept experts" : ""));
+            tCabledBench bench({others, clocked, others, clocked, usb, clocked});
+            tTestTask task(bench.feedAll(sine(0, 4, 123)));
+            task.task.keepsExperts = keepsExperts;
+            EXPECT_EQ(strategyOf(task.range(-5, 5).clock(3000, 100)), strategy);
+            const double told = task.get<double>(id::sampleClockRate);
+            EXPECT_NE(told, 3000);
+            const std::pair<double, int32_t> rates[] = {{told, 0}, {told + 0.1, -201117}, {3000, 0}};
+            for (const auto& [rate, code] : rates)
+                EXPECT_EQ(task.set(onTiming(u"rack3"), id::sampleClockRate, rate).verify().takeCode(), code) << rate;
+            expectAllAlike(task.read(100), 100);
+        }
 }
 
 TEST(SeveralChassis, thatStartByTimeAndCablesRefuseALaterTimebaseThatNotAllOfThemMake)

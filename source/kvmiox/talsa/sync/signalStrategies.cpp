@@ -39,6 +39,7 @@ public:
     {
         if (!_checkInitialized(status)) return;
         if (_modules != tModules::sampleClocked) _errorIfConverterRatesDiffer(status);
+        _sharing.errorIfRatesDiffer(status);
         // The other chassis take the rate to which the master has coerced the user's.
         if (_modules == tModules::mixed)
         {

@@ -1,5 +1,6 @@
 #include "kvmiox/talsa/sync/tSignalSharing.h"
 
+#include "kvkiwano/numbers.h"
 #include "kvmiox/settingReports.h"
 #include "numbers/values.h"
 
@@ -67,7 +68,7 @@ void tSignalSharing::shareSampleClock(tSyncDevices group, int32_t type, tStatus2
         passOn(group, attributes::timingControllerSettingsID, attributes::sourceTimingControllerSettingsID, status);
     if (isAnalogInput) assignRoles(group, status);
 
-    errorIfRatesDiffer(group, status);
+    collectOtherRates(group, status);
     addSampleClock(group, status);
     // A clock from a terminal can't be held back.
     if (hasChosenSource(group.front(), attributes::sampleClockSource, status)) return;
@@ -77,10 +78,11 @@ void tSignalSharing::shareSampleClock(tSyncDevices group, int32_t type, tStatus2
 }
 
 // The others sample at the master's rate, so they can't have one of their own. Chassis with a clock of their own can.
-void tSignalSharing::errorIfRatesDiffer(tSyncDevices group, tStatus2& status)
+void tSignalSharing::collectOtherRates(tSyncDevices group, tStatus2& status)
 {
     constexpr uint32_t rateID = attributes::sampleClockRate, sourceID = attributes::sampleClockSource;
     const tSyncDevice& master = group.front();
+    _otherRates.clear();
     // Nobody knows the rate of a clock from a terminal, unless the user tells it.
     if (hasChosenSource(master, sourceID, status) && !isSetByUser(master, rateID, status)) return;
     const auto ofMaster = desiredValueOfAttribute<double>(*master.timing, rateID, status);
@@ -88,10 +90,25 @@ void tSignalSharing::errorIfRatesDiffer(tSyncDevices group, tStatus2& status)
     {
         const bool hasOwnClock =
             hasChosenSource(device, sourceID, status) && !_strategy.task().isSetOnTask(sourceID, device);
-        if (!hasOwnClock && isSetByUser(device, rateID, status) &&
-            desiredValueOfAttribute<double>(*device.timing, rateID, status) != ofMaster)
-            report(status, statuses::taskChannelsDiffer).attribute(reportItem::firstAttributeID, rateID);
+        const auto rate = desiredValueOfAttribute<double>(*device.timing, rateID, status);
+        if (!hasOwnClock && isSetByUser(device, rateID, status) && rate != ofMaster) _otherRates.append(rate);
     }
+    checkAllocation(_otherRates, status);
+}
+
+// A user may ask the others for the rate that the master tells, or for any other that it would coerce to that one.
+void tSignalSharing::errorIfRatesDiffer(tStatus2& status) const
+{
+    if (_otherRates.empty()) return;
+    const tSyncDevice& master = _strategy.master();
+    const tTolerantDouble ofMaster{valueOfAttribute<double>(*master.timing, attributes::sampleClockRate, status)};
+    const auto timebase = valueOfAttribute<double>(*master.timing, attributes::sampleClockTimebaseRate, status);
+    // A clock from a terminal isn't divided.
+    const bool isDivided = !hasChosenSource(master, attributes::sampleClockSource, status);
+    for (const double rate : _otherRates)
+        if (ofMaster != (isDivided ? timebase / floorToUInt32(timebase / rate) : rate))
+            report(status, statuses::taskChannelsDiffer)
+                .attribute(reportItem::firstAttributeID, attributes::sampleClockRate);
 }
 
 void tSignalSharing::addSampleClock(tSyncDevices group, tStatus2& status)

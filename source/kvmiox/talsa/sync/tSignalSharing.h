@@ -28,6 +28,9 @@ public:
     void shareTriggers(tSyncDevices, int32_t channelType, const tTriggerMaster& start, const tTriggerMaster& reference,
                        tStatus2&);
 
+    // Refuses chassis that sample by the master's clock another rate than its own. This comes after the master has
+    // analysed its timing, and so coerced its rate.
+    void errorIfRatesDiffer(tStatus2&) const;
     // A chassis that watches its channel for an analog trigger only tells the master of it, and then fires with all
     // others. This comes after it has analysed the trigger, for which it needs the channel.
     void compileAnalogTrigger(tStatus2&);
@@ -39,7 +42,7 @@ private:
     // Copies the ID of a primitive from an attribute of the master to one of each other chassis.
     void passOn(tSyncDevices, uint32_t ofMaster, uint32_t ofOthers, tStatus2&);
     void assignRoles(tSyncDevices, tStatus2&);
-    void errorIfRatesDiffer(tSyncDevices, tStatus2&);
+    void collectOtherRates(tSyncDevices, tStatus2&);
     // The timebase that the user has chosen for all chassis. Null without such a choice, or when the master can't share
     // it.
     const nKVMRX100::tReferenceClock* chosenTimebase(const tSyncDevice& master, tStatus2&) const;
@@ -51,6 +54,8 @@ private:
     tKMODBaseSyncStrategy& _strategy;
     // The master's engine as terminal names call it, or "?" when it takes whichever is free.
     tWideView _engine;
+    // What the user has asked of chassis that sample by the master's clock, but not of the master.
+    tVector<double> _otherRates;
 };
 
 }

@@ -275,6 +275,7 @@ void tTimeStrategy::compile(tStatus2& status)
 {
     if (!_checkInitialized(status)) return;
     if (hasDeltaSigma()) _errorIfConverterRatesDiffer(status);
+    _sharing.errorIfRatesDiffer(status);
     if (_modules == tModules::mixed) alignSampleClockedChassis(status);
     double moduleDelay = 0;
     if (hasDeltaSigma())
