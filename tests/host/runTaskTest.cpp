@@ -297,6 +297,8 @@ TEST(RunTask, saysInWordsWhyATaskIsRefused)
         {"--module kMOD-Q179 read mod1/ai0", {"-201087", "rack1", "give --rate"}},
         {"read mod1/ai0 --rate 10 --samples 2 --set inputBufferSize=1.5", {"-200077", "inputBufferSize", "1.5"}},
         {"read mod1/ai0 --get aoMaximum", {"-200452 (attributeNotSupported)", "aoMaximum (4486)"}},
+        {"--module kMOD-Q199 read mod1/port0 --rate 1e12 --samples 5 --get sampleClockRate",
+         {"-200077", "sampleClockRate", "1000000000000"}},
     };
     for (auto [arguments, words] : cases)
     {
