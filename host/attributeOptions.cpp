@@ -93,7 +93,8 @@ std::string rowsOfChoices(tTask& task, const tOptions& options, tStatus2& status
 // Values are shown by name where the attribute was asked for by name. Channels that differ give one value each.
 std::string linesOfGets(tTask& task, const tOptions& options, tStatus2& status)
 {
-    std::string lines = options.gets.empty() || status.isError() ? "" : "\n";
+    if (status.isError()) return {};
+    std::string lines = options.gets.empty() ? "" : "\n";
     for (const tAttributeOption& option : options.gets)
     {
         const bool withNames = !parseNumber(option.asTyped);

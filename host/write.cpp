@@ -53,7 +53,8 @@ private:
     tStatus2& _status;
     tTask _task;
     std::vector<tChannel> _channels;
-    // 0 for a task on demand.
+    bool _isOnDemand = false;
+    // 0 also for a clock from outside whose rate nobody has told.
     double _rate = 0;
 };
 
@@ -95,7 +96,8 @@ std::string tWriting::configure()
     _task.verify(_status);
 
     std::string rows;
-    if (ofTiming<int32_t>(attributes::sampleTimingType) == values::sampleTimingType::onDemand)
+    _isOnDemand = ofTiming<int32_t>(attributes::sampleTimingType) == values::sampleTimingType::onDemand;
+    if (_isOnDemand)
         rows = row("timing", "one scan, on demand");
     else
     {
@@ -114,13 +116,13 @@ void tWriting::runToTheEnd()
 {
     const bool isFinite = ofTiming<int32_t>(attributes::acquisitionType) == values::acquisitionType::finite;
     const uint64_t samples = isFinite ? ofTiming<uint64_t>(attributes::samplesPerChannel) : 1;
-    checkDuration(samples, _rate);
+    if (_rate > 0) checkDuration(samples, _rate);
     _task.commit(_status);
     const tSampleTicks ticks(_task, _session.simulation, _status);
     _task.start(_status);
     if (_status.isError()) return;
 
-    const double timeout = static_cast<double>(samples) / _rate + patienceSeconds;
+    const double timeout = (_rate > 0 ? static_cast<double>(samples) / _rate : 0) + patienceSeconds;
     const tTime deadline = now() + timeOf(timeout);
     const tEdges gone = ticks.count(deadline, samples);
     waitUntil(gone.count == samples ? gone.last : deadline);
@@ -136,7 +138,7 @@ std::string tWriting::putOut()
     std::vector<double> scan;
     for (const tChannel& channel : _channels) scan.push_back(channel.value);
     _task.write(scan, patienceSeconds, _status);
-    if (_rate > 0) runToTheEnd();
+    if (!_isOnDemand) runToTheEnd();
 
     std::string lines;
     for (const tChannel& channel : _channels) lines += channel.name + " = " + inFull(channel.shown()) + "\n";

@@ -142,6 +142,11 @@ void loseResource(tDevice& chassis, std::string_view name, int32_t index, tDevic
     });
 }
 
+void loseRoute(tDevice& device, const void* runtime)
+{
+    device.states.get<tResources>().losers.insert(runtime);
+}
+
 std::optional<int32_t> heldIndex(const tGeneralIdentifier& resource, uint32_t primitiveID)
 {
     tSimulation* simulation = tSimulation::inUse();

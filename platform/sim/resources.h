@@ -22,6 +22,8 @@ void checkDevicesOf(const void* runtime, tStatus2&);
 void giveBackResource(const tGeneralIdentifier&, uint32_t primitiveID);
 // Frees a resource of the chassis because a module was reset. Whoever holds it has lost the module.
 void loseResource(tDevice& chassis, std::string_view name, int32_t index, tDevice& module);
+// Notes that a reset of the device has broken a route of the runtime, which may hold nothing else there.
+void loseRoute(tDevice&, const void* runtime);
 
 // The index that a primitive has got, which it needs to know when it asked for any. Empty while it doesn't hold the
 // resource.

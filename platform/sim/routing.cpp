@@ -2,6 +2,7 @@
 
 #include "kvrte2u/tRoutingSettings.h"
 #include "numbers/controls.h"
+#include "sim/resources.h"
 #include "sim/tSimulatedPrimitive.h"
 #include "sim/terminals.h"
 
@@ -13,7 +14,14 @@ namespace
 using nKVRTE220::tRouteEnd;
 using nKVRTE220::tRoutingSettings;
 
-// A connection of two terminals.
+// Who makes connections: a primitive, and the runtime that it belongs to.
+struct tMaker
+{
+    uint32_t primitiveID;
+    const void* runtime;
+};
+
+// A connection of two terminals. It ends on the device.
 struct tConnection
 {
     std::string text() const
@@ -21,7 +29,8 @@ struct tConnection
         return source + " -> " + destination + (modifiers ? " (" + std::to_string(modifiers) + ")" : "");
     }
 
-    uint32_t primitiveID;
+    tMaker maker;
+    tDevice* device;
     std::string source;
     std::string destination;
     uint32_t modifiers;
@@ -35,7 +44,11 @@ struct tConnections : iState
     {
         for (const tConnection& connection : list) lines.push_back(connection.text());
     }
-    void deviceWasReset() override { list.clear(); }
+    void deviceWasReset() override
+    {
+        for (const tConnection& broken : list) loseRoute(*broken.device, broken.maker.runtime);
+        list.clear();
+    }
 
     // Two routes can share a destination as long as they bring it the same signal.
     bool conflictWith(const tConnection& wanted) const
@@ -53,19 +66,20 @@ size_t eraseConnections(tSimulation& simulation, uint32_t primitiveID)
 {
     size_t erased = 0;
     for (tDevice& device : simulation.devices())
-        erased += std::erase_if(device.states.get<tConnections>().list,
-                                [&](const tConnection& connection) { return connection.primitiveID == primitiveID; });
+        erased += std::erase_if(device.states.get<tConnections>().list, [&](const tConnection& connection) {
+            return connection.maker.primitiveID == primitiveID;
+        });
     return erased;
 }
 
 // Connects one destination.
-int32_t connectOne(tSimulation& simulation, uint32_t primitiveID, const tRoutingSettings& route, const tRouteEnd& end)
+int32_t connectOne(tSimulation& simulation, const tMaker& maker, const tRoutingSettings& route, const tRouteEnd& end)
 {
     tDevice* from = simulation.findDevice(route.source.device);
     tDevice* to = simulation.findDevice(end.device);
     if (!from || !to || simulation.hasVanished(from->name)) return statuses::connectionLost50405;
 
-    const tConnection wanted{primitiveID, "/" + from->name + "/" + route.source.localName.c_str(),
+    const tConnection wanted{maker, to, "/" + from->name + "/" + route.source.localName.c_str(),
                              "/" + to->name + "/" + end.localName.c_str(), route.signalModifiers};
     const auto make = [&] {
         tConnections& made = to->states.get<tConnections>();
@@ -79,16 +93,16 @@ int32_t connectOne(tSimulation& simulation, uint32_t primitiveID, const tRouting
 }
 
 // Connects all destinations or none. Earlier connections of the primitive are broken.
-int32_t connect(tSimulation& simulation, uint32_t primitiveID, const tRoutingSettings& route)
+int32_t connect(tSimulation& simulation, const tMaker& maker, const tRoutingSettings& route)
 {
-    eraseConnections(simulation, primitiveID);
+    eraseConnections(simulation, maker.primitiveID);
     int32_t code = 0;
     for (const tRouteEnd& end : route.destinations)
     {
-        const int32_t result = code < 0 ? 0 : connectOne(simulation, primitiveID, route, end);
+        const int32_t result = code < 0 ? 0 : connectOne(simulation, maker, route, end);
         if (statusReplaces(code, result)) code = result;
     }
-    if (code < 0) eraseConnections(simulation, primitiveID);
+    if (code < 0) eraseConnections(simulation, maker.primitiveID);
     return code;
 }
 
@@ -105,6 +119,12 @@ public:
         tSimulatedPrimitive::setSettings(castTo<tRoutingSettings>(record, status), status);
     }
 
+    // The runtime is known by its address, as it is to those who keep its resources.
+    void bind(nKVRTL100::iDriverProxyProvider& runtime, tStatus2&) override
+    {
+        _runtime = dynamic_cast<const void*>(&runtime);
+    }
+
     // A route doesn't outlast the configuration of its primitive, whether or not it was uncommitted.
     void unconfigure(tStatus2& status) override
     {
@@ -116,10 +136,12 @@ private:
     tAnswer _answer(tSimulation& simulation, uint32_t code, const tBytes& in) override
     {
         if (code == controls::supervisor::commit)
-            return {.status = connect(simulation, getID(), *castTo<tRoutingSettings>(getSettings()))};
+            return {.status = connect(simulation, {getID(), _runtime}, *castTo<tRoutingSettings>(getSettings()))};
         if (code == controls::supervisor::uncommit) return {.status = disconnect(getID())};
         return tSimulatedPrimitive::_answer(simulation, code, in);
     }
+
+    const void* _runtime = nullptr;
 };
 
 const tRegistration<tRoutingSupervisor> registration{nKVRTE220::routingSupervisorClassName};

@@ -297,6 +297,8 @@ TEST(RunTask, saysInWordsWhyATaskIsRefused)
         {"--module kMOD-Q179 read mod1/ai0", {"-201087", "rack1", "give --rate"}},
         {"read mod1/ai0 --rate 10 --samples 2 --set inputBufferSize=1.5", {"-200077", "inputBufferSize", "1.5"}},
         {"read mod1/ai0 --get aoMaximum", {"-200452 (attributeNotSupported)", "aoMaximum (4486)"}},
+        {"--module kMOD-Q199 read mod1/port0 --rate 1e12 --samples 5 --get sampleClockRate",
+         {"-200077", "sampleClockRate", "1000000000000"}},
     };
     for (auto [arguments, words] : cases)
     {
@@ -344,6 +346,10 @@ TEST(RunTask, writesUntilTheLastSampleIsOut)
     const std::string waiting = "--module kMOD-Q190 write mod1/ao0=2.5 --rate 1000 --samples 10 --set "
                                 "startTriggerType=digitalEdge --set startTriggerDigitalSource=/rack1/PFI0";
     expectRun({waiting, 1, {"-200697 (sampleMissing)", "mod1/ao0"}, {"mod1/ao0 ="}});
+    const std::string clocked =
+        "--module kMOD-Q199 write mod1/port0=5 --set sampleTimingType=sampleClock --set sampleClockSource=";
+    expectRun({clocked + "/rack1/100kHzTimebase", 0, {"mod1/port0 = 5\n"}});
+    expectRun({clocked + "PFI0", 1, {"-200697 (sampleMissing)", "mod1/port0"}, {"mod1/port0 ="}});
     const std::string hint = outputOf(waiting + " 2>&1 >/dev/null", 1, "KVMRX_DEBUG_OUTPUT=1");
     EXPECT_NE(hint.find("no start trigger has come"), hint.npos) << hint;
 }

@@ -243,7 +243,9 @@ TEST(DigitalBackplane, servesItsOwnPortsAndModulesTogetherOnlyOnDemand)
             for (const auto& type : {lineInputs, lineOutputs})
                 for (const auto& [first, second] : {std::pair(u"rack1/_port0", u"mod1/port0"),
                                                     {u"mod1/port0", u"rack1/_port0"},
-                                                    {u"mod1/port0", u"rack1/_port1/line31"}})
+                                                    {u"mod1/port0", u"rack1/_port1/line31"},
+                                                    {u"mod1/port0", u"rack1/_slot2/port0"},
+                                                    {u"rack1/_slot2/port0", u"mod1/port0"}})
                 {
                     SCOPED_TRACE(testing::Message() << chassis << " with " << module << ", " << type.type << ", "
                                                     << asciiOf(first) << " and " << asciiOf(second));
@@ -255,6 +257,21 @@ TEST(DigitalBackplane, servesItsOwnPortsAndModulesTogetherOnlyOnDemand)
                     EXPECT_EQ(task.add(second, type).verify().takeCode(), statuses::portKindsDiffer);
                     task.set(id::sampleTimingType, values::sampleTimingType::onDemand).verify();
                 }
+}
+
+TEST(DigitalBackplane, clocksInputsOfAModuleByTheirOtherNamesOnceItIsSetUp)
+{
+    for (const char* chassis : {"kFPX-Q108", "kMOD-Q123"})
+    {
+        SCOPED_TRACE(chassis);
+        tTestBench bench{chassis, "kMOD-Q199"};
+        linesOf(bench, "mod1").apply(0x5A);
+        tTestTask input(u"mod1/port0/line0:3", lineInputs), output(u"mod1/port0/line0:3", lineOutputs);
+        input.add(u"rack1/_slot1/port0/line4:7", lineInputs).clock(rate);
+        EXPECT_EQ(input.read(2), (tSamples{{0xA, 0xA}, {0x5, 0x5}}));
+        output.add(u"rack1/_slot1/port0/line4:7", lineOutputs).clock(rate);
+        EXPECT_EQ(output.verify().takeCode(), statuses::portKindsDiffer);
+    }
 }
 
 // Only a task that names lines of a module sets the module up, and routes the clock.

@@ -133,6 +133,39 @@ TEST(LostDevices, endTheDataOfTheirTasksByAReset)
             }
 }
 
+// The counter belongs to the chassis, and only a route leads to the module.
+TEST(LostDevices, endThePulsesOnTheirLinesByAReset)
+{
+    for (const char* chassis : {usb, network, controller})
+        for (const char* device : {"rack1", "mod1"})
+        {
+            SCOPED_TRACE(std::string(chassis) + " after a reset of " + device);
+            tTestBench bench{chassis, "kMOD-Q199", "kMOD-Q199"};
+            const tStartedDriver driver(bench.device("rack1"));
+            const auto countPulses = [&] {
+                const tTime start = now();
+                return terminalOf(bench.device("mod1"), "PFI7")
+                    .signal()
+                    .countEdges(tEdge::rising, start, start + std::chrono::seconds(1), 9)
+                    .count;
+            };
+            tTestTask task(u"mod1/ctr1",
+                           {values::channelType::counterOutput, values::counterOutputUsageType::pulseFrequency});
+            task.set(attributes::sampleTimingType, values::sampleTimingType::implicit)
+                .set(attributes::acquisitionType, values::acquisitionType::continuous)
+                .commit()
+                .start();
+            reset(bench.device("mod2"));
+            ASSERT_EQ(task.stop().start().takeCode(), 0) << "another module was reset";
+            EXPECT_EQ(countPulses(), 9u);
+            reset(bench.device(device));
+            EXPECT_EQ(countPulses(), 0u);
+            EXPECT_EQ(task.stop().start().takeCode(), statuses::connectionLost50405);
+            EXPECT_EQ(task.start().takeCode(), 0) << "begun again";
+            EXPECT_EQ(countPulses(), 9u);
+        }
+}
+
 TEST(LostDevices, endTheTransfersThatRunOnOtherThreadsDuringAReset)
 {
     for (const tUse& use : uses)

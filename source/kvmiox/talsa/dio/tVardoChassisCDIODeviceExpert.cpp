@@ -64,6 +64,8 @@ private:
     void refuseOnboardMemory(tStatus2&) const;
     // Finds out how wide the task's ports are. A stream can't mix ports of several kinds.
     void describePorts(tStatus2&);
+    // Refuses a stream that has lines of modules, and others that no module would serve.
+    void refuseUnservedLines(tStatus2&) const;
     void tellOnboardBufferSize(tStatus2&);
     // Tells each serial module its place in a raw scan.
     void numberSerialModules(tStatus2&);
@@ -210,10 +212,34 @@ void tVardoChassisCDIODeviceExpert::describePorts(tStatus2& status)
             width = std::max(width, typical.lineCount);
         }
     if (!first) return;
+    if (_ports->streamDirection != tPortRecord::notStreamed) refuseUnservedLines(status);
     _buffers.portWidth.set(attributeState::setByExpert, width, status);
     _correlated.node->portWidth = width;
     _correlated.node->serial = first->kind == portKind::serialModule;
     if (_correlated.node->serial) refuseOnboardMemory(status);
+}
+
+// Only a module's own names set it up, and not those that the chassis has for its slot. All its inputs can be read
+// then, but only the outputs that were named so get samples.
+void tVardoChassisCDIODeviceExpert::refuseUnservedLines(tStatus2& status) const
+{
+    uint32_t modules = 0;
+    bool hasOthers = false;
+    for (const auto& channel : channels())
+    {
+        iAttributeProvider& provider = *channel;
+        if (valueOfAttribute<uint32_t>(provider, attributes::dioSPISettingsID, status) == noRuntimePrimitiveID)
+            hasOthers = true;
+        else
+            modules |= bitOfSlot(valueOfAttribute<uint32_t>(provider, attributes::slotNumber, status));
+    }
+    if (modules == 0 || !hasOthers) return;
+    const auto isUnserved = [&](const auto& port) {
+        const std::optional<uint32_t> slot = slotOfSubdevice(caps(), port->number);
+        return port->lineMask != 0 && slot && (modules & bitOfSlot(*slot)) == 0;
+    };
+    if (_isOutput() || std::ranges::any_of(_correlated.lineTree->subdevices(), isUnserved))
+        report(status, statuses::portKindsDiffer);
 }
 
 bool tVardoChassisCDIODeviceExpert::drivesLinesDirectly() const
