@@ -110,7 +110,8 @@ public:
     // Chooses in which form the following reads and writes have their samples. Answers the form before.
     tSampleForm setSampleForm(tSampleForm form) { return _streams.exchangeForm(form); }
 
-    // The interface of the first chassis that offers it, such as iWaitForValidTimestamp. Without one: notSupported.
+    // The interface of the first chassis that offers it, such as iWaitForValidTimestamp. Without one: notSupported. It
+    // lasts until the next change or verification, which a start may bring.
     template <class Interface> Interface* getInterface(tStatus2& status)
     {
         provideExperts(tExpertUse::verified, status);
