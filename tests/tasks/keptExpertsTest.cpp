@@ -416,6 +416,7 @@ TEST(KeptExperts, forgetWhatIsNoLongerWanted)
         {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous + onNone},
         {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0:1", {}, continuous + ofFirstChannel, continuous},
         {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0", {}, continuous + fivePeriodsLate, ofUnknownRate},
+        {{"kMOD-Q123", "kMOD-Q164"}, u"mod1/ai0", {}, onDemand, onDemand + tSettings{{aiChannelOffset, 1e-5}}},
         // A delta-sigma output divides a timebase of its own, unless the user asks for another.
         {{"kMOD-Q123", "kMOD-Q188"},
          u"mod1/ao0",
