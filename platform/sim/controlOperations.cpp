@@ -28,8 +28,8 @@ template <class Number> tBytes withAppended(tBytes bytes, const std::vector<Numb
     return bytes;
 }
 
-// Everything that a service remembers of the device hears of the reset, such as the resources that tasks hold. A chassis
-// takes its modules down with it.
+// Everything that a service remembers of the device hears of the reset, such as the resources that tasks hold. A
+// chassis takes its modules down with it.
 tAnswer reset(tDevice& device, const tBytes& in)
 {
     device.resetIsDue = false;

@@ -1,5 +1,5 @@
-// Which runtime holds which of a device's resources. A reset of the device frees them all, and those of its chassis that
-// serve it alone.
+// Which runtime holds which of a device's resources. A reset of the device frees them all, and those of its chassis
+// that serve it alone.
 #pragma once
 
 #include "kvfwku/identifiers.h"

@@ -1,6 +1,5 @@
-// Chassis that share a timescale start together at a time that is picked anew for every start. One coordinator picks
-// it, and tells the driver in the ticks of each chassis's clock. The other tells the driver of the sync pulse, which
-// has to come before.
+// Chassis that share a timescale start together. One coordinator picks the time, and tells the driver in the ticks of
+// each chassis's clock. The other tells the driver of the sync pulse, which has to come before.
 #include "kvfwku/parameterBlocks.h"
 #include "kvkiwano/numbers.h"
 #include "kvmior/primitiveQuestions.h"
@@ -9,6 +8,8 @@
 #include "kvnws/tSyncDomainCoordinator.h"
 #include "kvobxu/tClass.h"
 #include "numbers/controls.h"
+
+#include <ratio>
 
 using namespace controls::supervisor;
 

@@ -370,11 +370,17 @@ INSTANTIATE_TEST_SUITE_P(Draws, KeptExperts, testing::Range(0u, 8u));
 TEST(KeptExperts, forgetWhatIsNoLongerWanted)
 {
     const tSettings continuous = clocked(mode::continuous), onDemand{{sampleTimingType, timing::onDemand, onTiming()}};
-    const tSettings tooLong{{addedModuleDelay, 100.0}};
+    const tSettings tooLong{{addedModuleDelay, 100.0}}, veryFast{{sampleClockRate, 2e5, onTiming()}};
     const tSettings onPFI{{sampleClockTimebaseExportTerminals, nameList(u"PFI3")}};
     const tSettings onPort{{sampleClockTimebaseExportTerminals, nameList(u"/mod1/port1line3")}};
     const tSettings onNone{{sampleClockTimebaseExportTerminals, tVector<tCaseInsensitiveWString>()}};
     const tSettings ofFirstChannel{{aiUsbRequestSize, 2048u, onChannels(u"mod1/ai0")}};
+    const tSettings fivePeriodsLate{{startDelay, 5.0},
+                                    {startDelayUnits, values::digitalWidthUnits::sampleClockPeriods}};
+    const tSettings ofUnknownRate{{sampleTimingType, timing::sampleClock, onTiming()},
+                                  {startDelayUnits, values::digitalWidthUnits::sampleClockPeriods},
+                                  {sampleClockTimebaseSource, u"PFI2"},
+                                  {sampleClockTimebaseDivisor, 1000u}};
     constexpr nKVEXL200::tChannelOptions lines{.type = type::digitalInput}, counters{.type = type::counterInput};
     const struct
     {
@@ -400,9 +406,17 @@ TEST(KeptExperts, forgetWhatIsNoLongerWanted)
          continuous,
          statuses::delayTooLongForChassis},
         {{"kMOD-Q123", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPFI, continuous, statuses::attributeNotSupported},
+        {{"kMOD-Q123", "kMOD-Q152"},
+         u"mod1/ai0",
+         {},
+         continuous + veryFast,
+         continuous,
+         statuses::rateAboveSingleConvertRate},
         {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous},
         {{"kFPX-Q108", "kMOD-Q169"}, u"mod1/ai0", {}, continuous + onPort, continuous + onNone},
         {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0:1", {}, continuous + ofFirstChannel, continuous},
+        {{"kMOD-Q123", "kMOD-Q142"}, u"mod1/ai0", {}, continuous + fivePeriodsLate, ofUnknownRate},
+        {{"kMOD-Q123", "kMOD-Q164"}, u"mod1/ai0", {}, onDemand, onDemand + tSettings{{aiChannelOffset, 1e-5}}},
         // A delta-sigma output divides a timebase of its own, unless the user asks for another.
         {{"kMOD-Q123", "kMOD-Q188"},
          u"mod1/ao0",
@@ -463,6 +477,7 @@ TEST(KeptExperts, handNothingOverForChannelsThatLeft)
         counters{.type = type::counterInput};
     // All modules can do this rate exactly. One that had to be raised for a module that left would stay so.
     const tSettings clock{{sampleTimingType, timing::sampleClock}, {sampleClockRate, 1600.0}};
+    const tSettings fastClock{{sampleTimingType, timing::sampleClock}, {sampleClockRate, 20e3}};
     const tSettings onDemand{{sampleTimingType, timing::onDemand}};
     const struct
     {
@@ -492,6 +507,9 @@ TEST(KeptExperts, handNothingOverForChannelsThatLeft)
                  {{"kMOD-Q169", "kMOD-Q142"}, u"ai0", {}, u"mod2/ai0", {}, clock, pulseTime},
                  {{"kMOD-Q169", "kMOD-Q169"}, u"ai0", {}, u"mod2/ai0", {}, clock},
                  {{"kMOD-Q227", "kMOD-Q155"}, u"ai0", {}, u"mod2/ai0", {}, clock},
+                 // A slow module keeps its own pace only beside a faster one, and a kMOD-Q227 waits for slower filters.
+                 {{"kMOD-Q142", "kMOD-Q164"}, u"ai0", {}, u"mod2/ai0", {}, fastClock, {{sampleClockRate, 1e3}}},
+                 {{"kMOD-Q179", "kMOD-Q227"}, u"ai0", {}, u"mod2/ai0", {}, clock, {{sampleClockRate, 50e3}}},
                  {{"kMOD-Q190", "kMOD-Q190"}, u"ao0", {}, u"mod2/ao0", {}, onDemand},
                  {{"kMOD-Q190", "kMOD-Q188"}, u"ao0", {}, u"mod2/ao0", {}, clock},
                  {{"kMOD-Q188", "kMOD-Q190"}, u"ao0", {}, u"mod2/ao0", {}, clock},

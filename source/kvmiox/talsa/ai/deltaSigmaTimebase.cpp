@@ -317,7 +317,7 @@ void tDistribution::takeSampleClockFrom(const tModule& master, tWideView engineS
 }
 
 // Without this, a task whose delta-sigma modules have all left would go on waiting for the clocks of one of them.
-void forgetChoice(const tAITimingParts& parts, tStatus2& status)
+void forgetDeltaSigmaClocks(const tAITimingParts& parts, tStatus2& status)
 {
     if (!parts.timebase.isChosenByExpert()) return;
     parts.timebase.chosenRate.resetToDefault(status);
@@ -336,7 +336,7 @@ tDeltaSigmaClocking distributeDeltaSigmaTimebase(const tAITimingParts& parts, tW
     clocking.hasChannels = !parts.modules.deltaSigma.empty();
     if (!clocking.hasChannels)
     {
-        forgetChoice(parts, status);
+        forgetDeltaSigmaClocks(parts, status);
         return clocking;
     }
 

@@ -120,8 +120,10 @@ void tKMODCartridgeAITimingExpert::updateTimebaseDivisor(tStatus2& status)
 void tKMODCartridgeAITimingExpert::forgetLastVerification(tStatus2& status)
 {
     if (_analogTrigger) _analogTrigger->forgetTriggers();
-    auto* delay = optionalAttribute<double>(_module.attributes, attributes::addedModuleDelay, status);
-    if (delay && !delay->isSetByUser()) delay->resetToDefault(status);
+    for (const uint32_t id : {attributes::sampleClockRate, attributes::moduleScanRate, attributes::moduleDelay,
+                              attributes::addedModuleDelay})
+        if (auto* its = optionalAttribute<double>(_module.attributes, id, status); its && !its->isSetByUser())
+            its->resetToDefault(status);
 }
 
 void tKMODCartridgeAITimingExpert::analyzeTiming(tStatus2& status)

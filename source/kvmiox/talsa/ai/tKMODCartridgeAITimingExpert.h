@@ -28,7 +28,7 @@ public:
     void setChannelCount(uint32_t count, tStatus2& status) { _channelCount.setValueIfChanged(count, status); }
     bool usesCartridgeTimer() const { return _usesCartridgeTimer; }
     tModuleSampleClock& sampleClock() { return *_sampleClock; }
-    // Frees the module from what the chassis has told it before. It comes before the module verifies for itself.
+    // Frees the module from what the last verification has left. It comes before the module verifies for itself.
     void forgetLastVerification(tStatus2&);
     // Takes back what commit has handed over, when the module has lost its channels.
     void withdraw(tStatus2&);

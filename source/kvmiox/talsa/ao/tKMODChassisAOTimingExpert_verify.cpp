@@ -27,7 +27,7 @@ template <class T> void mirror(const tAttribute<T>& own, iKMODCartridgeAOTimingE
 }
 
 // Leaves the user's wish, or the default, of what an earlier verification has chosen or coerced.
-template <class T> void forgetChoice(tAttribute<T>& attribute, tStatus2& status)
+template <class T> void returnToWishOfUser(tAttribute<T>& attribute, tStatus2& status)
 {
     if (attribute.state == attributeState::setByExpert) attribute.resetToDefault(status);
     returnToWish(attribute, status);
@@ -45,11 +45,11 @@ template <class T> T largestOf(const tOutputModuleList& modules, uint32_t attrib
 
 void tKMODChassisAOTimingExpert::beginVerification(uint32_t slotsWithChannels, tStatus2& status)
 {
-    forgetChoice(_rate, status);
-    forgetChoice(_divisor, status);
-    forgetChoice(_clock.source, status);
-    forgetChoice(_timebase.rate(), status);
-    forgetChoice(_timebase.source(), status);
+    returnToWishOfUser(_rate, status);
+    returnToWishOfUser(_divisor, status);
+    returnToWishOfUser(_clock.source, status);
+    returnToWishOfUser(_timebase.rate(), status);
+    returnToWishOfUser(_timebase.source(), status);
     chooseSegment(slotsWithChannels, status);
 }
 

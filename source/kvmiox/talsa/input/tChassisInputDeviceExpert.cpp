@@ -65,12 +65,12 @@ void tChassisInputDeviceExpert::_beginCompile(nKVMRX100::tTalsaAISubsystemData& 
     }
     checkAllocation(data.frontEndOrCounterIDs, status);
     // What the user leaves open follows from the transfer, and so an earlier one has no part in it.
-    const auto forgetChoice = [&](auto& attribute) {
+    const auto returnUnlessSetByUser = [&](auto& attribute) {
         if (!attribute.isSetByUser()) returnToWish(attribute, status);
     };
-    forgetChoice(_bufferSize);
-    forgetChoice(_overwriteMode);
-    forgetChoice(_waitMode);
+    returnUnlessSetByUser(_bufferSize);
+    returnUnlessSetByUser(_overwriteMode);
+    returnUnlessSetByUser(_waitMode);
     followUser(_channels, &tChassisChannelExpert::mechanism, status);
     followUser(_channels, &tChassisChannelExpert::usbRequestSize, status);
     followUser(_channels, &tChassisChannelExpert::usbRequestCount, status);

@@ -148,7 +148,7 @@ void tInputSampleClock::fillEngineRecord(tStatus2& status)
     engine.convertDelayTicks = roundToNearestUInt32(toFirstConversion * baseRate);
     engine.convertDivisor = roundToNearestUInt32(baseRate / conversions);
     engine.channelPeriodMicroseconds = _around->channels.size() > 1 ? floorToInteger(1e6 / conversions) : 0;
-    if (delayTicks.isSet()) engine.sampleClockDelayTicks = roundToNearestUInt32(delayTicks.getValue(status));
+    engine.sampleClockDelayTicks = delayTicks.isSet() ? roundToNearestUInt32(delayTicks.getValue(status)) : 0;
     engine.sampleClockDivisor = divisor.getValue(status);
     engine.convertEnabled = 1;
 }

@@ -55,6 +55,8 @@ void tKMOD_SMIOCartridgeAISampleClockSubExpert::coerce(tStatus2& status)
         _selectADCTimingMode(period - std::min(added, period), status);
     }
 
+    // It stays unknown when the user has set the offsets of all channels.
+    _scanMilliseconds = 0;
     const bool isUnpaced = _runsAtOwnPace(status);
     if (isUnpaced) planOwnPace(added, status);
     double highestRate = std::numeric_limits<double>::infinity();
