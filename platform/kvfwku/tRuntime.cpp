@@ -281,6 +281,12 @@ void tRuntime::controlList(std::span<const tControlOperation> operations, tStatu
 
 void tRuntime::checkDevices(tStatus2& status)
 {
+    checkResetsOf(this, status);
+    checkConnections(status);
+}
+
+void tRuntime::checkConnections(tStatus2& status)
+{
     checkDevicesOf(this, status);
     for (const tPrimitive& each : _primitives)
         if (const auto* guard = castTo<tDeviceGuard>(each.supervisor.get())) guard->checkDevice(status);
@@ -288,7 +294,7 @@ void tRuntime::checkDevices(tStatus2& status)
 
 iPrimitiveSupervisor* tRuntime::getPrimitiveSupervisor(uint32_t id, tStatus2& status)
 {
-    checkDevices(status);
+    checkConnections(status);
     tPrimitive* primitive = status.isError() ? nullptr : find(id);
     return primitive ? primitive->supervisor.get() : nullptr;
 }
