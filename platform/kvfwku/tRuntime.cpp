@@ -370,7 +370,7 @@ void tRuntime::takeResources(tStatus2& status)
 }
 
 // Takes all supervisors up one step. The height is noted first: a step that fails is followed by its step down all the
-// same.
+// same. One that has failed for want of a device tells that, before the way down forgets it.
 void tRuntime::goUp(const tStep& step, tStatus2& status)
 {
     const tRunningOn host(_host);
@@ -378,7 +378,10 @@ void tRuntime::goUp(const tStep& step, tStatus2& status)
     {
         if (status.isError()) return;
         primitive.height = step.to;
-        if (primitive.admit(step.upName, step.upCode, status)) step.up(*primitive.supervisor, *this, status);
+        withOwnStatus(status, [&](tStatus2& own) {
+            if (primitive.admit(step.upName, step.upCode, own)) step.up(*primitive.supervisor, *this, own);
+            if (own.isError()) checkDevices(status);
+        });
     }
 }
 
