@@ -133,6 +133,7 @@ public:
     void queryControlOperation(const tControlOperation& operation, nKVRTL100::iControlParameterBlock* in,
                                nKVRTL100::iControlParameterBlock* out, tStatus2& status) override
     {
+        checkDevices(status);
         tTaskRecords::queryControlOperation(operation, in, out, status);
     }
     void registerObserver(nKVSYN100::iTaskStateObserver&, nKVSYN100::tTaskState, tStatus2&) override;

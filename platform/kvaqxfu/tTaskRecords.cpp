@@ -35,7 +35,10 @@ void tTaskRecords::perform(std::span<const tControlOperation> operations, tStatu
 {
     if (!_runtime) report(status, statuses::missingObject);
     if (status.isError()) return;
-    _runtime->controlList(operations, status);
+    withOwnStatus(status, [&](tStatus2& own) {
+        _runtime->controlList(operations, own);
+        if (own.isError()) checkDevices(status);
+    });
     unreserveAfterFailure(status);
 }
 

@@ -33,6 +33,7 @@ uint32_t toMilliseconds(double timeoutSeconds, tStatus2& status)
 template <class Supervisor, class Getter>
 auto* streamOf(tTaskRecords& task, uint32_t id, Getter getStream, tStatus2& status)
 {
+    task.checkDevices(status);
     Supervisor* supervisor = castTo<Supervisor>(task.getSupervisor(id, status));
     auto* stream = supervisor ? (supervisor->*getStream)(status) : nullptr;
     if (!stream) report(status, statuses::noReaderOrWriter);

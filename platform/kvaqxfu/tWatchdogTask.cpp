@@ -169,4 +169,14 @@ void tWatchdogTask::clearExpiration(tStatus2& status)
     if (auto* watchdog = expertAs<iWatchdogExpert>(status)) watchdog->clearExpiration(status);
 }
 
+void tWatchdogTask::queryControlOperation(const tControlOperation& operation, nKVRTL100::iControlParameterBlock* in,
+                                          nKVRTL100::iControlParameterBlock* out, tStatus2& status)
+{
+    if (status.isError()) return;
+    withOwnStatus(status, [&](tStatus2& own) {
+        tTaskRecords::queryControlOperation(operation, in, out, own);
+        checkDevices(status);
+    });
+}
+
 }

@@ -49,6 +49,11 @@ public:
     // Has the outputs obey their tasks again, and starts the timer anew.
     void clearExpiration(tStatus2&);
 
+    // Reaches the timer also after a reset of a module, which it tells all the same: the outputs of the other modules
+    // still depend on it.
+    void queryControlOperation(const tControlOperation&, nKVRTL100::iControlParameterBlock* in,
+                               nKVRTL100::iControlParameterBlock* out, tStatus2&) override;
+
 private:
     void provideExpert(tStatus2&);
     void remember(tVector<tTaskWish>, tStatus2&);

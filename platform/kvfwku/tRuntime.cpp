@@ -281,6 +281,12 @@ void tRuntime::controlList(std::span<const tControlOperation> operations, tStatu
 
 void tRuntime::checkDevices(tStatus2& status)
 {
+    checkResetsOf(this, status);
+    checkConnections(status);
+}
+
+void tRuntime::checkConnections(tStatus2& status)
+{
     checkDevicesOf(this, status);
     for (const tPrimitive& each : _primitives)
         if (const auto* guard = castTo<tDeviceGuard>(each.supervisor.get())) guard->checkDevice(status);
@@ -288,7 +294,7 @@ void tRuntime::checkDevices(tStatus2& status)
 
 iPrimitiveSupervisor* tRuntime::getPrimitiveSupervisor(uint32_t id, tStatus2& status)
 {
-    checkDevices(status);
+    checkConnections(status);
     tPrimitive* primitive = status.isError() ? nullptr : find(id);
     return primitive ? primitive->supervisor.get() : nullptr;
 }
@@ -364,7 +370,7 @@ void tRuntime::takeResources(tStatus2& status)
 }
 
 // Takes all supervisors up one step. The height is noted first: a step that fails is followed by its step down all the
-// same.
+// same. One that has failed for want of a device tells that, before the way down forgets it.
 void tRuntime::goUp(const tStep& step, tStatus2& status)
 {
     const tRunningOn host(_host);
@@ -372,7 +378,10 @@ void tRuntime::goUp(const tStep& step, tStatus2& status)
     {
         if (status.isError()) return;
         primitive.height = step.to;
-        if (primitive.admit(step.upName, step.upCode, status)) step.up(*primitive.supervisor, *this, status);
+        withOwnStatus(status, [&](tStatus2& own) {
+            if (primitive.admit(step.upName, step.upCode, own)) step.up(*primitive.supervisor, *this, own);
+            if (own.isError()) checkDevices(status);
+        });
     }
 }
 

@@ -62,6 +62,7 @@ public:
     // take commands then, but do nothing.
     void checkDevices(tStatus2&);
 
+    // Refuses when a device is gone. A reset doesn't count: whatever works on a module outside tasks goes on.
     nKVRTL100::iPrimitiveSupervisor* getPrimitiveSupervisor(uint32_t id, tStatus2&) override;
     tObject* getDriverProxy(uint32_t id, tStatus2&) override;
 
@@ -73,6 +74,7 @@ private:
 
     explicit tRuntime(std::string_view host);
 
+    void checkConnections(tStatus2&);
     tPrimitive* find(uint32_t id);
     template <class Condition> void removeWhere(Condition);
     void add(const nKVRTL100::tPrimitiveSpecification&, tStatus2&);

@@ -13,16 +13,16 @@ PLATFORM_CLASS_KEY(tNetworkProxyPrimitiveSettings);
 namespace
 {
 
-// The state of the simulation: the streams that dispatchers offer, by name. This takes the place of the way between the
-// processes.
+// The state of the simulation: the streams that dispatchers offer, by runtime and name. This takes the place of the way
+// between the processes. Two runtimes may bring the outputs of a module to zero at once, with streams of one name.
 struct tDispatchedStreams : iState
 {
     void listLeftovers(std::vector<std::string>& lines) const override
     {
-        for (const auto& [name, target] : targets) lines.push_back("stream " + name);
+        for (const auto& [key, target] : targets) lines.push_back("stream " + key.second);
     }
 
-    std::map<std::string, iOutputStreamPrimitiveSupervisor*> targets;
+    std::map<std::pair<const void*, std::string>, iOutputStreamPrimitiveSupervisor*> targets;
 };
 
 template <class Use> void withDispatchedStreams(Use use)
@@ -48,16 +48,16 @@ public:
         auto* target =
             castTo<iOutputStreamPrimitiveSupervisor>(runtime.getPrimitiveSupervisor(record->targetID, status), status);
         if (!target) return;
-        _name = record->streamName.units();
-        withDispatchedStreams([&](auto& targets) { targets[_name] = target; });
+        _key = {&runtime, record->streamName.c_str()};
+        withDispatchedStreams([&](auto& targets) { targets[_key] = target; });
     }
     void unbind(tStatus2&) override
     {
-        withDispatchedStreams([&](auto& targets) { targets.erase(std::exchange(_name, {})); });
+        withDispatchedStreams([&](auto& targets) { targets.erase(std::exchange(_key, {})); });
     }
 
 private:
-    std::string _name;
+    std::pair<const void*, std::string> _key;
 };
 
 // Passes what the task writes on to the stream of its name.
@@ -77,6 +77,7 @@ public:
 
     tProxy() : tSimulatedPrimitive(Record::proxySupervisor) {}
 
+    void bind(nKVRTL100::iDriverProxyProvider& runtime, tStatus2&) override { _runtime = &runtime; }
     iOutputStream* getOutputStream(tStatus2& status) override { return status.isError() ? nullptr : this; }
     void setCopyBufferSize(uint32_t bytes, tStatus2& status) override
     {
@@ -103,13 +104,14 @@ private:
         if (!record) return nullptr;
         iOutputStreamPrimitiveSupervisor* target = nullptr;
         withDispatchedStreams([&](auto& targets) {
-            if (const auto found = targets.find(record->streamName.c_str()); found != targets.end())
+            if (const auto found = targets.find({_runtime, record->streamName.c_str()}); found != targets.end())
                 target = found->second;
         });
         if (!target) report(status, statuses::notBound);
         return target ? target->getOutputStream(status) : nullptr;
     }
 
+    const void* _runtime = nullptr;
     uint32_t _bufferBytes = 0;
 };
 

@@ -113,13 +113,19 @@ void checkDevicesOf(const void* runtime, tStatus2& status)
     if (!simulation) return;
     const auto guard = simulation->lock();
     for (tDevice& device : simulation->devices())
-    {
-        const auto& resources = device.states.get<tResources>();
-        const bool isGone = simulation->hasVanished(device.name) && !device.states.get<tNetworkChassis>().treeEntry;
-        if (resources.losers.contains(runtime) ||
-            (isGone && std::ranges::count(resources.holdings, runtime, &tHolding::runtime) != 0))
+        if (simulation->hasVanished(device.name) && !device.states.get<tNetworkChassis>().treeEntry &&
+            std::ranges::count(device.states.get<tResources>().holdings, runtime, &tHolding::runtime) != 0)
             report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, device.guid);
-    }
+}
+
+void checkResetsOf(const void* runtime, tStatus2& status)
+{
+    tSimulation* simulation = tSimulation::inUse();
+    if (!simulation) return;
+    const auto guard = simulation->lock();
+    for (tDevice& device : simulation->devices())
+        if (device.states.get<tResources>().losers.contains(runtime))
+            report(status, statuses::connectionLost50405).item(reportItem::deviceGUID, device.guid);
 }
 
 void giveBackResource(const tGeneralIdentifier& resource, uint32_t primitiveID)

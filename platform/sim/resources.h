@@ -15,9 +15,11 @@ namespace nSimulation
 void takeResource(const tGeneralIdentifier&, const void* runtime, uint32_t primitiveID, tStatus2&);
 // Frees all that the runtime holds.
 void giveBackResources(const void* runtime);
-// connectionLost50405 when a device is gone that the runtime holds something of, or when a reset has freed something of
-// it. Whether the network has lost a chassis only a guard can tell (deviceGuards.h).
+// connectionLost50405 when a device is gone that the runtime holds something of. Whether the network has lost a chassis
+// only a guard can tell (deviceGuards.h).
 void checkDevicesOf(const void* runtime, tStatus2&);
+// connectionLost50405 when a reset has freed something that the runtime held.
+void checkResetsOf(const void* runtime, tStatus2&);
 // Frees one resource before the rest. It must not be a shared one.
 void giveBackResource(const tGeneralIdentifier&, uint32_t primitiveID);
 // Frees a resource of the chassis because a module was reset. Whoever holds it has lost the module.

@@ -4,9 +4,11 @@
 #include "fixtures/refusedAllocations.h"
 #include "fixtures/runtimes.h"
 #include "kvfwku/parameterBlocks.h"
+#include "kvfwku/tDriverBroker.h"
 #include "kvmior/records/tSettingsManager.h"
 #include "kvrte2u/tRouteSpecifier.h"
 #include "numbers/controls.h"
+#include "sim/tSimulatedPrimitive.h"
 
 namespace
 {
@@ -15,6 +17,43 @@ using nKVEXL200::tTaskRecords;
 using nKVRTL100::tControlOperation;
 using nKVRTL100::tEnvironmentID;
 using tManager = tSettingsManager<tProbeSettings>;
+
+// A primitive that fails because its device is reset in the midst of a step.
+class tCutOff final : public nSimulation::tSimulatedPrimitive
+{
+public:
+    static constexpr char className[] = "nTests::tCutOff";
+    static inline tClassKey<tCutOff> ___classID;
+    enum class tStep
+    {
+        reserve,
+        configure,
+        control
+    };
+    static inline tStep step;
+
+    tCutOff() : tSimulatedPrimitive(className) {}
+
+    void reserve(tStatus2& status) override { report(status, _cutOff(tStep::reserve)); }
+    void configure(tStatus2& status) override { report(status, _cutOff(tStep::configure)); }
+
+private:
+    nSimulation::tAnswer _answer(nSimulation::tSimulation&, uint32_t, const nSimulation::tBytes&) override
+    {
+        return {.status = _cutOff(tStep::control)};
+    }
+    int32_t _cutOff(tStep now) const
+    {
+        if (now != step) return 0;
+        const tGUID device = castTo<tProbeSettings>(getSettings())->resource.getGUID();
+        tStatus2 status;
+        nKVRTL120::tDriverBroker::controlDriver(device, {}, controls::device::resetDevice, nullptr, nullptr, status);
+        EXPECT_EQ(status.code(), 0);
+        return scriptedRefusal;
+    }
+};
+
+const tRegistration<tCutOff> cutOff{tCutOff::className};
 
 class Task : public testing::Test
 {
@@ -164,6 +203,25 @@ TEST_F(Task, knowsThisComputerByEachOfItsNames)
         nKVRTL100::tDriverProxy(rack.guid, host, status)
             .control(controls::device::startDevice, nullptr, nullptr, status);
         EXPECT_EQ(status.code(), 0);
+    }
+}
+
+TEST_F(Task, tellsTheResetThatHasCutOffAStep)
+{
+    for (const auto step : {tCutOff::tStep::reserve, tCutOff::tStep::configure, tCutOff::tStep::control})
+    {
+        tCutOff::step = step;
+        tStatus2 status;
+        tTaskRecords task;
+        tManager engine;
+        engine.initialize(task, tEnvironmentID::kernelMode(), tCutOff::className, status);
+        engine.settings.resource.assign(rack.guid, "engine", 0, status);
+        engine.commit(tUpdateMode::plain, status);
+        task.reserve(status);
+        EXPECT_EQ(status.isError(), step != tCutOff::tStep::control);
+        const tControlOperation start[] = {{engine.getSettingsID(), controls::supervisor::start}};
+        task.perform(start, status);
+        EXPECT_EQ(status.code(), statuses::connectionLost50405);
     }
 }
 

@@ -246,6 +246,30 @@ TEST_P(WatchdogOnChassis, tellsAResetUntilItBeginsAgain)
     EXPECT_NEAR(outputOf(bench, "mod1", "ao0"), -7.5, 1e-2);
 }
 
+TEST_P(WatchdogOnChassis, leavesTheOtherModulesAloneWhenOneIsReset)
+{
+    tTestBench bench{GetParam(), voltageModule, voltageModule};
+    tTestWatchdog watchdog;
+    watchdog.output(u"mod1/ao0, mod2/ao0", -7.5).start();
+    tTestTask task(u"mod2/ao0");
+    task.range(-10, 10).write({{5}});
+    nKVRTL120::tDriverBroker::controlDriver(bench.device("mod1").guid, {}, controls::device::resetDevice, nullptr,
+                                            nullptr, watchdog.status);
+    ASSERT_EQ(watchdog.takeCode(), 0);
+    for (int i = 0; i < 5; ++i)
+    {
+        bench.clock.advance(50ms);
+        EXPECT_EQ(watchdog.feed().takeCode(), statuses::connectionLost50405);
+        EXPECT_NEAR(outputOf(bench, "mod2", "ao0"), 5, 1e-2);
+    }
+    bench.clock.advance(200ms);
+    EXPECT_NEAR(outputOf(bench, "mod2", "ao0"), -7.5, 1e-2) << "nobody feeds it";
+    EXPECT_EQ(watchdog.clear().takeCode(), statuses::connectionLost50405);
+    EXPECT_NEAR(outputOf(bench, "mod2", "ao0"), -7.5, 1e-2) << "until it is written";
+    task.write({{5}});
+    EXPECT_NEAR(outputOf(bench, "mod2", "ao0"), 5, 1e-2);
+}
+
 TEST_P(WatchdogOnChassis, watchesEachOfItsModulesOnceAndOnANetworkTheConnection)
 {
     const bool isOnNetwork = GetParam() == std::string_view(networkChassis);

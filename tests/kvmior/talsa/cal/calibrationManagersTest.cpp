@@ -228,12 +228,8 @@ TEST(CalibrationManagers, haveStoredWhatTheySayWhileAnotherThreadResetsTheModule
         bench.open();
         bench.givePoint(temperaturePoint, degrees);
         bench.commit();
-        if (bench.takeCode() != 0) continue;
-        double stored = 0;
-        // A reset may also cut off the reading.
-        do stored = bench.manager->getCalibrationTemperature(external, bench.status);
-        while (bench.takeCode() != 0);
-        EXPECT_EQ(stored, degrees);
+        EXPECT_EQ(bench.manager->getCalibrationTemperature(external, bench.status), degrees);
+        EXPECT_EQ(bench.takeCode(), 0);
     }
     isOver = true;
     other.join();

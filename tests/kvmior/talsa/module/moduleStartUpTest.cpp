@@ -5,6 +5,7 @@
 #include "kvmior/talsa/module/tStartedModule.h"
 #include "kvmiorlp/moduleCaps.h"
 #include "moduleMemories.h"
+#include "numbers/controls.h"
 
 using namespace nSimulation;
 using nKVMRX100::tKMODCartridgeBaseAORuntimeManager;
@@ -55,6 +56,33 @@ TEST(ModuleStartUp, outputsStandAtZeroAfterTheStartAndAfterAReset)
                 EXPECT_EQ(analogOutputOf(bench.module, channel).codeAt(now()), channel == 2 ? each.code : 0);
         }
     }
+}
+
+// A reset frees the module, so that whoever has reset it can begin before a start on another thread is done.
+TEST(ModuleStartUp, twoCanBringTheOutputsToZeroAtOnce)
+{
+    tStartedModule bench{"kMOD-Q190"};
+    const auto& product = *productOf(bench.module);
+    const auto begin = [&] {
+        auto outputs =
+            newInstanceOf<tKMODCartridgeBaseAORuntimeManager>(product.aoCaps.module->runtimeManager, bench.status);
+        outputs->configure({}, bench.module.guid, product, bench.status);
+        outputs->readCalibrationData(104, bench.eeprom, bench.status);
+        outputs->startRuntime(bench.status);
+        return outputs;
+    };
+    const auto first = begin();
+    nKVRTL120::tDriverBroker::controlDriver(bench.module.guid, {}, controls::device::resetDevice, nullptr, nullptr,
+                                            bench.status);
+    const auto second = begin();
+    first->updateOutputs(bench.status);
+    EXPECT_EQ(bench.takeCode(), 0);
+    first->stopRuntime(bench.status);
+    EXPECT_EQ(bench.takeCode(), 0);
+    analogOutputOf(bench.module, 0).put(1234);
+    second->updateOutputs(bench.status);
+    EXPECT_EQ(bench.takeCode(), 0);
+    EXPECT_EQ(analogOutputOf(bench.module, 0).codeAt(now()), 0);
 }
 
 TEST(ModuleStartUp, theBlocksOfAnOutputModuleGoUpAndDownInOrder)
