@@ -210,7 +210,9 @@ void tTaskStreams::beginRead(tTaskRecords& task, tStatus2& status)
         {
             auto* source = stream.isBuffered ? castTo<iBufferedInputStream>(inputOf(task, stream.id, status)) : nullptr;
             if (!source) continue;
-            stream.firstScan = source->beginRead(std::max(*agreed, stream.nextScan), status);
+            stream.firstScan = source->beginRead(std::max(oldestLeft, stream.nextScan), status);
+            // It hasn't come that far, and may have begun a read that another stream couldn't finish.
+            if (stream.firstScan < oldestLeft) stream.firstScan = source->beginRead(stream.nextScan, status);
             if (stream.firstScan > stream.nextScan) oldestLeft = std::max(oldestLeft, stream.firstScan);
             overflowError = source->overflowError();
         }

@@ -118,6 +118,19 @@ TEST(LateReaders, loseTheSameScansOfAllChassis)
         }
 }
 
+// What the first has lost, the second skips. So it has room again, although it may not overwrite.
+TEST(LateReaders, goOnWhereOnlyTheFirstChassisOverwrites)
+{
+    tCabledBench bench({usb, analog, usb, analog});
+    tTestTask task(bench.feedAll([](double seconds) { return 9 * std::sin(20 * seconds); }).c_str());
+    task.clock(1000, 1000).set(onDevice(u"rack1"), inputBufferSize, 50).set(onDevice(u"rack2"), inputBufferSize, 80);
+    task.set(onDevice(u"rack1"), overwriteMode, values::overwriteMode::overwrite).start();
+    letPass(0.2);
+    task.read();
+    EXPECT_EQ(task.takeCode(), statuses::inputOverflow);
+    EXPECT_LT(differenceWithin(task.read(300)), 0.01);
+}
+
 // A read takes as many scans of each chassis, so only the faster one runs over.
 TEST(LateReaders, loseNothingOfASlowerChassisThatTheyKeepUpWith)
 {
