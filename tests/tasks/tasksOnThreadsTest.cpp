@@ -89,7 +89,8 @@ TEST(Tasks, leaveNoMomentForAnotherThreadToCalibrateTheirModules)
             store.save(status);
         }
         else if (!isKeptOut)
-            writer = std::async(std::launch::async, [] { nKVRSC100::tStoreLock(nKVRSC100::tStoreLock::writing); });
+            writer = std::async(std::launch::async,
+                                [] { const nKVRSC100::tStoreLock store(nKVRSC100::tStoreLock::writing); });
         isKeptOut = writer.valid() && writer.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout;
         EXPECT_EQ(status.code(), 0);
     };
