@@ -1,4 +1,5 @@
-// What the store's handles share, and the one way in which they ask the simulation. Only the platform includes this.
+// What the store's handles share, and the one way in which they ask the simulation. Only the platform and its tests
+// include this.
 #pragma once
 
 #include "kvaqxfu/tCaseInsensitiveWString.h"

@@ -5,6 +5,7 @@
 #include "fixtures/everyProduct.h"
 #include "kvaqxfu/tWatchdogTask.h"
 #include "kvdvcu/tStorageSession.h"
+#include "kvdvcu/tStore.h"
 #include "sim/tRecordWatch.h"
 #include "sim/terminals.h"
 
@@ -81,18 +82,12 @@ TEST(Tasks, leaveNoMomentForAnotherThreadToCalibrateTheirModules)
     std::future<void> writer;
     bool isChangeDue = false, isKeptOut = false;
     bench.states.get<tRecordWatch>().onRecord = [&](auto&) {
-        tStatus2 status;
         if (std::exchange(isChangeDue, false))
-        {
-            nKVRSC100::tStorageSession store({}, status);
-            store.setAttributeU32(bench.device("mod1").guid, storeProperty::isSimulated, 0, status);
-            store.save(status);
-        }
+            ++nKVDVC100::tStore::open({})->revision;
         else if (!isKeptOut)
             writer = std::async(std::launch::async,
                                 [] { const nKVRSC100::tStoreLock store(nKVRSC100::tStoreLock::writing); });
         isKeptOut = writer.valid() && writer.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout;
-        EXPECT_EQ(status.code(), 0);
     };
 
     tTestTask task(u"mod1/ao0");
