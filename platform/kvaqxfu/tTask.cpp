@@ -159,8 +159,8 @@ void tTask::goUpTo(tState goal, tStatus2& status)
         _state = tState::idle;
         if (!_verified || hasStoreChanged(status)) verify(status);
         tTaskRecords::reserve(status);
-        // Nobody calibrates a module that a task holds, but until then it could happen. It can't while the
-        // task tries again.
+        // Nobody calibrates a module that a task holds, but until then it could happen. It can't while the task tries
+        // again.
         if (hasStoreChanged(status))
         {
             const tStoreLock store(tStoreLock::reading);
