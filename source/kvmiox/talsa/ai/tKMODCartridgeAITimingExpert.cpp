@@ -122,8 +122,10 @@ void tKMODCartridgeAITimingExpert::forgetLastVerification(tStatus2& status)
     if (_analogTrigger) _analogTrigger->forgetTriggers();
     for (const uint32_t id : {attributes::sampleClockRate, attributes::moduleScanRate, attributes::moduleDelay,
                               attributes::addedModuleDelay})
-        if (auto* its = optionalAttribute<double>(_module.attributes, id, status); its && !its->isSetByUser())
-            its->resetToDefault(status);
+    {
+        auto* attribute = optionalAttribute<double>(_module.attributes, id, status);
+        if (attribute && !attribute->isSetByUser()) attribute->resetToDefault(status);
+    }
 }
 
 void tKMODCartridgeAITimingExpert::analyzeTiming(tStatus2& status)

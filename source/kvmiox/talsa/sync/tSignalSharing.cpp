@@ -90,8 +90,9 @@ void tSignalSharing::collectOtherRates(tSyncDevices group, tStatus2& status)
     {
         const bool hasOwnClock =
             hasChosenSource(device, sourceID, status) && !_strategy.task().isSetOnTask(sourceID, device);
+        if (hasOwnClock || !isSetByUser(device, rateID, status)) continue;
         const auto rate = desiredValueOfAttribute<double>(*device.timing, rateID, status);
-        if (!hasOwnClock && isSetByUser(device, rateID, status) && rate != ofMaster) _otherRates.append(rate);
+        if (rate != ofMaster) _otherRates.append(rate);
     }
     checkAllocation(_otherRates, status);
 }
