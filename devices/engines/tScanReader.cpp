@@ -62,9 +62,8 @@ void tScanReader::_goTo(uint64_t scan)
     const std::optional<tTime> first = _takeScan && scan != _nextScan ? _run->firstThatCounts(now()) : std::nullopt;
     if (!first) return;
     const tEdges before = _run->ticks(*first, now(), scan);
-    if (before.count != scan) return;
     _unreadFrom = before.count == 0 ? *first : before.last + instant;
-    _nextScan = scan;
+    _nextScan = before.count;
 }
 
 // Answers how many scans are unread. That is more than the capacity when scans were lost.

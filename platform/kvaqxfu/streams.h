@@ -46,8 +46,8 @@ public:
     void* ___CPPKRLDynamicCast(const void* key) override { return castByKey<iInputStream>(this, key); }
 
     // Has the next read begin at the scan of that number, or at the oldest that is left, and answers the number of
-    // that. The first scan of a run has the number 0. A stream that hasn't come that far stays where it is. No more
-    // scans get lost until that read has ended. A stream that may not overwrite scans refuses when it has lost some.
+    // that. The first scan of a run has the number 0. No more scans get lost until that read has ended. A stream that
+    // may not overwrite scans refuses when it has lost some.
     virtual uint64_t beginRead(uint64_t scan, tStatus2&) = 0;
     // The error that tells a reader of lost scans.
     virtual int32_t overflowError() const = 0;

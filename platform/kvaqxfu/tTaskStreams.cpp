@@ -196,30 +196,43 @@ void tTaskStreams::refreshScalers(tVector<std::unique_ptr<Scaler>>& scalers, tCh
     }
 }
 
+uint64_t tTaskStreams::furthestLost(nKVSCL100::iBufferedInputStream& source) const
+{
+    uint64_t furthest = 0;
+    for (const tStream& each : _streams)
+    {
+        if (each.firstScan <= std::max(each.nextScan, furthest)) continue;
+        // A source that hasn't come that far answers an earlier scan. One that may not lose any refuses only where it
+        // ends up, for it may have to skip more.
+        const uint64_t first = withDroppedStatus([&](tStatus2& own) { return source.beginRead(each.firstScan, own); });
+        if (first >= each.firstScan) furthest = each.firstScan;
+    }
+    return furthest;
+}
+
 // What one stream has lost the others skip, or the parts of a joined scan would belong to different times. A slower
 // chassis that hasn't come that far keeps its scans, and nothing is reported: a read takes as many scans of each, so a
 // faster one always loses some.
 void tTaskStreams::beginRead(tTaskRecords& task, tStatus2& status)
 {
-    uint64_t oldestLeft = 0;
+    for (tStream& stream : _streams) stream.firstScan = stream.nextScan;
+    uint64_t lost = 0;
     int32_t overflowError = 0;
-    for (std::optional<uint64_t> agreed; agreed != oldestLeft && !status.isError();)
+    for (std::optional<uint64_t> agreed; agreed != lost && !status.isError();)
     {
-        agreed = oldestLeft;
+        agreed = std::exchange(lost, 0);
         for (tStream& stream : _streams)
         {
             auto* source = stream.isBuffered ? castTo<iBufferedInputStream>(inputOf(task, stream.id, status)) : nullptr;
             if (!source) continue;
-            stream.firstScan = source->beginRead(std::max(oldestLeft, stream.nextScan), status);
-            // It hasn't come that far, and may have begun a read that another stream couldn't finish.
-            if (stream.firstScan < oldestLeft) stream.firstScan = source->beginRead(stream.nextScan, status);
-            if (stream.firstScan > stream.nextScan) oldestLeft = std::max(oldestLeft, stream.firstScan);
+            stream.firstScan = source->beginRead(std::max(furthestLost(*source), stream.nextScan), status);
+            if (stream.firstScan > stream.nextScan) lost += stream.firstScan - stream.nextScan;
             overflowError = source->overflowError();
         }
     }
     if (status.isError()) return;
     const auto keepsAll = [](const tStream& each) { return each.isBuffered && each.firstScan <= each.nextScan; };
-    const bool haveAllLost = oldestLeft != 0 && std::ranges::none_of(_streams, keepsAll);
+    const bool haveAllLost = lost != 0 && std::ranges::none_of(_streams, keepsAll);
     for (tStream& stream : _streams) stream.nextScan = stream.firstScan;
     // Scans go on getting lost until the user reads again, so a second refusal would tell nothing new.
     _isLossTold = haveAllLost && !_isLossIntended && !_isLossTold;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kvaqxfu/iExpression.h"
+#include "kvaqxfu/streams.h"
 #include "kvaqxfu/tTaskChannels.h"
 
 namespace nKVEXL200
@@ -65,6 +66,8 @@ private:
 
     // Has the next read or write make new scalers, which remember no earlier scan.
     void forgetScalers();
+    // The furthest scan before which a stream has lost some, among those to which the source has come. Else 0.
+    uint64_t furthestLost(nKVSCL100::iBufferedInputStream& source) const;
     // Has all streams go on with the same scan if they can, and reports scans that were lost.
     void beginRead(tTaskRecords&, tStatus2&);
     size_t locate(uint32_t streamID, size_t offset, size_t bytes, tStatus2&) const override;

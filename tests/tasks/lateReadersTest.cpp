@@ -131,6 +131,33 @@ TEST(LateReaders, goOnWhereOnlyTheFirstChassisOverwrites)
     EXPECT_LT(differenceWithin(task.read(300)), 0.01);
 }
 
+// What the faster one has lost, the others haven't come to. They skip only what one of them has lost.
+TEST(LateReaders, loseTheSameScansOfChassisWithOneRateBesideAFasterOne)
+{
+    const std::pair<const char*, tSettings> fasterChassis[] = {
+        {timeKeeping, {{sampleClockRate, 2000.0, onTiming(u"rack3")}}},
+        {usb, {{sampleClockSource, u"PFI0", onTiming(u"rack3")}}}};
+    for (const auto& [product, faster] : fasterChassis)
+        for (const int32_t modeOfSecond : {values::overwriteMode::overwrite, values::overwriteMode::doNotOverwrite})
+        {
+            SCOPED_TRACE(product + (", mode " + std::to_string(modeOfSecond)));
+            tCabledBench bench({product, analog, product, analog, product, analog});
+            terminalOf(bench.device("rack3"), "PFI0").apply(squareWave(2000));
+            tTestTask task(bench.feedAll([](double seconds) { return 9 * std::sin(20 * seconds); }).c_str());
+            setAll(task.clock(1000).set(inputBufferSize, 50), faster).set(onDevice(u"rack2"), inputBufferSize, 80);
+            task.set(overwriteMode, values::overwriteMode::overwrite);
+            task.set(onDevice(u"rack2"), overwriteMode, modeOfSecond).read(5);
+            letPass(0.2);
+            for (int i = 0; i < 3; ++i)
+            {
+                tSamples samples = task.read(20);
+                EXPECT_EQ(task.takeCode(), 0);
+                samples.pop_back();
+                EXPECT_LT(differenceWithin(samples), 0.01);
+            }
+        }
+}
+
 // A read takes as many scans of each chassis, so only the faster one runs over.
 TEST(LateReaders, loseNothingOfASlowerChassisThatTheyKeepUpWith)
 {
@@ -144,16 +171,18 @@ TEST(LateReaders, loseNothingOfASlowerChassisThatTheyKeepUpWith)
         terminalOf(bench.device("rack2"), "PFI0").apply(squareWave(1000));
         tTestTask task(bench.feedAll([](double seconds) { return seconds - 9; }).c_str());
         setAll(task.clock(2000).set(inputBufferSize, 500), slower);
-        task.set(overwriteMode, values::overwriteMode::overwrite);
         std::vector<double> ofSlower;
+        size_t refusals = 0;
         for (int i = 0; i < 50; ++i)
         {
             letPass(0.1);
             const tSamples samples = task.read(100);
+            refusals += task.takeCode() != 0;
             ofSlower.insert(ofSlower.end(), samples[1].begin(), samples[1].end());
         }
         size_t gaps = 0;
         for (size_t i = 1; i < ofSlower.size(); ++i) gaps += ofSlower[i] - ofSlower[i - 1] > 0.0015;
         EXPECT_LE(gaps, 1u) << "when the faster one runs over for the first time";
+        EXPECT_LE(refusals, 1u) << "and only then";
     }
 }
