@@ -3,6 +3,7 @@
 #include "fixtures/chassisKinds.h"
 #include "fixtures/digitalTasks.h"
 #include "fixtures/taskFlows.h"
+#include "fixtures/taskSettings.h"
 #include "kvfwku/tDriverBroker.h"
 #include "kvmior/talsa/skmod/exports.h"
 
@@ -21,20 +22,22 @@ struct tUse
     const char16_t* channels;
     nKVEXL200::tChannelOptions options{};
     bool isClocked = true;
+    // What the user may change while it runs.
+    tSettings changes{};
 
     bool isOutput() const { return name[0] == 'o'; }
 };
 
 const tUse uses[] = {{"input", "kMOD-Q142", u"mod1/ai0"},
                      {"input on demand", "kMOD-Q142", u"mod1/ai0", {}, false},
-                     {"output", "kMOD-Q190", u"mod1/ao0"},
+                     {"output", "kMOD-Q190", u"mod1/ao0", {}, true, {{attributes::sampleClockRate, 500.0}}},
                      {"output of a delta-sigma module", "kMOD-Q188", u"mod1/ao0"},
                      {"output on demand", "kMOD-Q190", u"mod1/ao0", {}, false},
                      {"counter", "kMOD-Q197", u"mod1/ctr0", {.type = values::channelType::counterInput}},
                      {"input of lines", "kMOD-Q199", u"mod1/port0", lineInputs},
                      {"input of lines on demand", "kMOD-Q199", u"mod1/port0", lineInputs, false},
                      {"input of serial lines on demand", "kMOD-Q201", u"mod1/port0", lineInputs, false},
-                     {"output of lines", "kMOD-Q199", u"mod1/port0", lineOutputs},
+                     {"output of lines", "kMOD-Q199", u"mod1/port0", lineOutputs, true, {{attributes::tristate, 1}}},
                      {"output of lines on demand", "kMOD-Q199", u"mod1/port0", lineOutputs, false}};
 
 void transfer(tTestTask& task, const tUse& use)
@@ -120,6 +123,8 @@ TEST(LostDevices, endTheDataOfTheirTasksByAReset)
                 transfer(task, use);
                 ASSERT_EQ(task.takeCode(), 0) << "another module was reset";
                 reset(bench.device(device));
+                for (const tSetting& change : use.changes)
+                    EXPECT_EQ(task.set(change.id, change.value).takeCode(), statuses::connectionLost50405);
                 transfer(task, use);
                 EXPECT_EQ(task.takeCode(), statuses::connectionLost50405);
 

@@ -596,7 +596,9 @@ TEST(SeveralChassis, areRefusedWhatNoStrategyCanDo)
          -201117},
         // That clock isn't divided, so its rate isn't rounded.
         {{usb, clocked, usb, clocked},
-         {{id::sampleClockSource, u"PFI0"}, {id::sampleClockRate, 10'240.1, onTiming(u"rack2")}},
+         {{id::sampleClockSource, u"PFI0"},
+          {id::sampleClockRate, 10e3},
+          {id::sampleClockRate, 9999.9, onTiming(u"rack2")}},
          -201117},
         // With a clock of its own it may have a rate of its own.
         {{usb, clocked, usb, clocked},
