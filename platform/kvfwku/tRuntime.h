@@ -62,7 +62,8 @@ public:
     // take commands then, but do nothing.
     void checkDevices(tStatus2&);
 
-    // Refuses when a device is gone. A reset doesn't count: whatever works on a module outside tasks goes on.
+    // Refuses when a device is gone. A reset counts only for a runtime that is told of those of its chassis: whatever
+    // works on a module outside tasks goes on.
     nKVRTL100::iPrimitiveSupervisor* getPrimitiveSupervisor(uint32_t id, tStatus2&) override;
     tObject* getDriverProxy(uint32_t id, tStatus2&) override;
 
