@@ -62,7 +62,7 @@ public:
     // take commands then, but do nothing.
     void checkDevices(tStatus2&);
 
-    // Refuses when a device is gone. A reset counts only for a runtime that is told of those of its chassis: whatever
+    // Refuses when a device is gone. A reset counts only for a runtime that is told when its chassis is reset: whatever
     // works on a module outside tasks goes on.
     nKVRTL100::iPrimitiveSupervisor* getPrimitiveSupervisor(uint32_t id, tStatus2&) override;
     tObject* getDriverProxy(uint32_t id, tStatus2&) override;
